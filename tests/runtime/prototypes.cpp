@@ -231,7 +231,7 @@ TEST_F(Events, AreDeclaredAndBound) {
     ob_class_hndl first = heir;
     EXPECT_EQ(ob_find_first_event(session(), &first, u"resized"), 3);
     EXPECT_EQ(first, main);
-    for (const char16_t* name : {u"resized", u"renamed"}) {
+    for (const char16_t* name : {u"resized", u"plain"}) {
         ob_group* group = derived;
         ob_class_id class_id = class_of(heir);
         std::uint32_t found;

@@ -7,6 +7,7 @@
 #include "callscopes.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "fields.h"
 #include "keptoperands.h"
 #include "linker.h"
 #include "objectrequests.h"
@@ -68,6 +69,17 @@ ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const
     if (done < 0 && !session->pending_exception && !session->run->current_error)
         rt_formatted_error(session, message, name ? name : u"<unknown>");
     return done;
+}
+
+ob_status report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
+                       std::uint32_t number) {
+    if (done >= 0) return done;
+    std::uint32_t count, status;
+    const shr::heap_owner fields(
+        session->heap,
+        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 1));
+    const char16_t* name = fields && number < count ? fields.get()[number].name : nullptr;
+    return report(session, done, error::property_access_failed, name);
 }
 
 }  // namespace
@@ -228,6 +240,7 @@ void OB_OBJECT_REMOTE::remember(std::uint32_t field, const value_record& value) 
 
 ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** value) {
     COB_THIS* caller = session;
+    const OB_RUNTIME_CLASS* its_class = class_;
     *value = nullptr;
     object_in_use in_use(caller, this);
     exchange<OB_OREQ_GET_PROP> read(*this);
@@ -241,7 +254,7 @@ ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** v
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     if (done >= 0 && in_use.exists()) *value = &read_fields_[field];
-    report(caller, *value ? done : status::fail, error::property_access_failed, nullptr);
+    report_field(caller, *value ? done : status::fail, its_class, field);
     return *value != nullptr;
 }
 
@@ -254,6 +267,7 @@ ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
 
 ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
     COB_THIS* caller = session;
+    const OB_RUNTIME_CLASS* its_class = class_;
     // Native code may give a cell without saying what is in it.
     if (value.type == type_void && class_->instance_image && field < class_->field_count)
         value.type = class_->instance_image[field].type;
@@ -261,7 +275,7 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
-    return report(caller, done, error::property_access_failed, nullptr);
+    return report_field(caller, done, its_class, field);
 }
 
 ob_status OB_OBJECT_REMOTE::setField(std::uint32_t field, value_record* value) {
