@@ -86,7 +86,7 @@ class call_arguments {
     call_arguments(COB_THIS* runtime, std::uint32_t count) : runtime_(runtime), records_(count) {}
     ~call_arguments() {
         for (std::uint32_t i = 0; i < added_; ++i) {
-            if (records_[i].reference_mode() == value_flag::reference_packet)
+            if (records_[i].is_packet())
                 rtReferenceArgFree(runtime_, &records_[i]);
             else
                 rtDataFree(runtime_, &records_[i]);
