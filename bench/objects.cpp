@@ -19,8 +19,7 @@ class classes_session {
                                                  load_full, 1, no_index) < 0)
             std::abort();
         std::uint32_t error = 0;
-        class_id =
-            ob_type_declare_class(session, group, u"node", 2, kind_class, no_class, no_class, 0, &error);
+        class_id = ob_type_declare_class(session, group, {u"node", 2, kind_class}, &error);
         ob_group* of_class = group;
         ob_class_entry* record = ob_get_class_entry(session, &of_class, class_id);
         std::uint32_t count = 1 + longs + texts;

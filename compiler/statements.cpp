@@ -427,6 +427,19 @@ expression* script_compiler::fixed(expression* value, const value_type& type) {
     return known && !known->is_null ? unit_.memory.make<literal>(*known) : settle(value, type);
 }
 
+void script_compiler::emit_count_step(const count_statement& each, expression& by, const value_type& wide) {
+    const value_type& type = each.variable->type;
+    const literal* step = when<literal>(&by);
+    const in_place& in_place = *find_in_place(type);
+    const auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
+    if (step && std::abs(number_of(*step)) == 1) {
+        code_.emit(number_of(*step) > 0 ? in_place.increase : in_place.decrease, {word, 0});
+    } else {
+        convert(emit(by), wide, type);
+        code_.emit(in_place.add, {word, 0});
+    }
+}
+
 // The last value and the step are computed once. The last value keeps its fraction, and the step its sign.
 void script_compiler::compile_count(count_statement& each) {
     label test, next, end;
@@ -459,14 +472,7 @@ void script_compiler::compile_count(count_statement& each) {
     code_.place(next);
     code_.begin_line(each.line);
     emit_limit_test(each, last, by, end);
-    const in_place& in_place = *find_in_place(type);
-    auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
-    if (step && std::abs(known_step) == 1) {
-        code_.emit(known_step > 0 ? in_place.increase : in_place.decrease, {word, 0});
-    } else {
-        convert(emit(*by), wide, type);
-        code_.emit(in_place.add, {word, 0});
-    }
+    emit_count_step(each, *by, wide);
     code_.jump(op_jump, test);
     if (!step) {
         code_.place(down);

@@ -157,22 +157,16 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
 
 const gridlet::function* session_host::find_in(ob_group* group, ob_class_id class_id, const char16_t* name,
                                                std::span<const value_record> arguments, bool only_computing) {
-    std::uint16_t slot;
-    std::uint32_t has_script, status;
-    if (!group || !rt_lookup_routine_by_args(session_, &group, &class_id, name, arguments.data(),
-                                             static_cast<std::uint32_t>(arguments.size()), 0, &slot,
-                                             &has_script, &status))
-        return nullptr;
-    OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session_, group, class_id);
-    const ob_called_routine routine =
-        its_class ? objmgr::find_routine(session_, its_class, slot) : ob_called_routine{};
-    if (!routine) return nullptr;
-    const ob_prototype& prototype = routine.prototype();
+    const ob_found_routine found =
+        objmgr::find_routine_for(session_, group, class_id, name, false, arguments);
+    if (!found.routine) return nullptr;
+    const ob_prototype& prototype = *found.routine->prototype;
     const std::uint16_t result = prototype.return_type;
     const bool gives_value = result && result != type_any && result < simple_type_count &&
                              !(prototype.flags & ob_prototype::returns_array);
     if (!gives_value || (only_computing && !prototype.only_computes())) return nullptr;
-    functions_.push_back({{sql::database_type(result)}, class_handle(group->id, class_id), slot, result});
+    functions_.push_back(
+        {{sql::database_type(result)}, class_handle(found.group->id, found.class_id), found.slot, result});
     return &functions_.back();
 }
 

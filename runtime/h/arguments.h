@@ -163,9 +163,6 @@ inline std::uint32_t give_int(COB_THIS* session, std::int16_t number) {
 inline std::uint32_t give_success(COB_THIS* session, bool is_done) {
     return give_int(session, is_done ? 1 : -1);
 }
-inline std::uint32_t give_uint(COB_THIS* session, std::uint16_t number) {
-    return give_plain(session, {number, value_word::inline16, type_uint});
-}
 inline std::uint32_t give_boolean(COB_THIS* session, bool is_true) {
     return give_plain(session, {is_true, value_word::inline16, type_boolean});
 }

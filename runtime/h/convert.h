@@ -86,8 +86,7 @@ std::uint32_t text_length(COB_THIS* session, const value_record& record);
 std::uint32_t text_length(COB_THIS* session, const expr_stack_slot& operand);
 // The same for an argument that a system function has been given. Saves looking for the end of a long text.
 std::uint32_t argument_length(COB_THIS* session, const value_record& argument);
-// Makes room behind the text, for a record that is not null. False when there is none; no error is raised.
-bool reserve_text(COB_THIS* session, value_record* target, std::uint32_t more);
+// What append_text does when the cell has no room.
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length);
 
 // Appends to a string record that is not null; the text may be a part of the record's own. False after error

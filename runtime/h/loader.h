@@ -269,8 +269,6 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
                                bool copy_shared);
 // Gives the session its own values of the group's shared variables; 0 when it has them already.
 ob_flag ob_copy_shared_symbols(COB_THIS* session, ob_group* group, bool initialise);
-inline std::uint32_t ob_get_group_load_state(const OB_GroupReference* reference) { return reference->state; }
-inline ob_group* ob_get_groupref_group(const OB_GroupReference* reference) { return reference->group; }
 // The heap in which all groups lie; a group's sub-pool belongs to it.
 shr_heap* ob_group_heap();
 

@@ -276,7 +276,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
 inline bool holds_object(const value_record& value) {
     constexpr std::uint16_t shape = value_flag::storage | value_flag::array;
     return is_class_type(value.type) && (value.flags & shape) == (value_word::heap & shape) &&
-           value.reference_mode() != value_flag::reference_packet;
+           !value.is_packet();
 }
 
 // Creation and destruction.
@@ -294,7 +294,6 @@ ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_I
                                            OB_OBJECT** object);
 OV_EXPORT OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object);
 void ob_init_group_objects(COB_THIS* session, ob_group* group);
-ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT ob_flag ob_destroy_rtinst(COB_THIS* session, OB_OBJECT* object);
 
@@ -395,7 +394,6 @@ OV_EXPORT OB_OBJECT* ot_get_nested_obinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced);
 OV_EXPORT void ob_mark_value_references(COB_THIS* session, value_record* value);
 void ob_mark_object_references_in_stacks(COB_THIS* session);
-void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group);
 void ob_mark_group_referenced(COB_THIS* session, ob_group* group);
 void ob_mark_extension_session_references(COB_THIS* session);
 // Ends what the session keeps for extensions, when its objects have ended.

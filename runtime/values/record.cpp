@@ -89,7 +89,7 @@ void ot_free_val_ptr(COB_THIS* session, value_record* record) {
 }
 
 void ot_free_out_node(COB_THIS* session, value_record* record) {
-    bool packet = record->reference_mode() == value_flag::reference_packet;
+    bool packet = record->is_packet();
     bool borrowed = record->reference_mode() == value_flag::read_only;
     if (record->is_array() && !packet) {
         if (!borrowed) ot_free_array(session, record);

@@ -169,7 +169,6 @@ TEST_F(CallStacks, TakeOverArguments) {
     EXPECT_EQ(opened->locals, routine);
     EXPECT_EQ(opened->variable(0)->bits, 42u);
     EXPECT_EQ(opened->variable(1)->pointer<char16_t>(), text);
-    EXPECT_EQ(ob_find_routine_locals(session, session.group->id, session.node, index), opened);
     ob_close_routine_inst(session);
     EXPECT_EQ(session.left_over(), 0u);
     EXPECT_EQ(ob_open_routine_inst(session, session.group, record, 99, arguments, 1, 1), 0u);

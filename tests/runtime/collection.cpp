@@ -1,6 +1,6 @@
 #include "lifetimes.h"
 #include "testobjects.h"
-#include "win/sync.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ TEST_F(Collection, EndsCyclesThatNothingLeadsTo) {
 
 TEST_F(Collection, WaitsForItsTimeUnlessForced) {
     session->lifetimes->collection_interval = 100000;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     make_cycle(2);
     ob_run_garbage_collection(session, 0);
     EXPECT_EQ(session.objects(), 2u);

@@ -42,8 +42,8 @@ class object_session {
     ob_class_id declare(ob_group* in, const char16_t* name, ob_class_id ancestor = no_class,
                         ob_class_id outer = no_class, bool autoinstantiated = false) {
         std::uint32_t error = 0;
-        ob_class_id made = ob_type_declare_class(session, in, name, 2, kind_class, ancestor, outer,
-                                                 autoinstantiated, &error);
+        ob_class_id made = ob_type_declare_class(
+            session, in, {name, 2, kind_class, ancestor, outer, autoinstantiated}, &error);
         EXPECT_NE(made, no_class);
         const value_record fields[test_field_count] = {
             {0, 0x0D01, made},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "gui/control.h"
 
@@ -20,6 +21,15 @@ inline std::u16string kept_text(HWND window) {
         text.resize(static_cast<std::size_t>(
             DefWindowProcW(window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()))));
     return text;
+}
+
+// The answer to WM_GETTEXT: as much of the text as there is room for.
+inline std::intptr_t give_text(std::u16string_view text, std::uintptr_t room, std::intptr_t place) {
+    auto* const to = reinterpret_cast<char16_t*>(place);
+    if (!to || !room) return 0;
+    const std::size_t length = text.copy(to, room - 1);
+    to[length] = 0;
+    return static_cast<std::intptr_t>(length);
 }
 
 // The place in a message that tells where the pointer is.

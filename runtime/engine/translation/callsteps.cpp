@@ -243,7 +243,7 @@ position call_told(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 bool is_simple(const value_record& value) {
     return value.type < simple_type_count && !value.is_array() && value.kind() != storage_kind::constant &&
-           value.reference_mode() != value_flag::reference_packet;
+           !value.is_packet();
 }
 
 // The first argument's place gets the result. False when nothing has happened.

@@ -221,7 +221,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::unmade: break;
         case operand_note::record:
             if (&to != &from) to.group_id = group_id;
-            share_record(to, from.value);
+            share_variable(to, from);
             break;
         case operand_note::number:
             put_number(to, note, &from);

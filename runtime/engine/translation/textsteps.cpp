@@ -37,7 +37,9 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
-    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+    const bool is_in_block = ip->b == text_record ? values::owns_text(from.value) || borrows_block(from)
+                                                  : values::owns_text(from.value) && from.flags & in_heap;
+    if (is_in_block && !is_null(from))
         return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
     const char16_t* units = units_at(session, ip, at);
     return {units, shr_text_length(units)};

@@ -228,33 +228,17 @@ ob_flag ob_is_a_system_class(COB_THIS* session, const char16_t* name) {
     return 0;
 }
 
-ob_index ob_find_entry_in_liblist(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
-                                  std::uint16_t* group_id, std::uint16_t* class_id, std::uint16_t system_type,
-                                  std::uint32_t flag, std::uint32_t* found) {
-    auto kind = static_cast<std::uint16_t>(flag);
-    declaration declared;
-    if (system_type) {
-        std::u16string entry = name;
-        entry += u'.';
-        entry += objmgr::entry_extension(system_type);
-        declared = search_whole_name(session, library, entry, name, kind);
-    } else {
-        declared = search_named_entry(session, library, name, kind);
-    }
+ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function, const char16_t* library,
+                                       std::uint16_t* group_id, std::uint16_t* class_id,
+                                       std::uint32_t* found) {
+    ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
+    if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
+    const declaration declared =
+        search_whole_name(session, place, std::u16string(function) + u".fun", function, glbsym_function);
     *group_id = declared.group_id;
     *class_id = declared.type;
     *found = static_cast<bool>(declared);
     return declared.id;
-}
-
-ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function, const char16_t* library,
-                                       std::uint16_t* group_id, std::uint16_t* class_id,
-                                       std::uint32_t* found) {
-    constexpr std::uint16_t function_type = system_type::function_object::id;
-    ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
-    if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
-    return ob_find_entry_in_liblist(session, place, function, group_id, class_id, function_type,
-                                    glbsym_function, found);
 }
 
 ob_group* ob_get_appl_info(COB_THIS* session, ob_class_id* class_id) {

@@ -26,9 +26,8 @@ ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
         group->pool = ob_init_conpool(session, 200, subpool);
         group->types = ob_init_typedef(session, 10, 20, subpool);
         group->symbols = ob_init_glbsym(session, 10, subpool);
-        std::uint32_t size = (std::char_traits<char16_t>::length(entry) + 1) * sizeof(char16_t);
         if (group->pool && group->types && group->symbols) {
-            group->name_offset = ob_add_const_data(session, group->pool, entry, conpool_text, 1, size);
+            group->name_offset = objmgr::add_text(session, group->pool, entry);
             if (group->name_offset != no_offset) return group;
         }
     }
@@ -36,10 +35,6 @@ ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     return nullptr;
 }
 
-std::uint32_t ob_group_get_next_index() {
-    static std::atomic<std::uint32_t> next;
-    return next++;
-}
 
 ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                        std::uint32_t lock_state, std::uint32_t load_state) {

@@ -176,10 +176,6 @@ ob_index ob_is_group_in_memory(COB_THIS* session, const char16_t* library, const
     return ob_find_group_id_in_lib(session, library, entry);
 }
 
-ob_group* ob_find_loaded_group(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    return find_group(session, ob_find_group_id_in_lib(session, library, entry));
-}
-
 ob_group* ob_loader_find_group(COB_THIS* session, const char16_t* entry) {
     if (!session->group_loader) return nullptr;
     OB_GroupReference* reference;

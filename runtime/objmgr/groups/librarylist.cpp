@@ -120,19 +120,6 @@ void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table) {
     shr_list_destroy(list);
 }
 
-shr_list* ob_liblist_create_default(COB_THIS* session) {
-    shr_list* list = shr_list_create(session->heap, session->list_subpool);
-    if (list) ob_liblist_add_library(session, list, runtime_library_name, library_runtime);
-    return list;
-}
-
-shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list) {
-    shr_list* copy = shr_list_create(session->heap, session->list_subpool);
-    for (const ob_liblist_entry* library : elements<ob_liblist_entry>(list))
-        if (copy) ob_liblist_add_library(session, copy, library->name, library->kind);
-    return copy;
-}
-
 // Groups of libraries that stay are carried along, whatever the caller asks: objects and class handles refer
 // to them.
 std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count,

@@ -16,6 +16,7 @@
 #include "objectsbeingmade.h"
 #include "requestqueue.h"
 #include "tracecategories.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -137,8 +138,8 @@ void check_stack_counts(COB_THIS* session) {
 
 std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
     if (!session->runtime_flag || session->gc_running) return 0;
-    if (!forced &&
-        session->lifetimes->collection_interval >= GetTickCount() - session->lifetimes->last_collection)
+    if (!forced && session->lifetimes->collection_interval >=
+                       win::recent_tick_count() - session->lifetimes->last_collection)
         return 0;
     session->gc_running = 1;
     tell_activity(session, activity::garbage_collect, moment::entry);
@@ -154,7 +155,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     }
     tell_activity(session, activity::garbage_collect, moment::exit);
     session->gc_running = 0;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     return 0;
 }
 

@@ -232,7 +232,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (!parent && runtime_class->record->ext->outer_class != no_class)
         parent = find_parent(session, runtime_class);
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
-    if (!made) return status::fail;
+    if (!made) return status::out_of_memory;
 
     ++session->lifetimes->creation_depth;
     ++made->on_stack.frames;

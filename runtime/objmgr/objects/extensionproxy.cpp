@@ -29,8 +29,7 @@ std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
         const value_record& value = each.value;
         if (holds_object(value) && value.bits && !may_travel(session, value.pointer<OB_OBJECT>()))
             return error::visual_argument;
-        if (call.is_posted && value.reference_mode() == value_flag::reference_packet)
-            return error::posted_reference;
+        if (call.is_posted && value.is_packet()) return error::posted_reference;
     }
     return 0;
 }

@@ -37,17 +37,6 @@ const char16_t* name_of_symbol(const ob_group* group, std::uint16_t index) {
                                          : nullptr;
 }
 
-std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* variable,
-                       const ob_group* group) {
-    if (!variable) {
-        *result = {0, value_word::heap | value_flag::null, type_void};
-        return type_void;
-    }
-    carry_packet(result, ot_build_simple_refpak(session, variable, group->id), variable->flags,
-                 variable->type);
-    return variable->type;
-}
-
 }  // namespace
 
 value_record* objmgr::find_global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index) {
@@ -152,7 +141,7 @@ value_record* ob_get_local_var_lvalue(COB_THIS* session, std::uint16_t* group_id
     value_record* value = value_in(session, local_table(session), index);
     if (!value) return nullptr;
     *group_id = session->current_routine_instance->group_id;
-    if (value->reference_mode() != value_flag::reference_packet) return value;
+    if (!value->is_packet()) return value;
     const auto* packet = value->pointer<ot_refpak>();
     if (!packet) return nullptr;
     *group_id = packet->class_group;
@@ -177,18 +166,4 @@ value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint1
 }
 value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
     return value_in(session, shared_table(session, group), index);
-}
-
-std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                     std::uint16_t index) {
-    return ob_shared_global_refpkt(session, result, group, index);
-}
-std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                      std::uint16_t index) {
-    value_record* variable = global_variable(session, &group, &index);
-    return refer_to(session, result, variable, group);
-}
-std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                               std::uint16_t index) {
-    return refer_to(session, result, ob_shared_lv(session, group, index), group);
 }

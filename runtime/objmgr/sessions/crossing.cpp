@@ -162,7 +162,7 @@ static bool fits_class(COB_THIS* session, const declared_place& place, const val
 }
 
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value) {
-    if (value.reference_mode() == value_flag::reference_packet) return false;
+    if (value.is_packet()) return false;
     if (place.type == type_any && !place.is_array) return true;
     if (value.is_array() != place.is_array) return false;
     if (value.is_array()) return value.bits && fits_array(session, place, *value.pointer<ob_array>());

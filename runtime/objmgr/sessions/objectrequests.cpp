@@ -33,8 +33,7 @@ class received_arguments {
     }
     ~received_arguments() {
         for (std::uint32_t i = 0; records && i < count; ++i)
-            if (records[i].reference_mode() != value_flag::reference_packet)
-                ot_free_out_node(session_, &records[i]);
+            if (!records[i].is_packet()) ot_free_out_node(session_, &records[i]);
         shr_delete(records);
     }
     received_arguments(const received_arguments&) = delete;
@@ -83,8 +82,9 @@ ob_status OB_OBJECT_REQUEST::setError(COB_THIS* session, std::uint32_t message, 
 
 ob_status OB_OBJECT_REQUEST::answer_error(COB_THIS* session) {
     const char16_t* name = nullptr;
-    if (marshaler_->getMemberName(&name) < 0 || !name) name = u"<unknown>";
-    return setError(session, failure_message_, name, isSynchronous());
+    if (marshaler_->getMemberName(&name) >= 0 && name)
+        return setError(session, failure_message_, name, isSynchronous());
+    return isSynchronous() ? marshaler_->writeError(nullptr) : status::ok;
 }
 
 // Of an exception that the marshaler can't carry, the caller learns what it tells.

@@ -64,7 +64,7 @@ bool parcel::pack_class(COB_THIS* session, ob_class_hndl handle) {
 }
 
 bool parcel::pack(COB_THIS* session, const value_record& value) {
-    if (value.reference_mode() == value_flag::reference_packet) return false;
+    if (value.is_packet()) return false;
     if (value.is_array()) return pack_array(session, value);
     if (holds_object(value)) return pack_object(session, value);
     pack_simple(session, value);

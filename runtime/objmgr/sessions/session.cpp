@@ -16,6 +16,7 @@
 #include "types/declared.h"
 #include "win/module.h"
 #include "win/sync.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -90,7 +91,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->development_env = 1;
     session->thread->owner = no_thread;
     session->lifetimes->collection_interval = 500;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     session->run->debug_last_line = session->run->trace_last_line = no_index;
     session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));
     if (!session->cs) {

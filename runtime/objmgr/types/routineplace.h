@@ -70,7 +70,5 @@ ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry
 
 // Appends to the session's table; null when there is no room.
 ob_prototype* add_prototype(COB_THIS* session, const ob_prototype& record);
-// Adds a text with its ending 0; 65535 when there is no room.
-std::uint32_t store_text(COB_THIS* session, ob_conpool* pool, std::u16string_view text);
 
 }  // namespace objmgr
