@@ -227,7 +227,8 @@ TEST(Components, UseArraysWithinTheirBounds) {
             list->Add(held<OVIArrayBounds>::adopt(each).get());
         }
         OVIArray* made = nullptr;
-        EXPECT_EQ(CreateOVIArray(list, type, used.session.get(), &made) == 0, made != nullptr);
+        const bool is_made = CreateOVIArray(list, type, used.session.get(), &made) == 0;
+        EXPECT_EQ(is_made, made != nullptr);
         return held<OVIArray>::adopt(made);
     };
     EXPECT_FALSE(make({}, OV_LONG));
