@@ -109,7 +109,7 @@ TEST_F(Collection, MarksParents) {
     child.reset();
     collect();
     EXPECT_EQ(session.objects(), 3u);
-    ob_get_parent_obinst(session, copy)->destroy(0, 0);
+    EXPECT_EQ(ob_get_parent_obinst(session, copy)->destroy(0, 0), status::ok);
     EXPECT_EQ(ob_get_parent_obinst(session, copy), nullptr);
     copied.reset();
     collect();
@@ -147,7 +147,7 @@ TEST_F(Collection, LetsUnusedGroupsGo) {
     std::uint16_t id = unused->id;
     ob_class_id other = session.declare(unused, u"other");
     OB_OBJECT* object = nullptr;
-    OB_OBJECT_LOCAL::create(session, unused, other, nullptr, &object);
+    ASSERT_EQ(OB_OBJECT_LOCAL::create(session, unused, other, nullptr, &object), status::ok);
     ASSERT_TRUE(object);
     ob_insert_instance_ref(session, object, &object);
     collect();

@@ -15,7 +15,8 @@ constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type
 
 // A missing or unfitting event is no failure for who only offers it.
 ob_status optional_code(ob_status failure) {
-    return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
+    if (failure >= 0 || failure == status::fail) return failure;
+    return status::code(0x00040000 | ((failure + 0x10) & 0xFFFF));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "groups/groups.h"
+#include "groups/sessiongroups.h"
 #include "lifetimes.h"
 #include "loader.h"
 #include "objectparts.h"
@@ -76,9 +77,9 @@ void mark_working_groups(COB_THIS* session) {
         mark(each->caller_group_id);
     if (session->current_group) mark(session->current_group->id);
     if (session->system_typedef_group) mark(session->system_typedef_group->id);
-    if (!session->groups_in_use) return;
+    if (!session->groups->outer) return;
     shr_list_for_each(
-        session->groups_in_use,
+        session->groups->outer,
         [](void* element, void* context) {
             auto* owner = static_cast<COB_THIS*>(context);
             auto id = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(element) - 1);
@@ -165,7 +166,7 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
         if (is_used(session, object)) return;
         trace_object(session, trace::release, "Collecting unreferenced instance: %#08lX of class %s\n",
                      object);
-        object->destroy(1, 0);
+        object->end_unheld(0);
     });
 }
 
@@ -195,7 +196,7 @@ void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group) {
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         if (object->isMarkedUsed()) return;
         trace_object(session, trace::release, "Collecting unused instance: %#08lX of class %s\n", object);
-        object->destroy(1, 0);
+        object->end_unheld(0);
     });
 }
 
