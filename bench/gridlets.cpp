@@ -1,7 +1,10 @@
 // A Gridlet with a million rows of ten columns, half of them texts.
 #include <benchmark/benchmark.h>
 
+#include <unistd.h>
+
 #include <filesystem>
+#include <fstream>
 #include <numeric>
 
 #include "gridlet/compute/calculator.h"
@@ -100,6 +103,13 @@ void filter(benchmark::State& state) {
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
 
+// Of this process.
+double resident_mib() {
+    long all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return static_cast<double>(resident) * static_cast<double>(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
 // From SQLite, into rows that are kept.
 void retrieve(benchmark::State& state) {
     const std::filesystem::path file = std::filesystem::temp_directory_path() / "gridlets-bench.db";
@@ -110,22 +120,21 @@ void retrieve(benchmark::State& state) {
     };
     if (!books.open({file.u16string()})) std::abort();
     run(u"create table bills (id integer primary key, city text, customer text, street text, state text, "
-        u"note text, "
-        u"amount numeric(12,2), pieces integer, since date, weight double)");
+        u"note text, amount numeric(12,2), pieces integer, since date, weight double)");
     run(u"insert into bills with recursive n (i) as (select 1 union all select i + 1 from n where i < "
-        u"1000000) "
-        u"select i, 'City ' || i * 7 % 2600, 'Customer ' || i, 'Long Street ' || i % 60000, 's' || i % 4, i "
-        u"% 30, "
-        u"i % 600000 / 100.0, i % 100, '2026-01-02', i % 1000 / 8.0 from n");
+        u"1000000) select i, 'City ' || (i * 7 % 2600), 'Customer ' || i, 'Long Street ' || (i % 60000), "
+        u"'s' || (i % 4), i % 30, i % 600000 / 100.0, i % 100, '2026-01-02', i % 1000 / 8.0 from n");
     bills into(0);
     into.definition.select = u"select * from bills";
     gridlet::database_access access([](auto...) { return 0; });
     access.use(books);
+    const double before = resident_mib();
     for (auto _ : state)
         if (access.retrieve(into.definition, into.rows, {}) != 1'000'000) std::abort();
+    state.counters["MiB"] = resident_mib() - before;
     std::filesystem::remove(file);
 }
-BENCHMARK(retrieve)->Unit(benchmark::kMillisecond);
+BENCHMARK(retrieve)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -41,7 +41,7 @@ using OVBlob = value_record*;    // GetBlob gives the bytes
 using OVDecimal = shr_dec*;
 using OVDateTime = shr_datetime*;  // also a date or a time alone
 using OVBool = std::uint16_t;
-// Of a method, a field or a variable, for the class or group in which it was found.
+// Number of a method, a field or a variable, for the class or group in which it was found.
 using OVId = std::uint16_t;
 inline constexpr OVId ov_no_id = 0xFFFF;
 
@@ -186,8 +186,8 @@ struct OVCallInfo {
 };
 
 // Takes one item of a result. A text, also that of a decimal, is UTF-16, and its length counts the final 0.
-// The length of all else is in bytes: 2 for int and uint, 4 for long, ulong, boolean and real, 8 for double
-// and OVDateItem, 12 for OVTimeItem, 20 for OVDateTimeItem.
+// The length of all else is in bytes: 1 for byte, 2 for int and uint, 4 for long, ulong, boolean and real, 8
+// for double, longlong and OVDateItem, 12 for OVTimeItem, 20 for OVDateTimeItem.
 class OV_INTERFACE IOV_RSItemData {
   public:
     virtual void SetNull() = 0;

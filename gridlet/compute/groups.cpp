@@ -35,7 +35,7 @@ groups::range groups::around(std::int32_t level, std::size_t place) {
 
 void groups::find() {
     version_ = sees_.rows.version();
-    const scratch<rows::row> list = sees_.rows.copy(buffer::main);
+    const std::span<const rows::row> list = sees_.rows.list(buffer::main);
     std::vector<std::uint8_t> begins(list.size());
     if (!list.empty()) begins[0] = true;
     for (level& each : levels_) {

@@ -48,8 +48,10 @@ namespace {
 
 template <typename To, typename From, typename Turn>
 void load_cells(To* to, std::span<const From> from, std::span<const column::row> rows, const Turn& turn) {
-    for (std::size_t i = 0; i < rows.size(); ++i)
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        fetch_ahead(from, rows, i);
         if (rows[i] < from.size()) to[i] = turn(from[rows[i]]);
+    }
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ bool calculator::set_sort(std::u16string_view fields) {
 
 // Whether a script has failed, if one was called.
 bool calculator::sort_by(std::span<const sort_field> fields) {
-    const scratch<rows::row> list = rows_.copy(buffer::main);
+    const std::span<const rows::row> list = rows_.list(buffer::main);
     std::vector<std::unique_ptr<computed_column>> columns;
     std::vector<sort_key> keys;
     for (const sort_field& each : fields) {

@@ -102,14 +102,17 @@ bool sum_digits(const step& summed, const rows& of, std::span<const rows::row> l
     std::size_t first = 0;
     for (column::row group = 0; group < totals.size(); ++group) {
         const std::size_t end = group + 1 < starts.size() ? starts[group + 1] : list.size();
-        std::int64_t total = 0;
+        __int128 total = 0;
         value sum{type::decimal, true};
         for (; first < end; ++first) {
+            fetch_ahead(cells, list, first);
             if (from.is_null(list[first])) continue;
             sum.is_null = false;
-            if (!add_up(total, cells[list[first]] >> 4)) return false;
+            total += cells[list[first]] >> 4;
         }
-        shr::small_decimal::put_together(sum.decimal, total, static_cast<unsigned>(from.type().detail));
+        if (total != static_cast<std::int64_t>(total)) return false;
+        shr::small_decimal::put_together(sum.decimal, static_cast<std::int64_t>(total),
+                                         static_cast<unsigned>(from.type().detail));
         (void)totals.set(group, sum);
     }
     return true;
@@ -119,10 +122,13 @@ template <typename T, template <typename> typename Summary>
 void total_up(const step& own, frame& at, column& totals) {
     surroundings sees = at.sees();
     sees.typed = nullptr;
-    scratch<rows::row> list = sees.rows.copy(buffer::main);
+    std::span<const rows::row> list = sees.rows.list(buffer::main);
+    scratch<rows::row> both;
     if (sees.sees_filtered) {
-        const scratch<rows::row> more = sees.rows.copy(buffer::filtered);
-        list.insert(list.end(), more.begin(), more.end());
+        const std::span<const rows::row> more = sees.rows.list(buffer::filtered);
+        both = sees.rows.copy(buffer::main);
+        both.insert(both.end(), more.begin(), more.end());
+        list = both;
     }
     const auto starts = own.level ? sees.groups->starts(own.level) : std::span<const std::uint32_t>();
     totals.resize(std::max<std::size_t>(starts.size(), 1));

@@ -57,8 +57,11 @@ std::int32_t object::row_offering(const value& item) {
     const std::pair<const void*, std::uint64_t> now{data_.get(), rows().version()};
     if (offered_.version != now) {
         offered_ = {now};
-        for (std::int32_t row = 1; row <= row_count(); ++row)
-            offered_.rows.emplace(comparable_text(rows().get(find_row(row), 0)), row);
+        for (std::int32_t row = 1; row <= row_count(); ++row) {
+            value offered;
+            (void)get_item(row, {1}, buffer::main, false, offered);
+            offered_.rows.emplace(comparable_text(offered), row);
+        }
     }
     const auto found = offered_.rows.find(comparable_text(item));
     return found == offered_.rows.end() ? 0 : found->second;

@@ -23,11 +23,6 @@ std::u16string_view kind_of(type of) {
     return of == type::boolean ? u"1 or 0" : u"a number";
 }
 
-std::u16string name_of(const element& of) {
-    const std::u16string_view label = of[property::label];
-    return std::u16string(label.empty() ? std::u16string_view(of.name) : label);
-}
-
 }  // namespace
 
 // The item is the current one.
@@ -70,18 +65,18 @@ std::int32_t object::check_text(const element& of, std::size_t place, value& ite
     const type to = of.type.type;
     const std::u16string text = edited_->text;  // a script may change it
     if (!read_item(text, to, item))
-        return refuse_text(of, name_of(of) + u" takes " + std::u16string(kind_of(to)) + u", not " + text);
+        return refuse_text(of, label_of(of) + u" takes " + std::u16string(kind_of(to)) + u", not " + text);
     if (to == type::text && of.type.detail >= 0 && text.size() > static_cast<std::size_t>(of.type.detail))
-        return refuse_text(of,
-                           name_of(of) + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
+        return refuse_text(
+            of, label_of(of) + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
     if (of.is(property::required) && text.find_first_not_of(u" \t\r\n") == text.npos)
-        return refuse_text(of, name_of(of) + u" must have a value");
+        return refuse_text(of, label_of(of) + u" must have a value");
     const auto element = static_cast<std::size_t>(&of - definition_.elements.data());
     // A field may be emptied unless it is required.
     if (!item.is_null && of.set.contains(property::check) &&
         !compute([&](gridlet::calculator& by) { return by.meets_check(element, place, item); })) {
         const std::u16string_view told = of[property::tell];
-        return refuse_text(of, told.empty() ? name_of(of) + u" can't be " + text : std::u16string(told));
+        return refuse_text(of, told.empty() ? label_of(of) + u" can't be " + text : std::u16string(told));
     }
     return answer::done;
 }

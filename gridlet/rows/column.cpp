@@ -185,6 +185,7 @@ void column::mark_changes(std::span<const row> rows, std::span<std::uint8_t> cha
         bool was_null = nulls_[rows[0]];
         auto before = cells[rows[0]];
         for (std::size_t i = 1; i < rows.size(); ++i) {
+            fetch_ahead(cells, rows, i);
             const bool is_null = nulls_[rows[i]];
             const auto cell = cells[rows[i]];
             changes[i] |= is_null != was_null || (!is_null && cell != before);

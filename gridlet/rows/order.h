@@ -44,6 +44,7 @@ class order {
         move_gap(size());
         return {list_.data(), size()};
     }
+    std::span<const row> all() const { return const_cast<order*>(this)->all(); }
 
   private:
     void move_gap(std::size_t place) {

@@ -41,6 +41,8 @@ class rows {
     std::size_t count(buffer in) const { return order_of(in).size(); }
     row at(buffer in, std::size_t place) const { return order_of(in)[place]; }
     scratch<row> copy(buffer in) const { return order_of(in).copy(); }
+    // Valid until the next change.
+    std::span<const row> list(buffer in) const { return order_of(in).all(); }
     // To be sorted in place. Valid until the next change.
     std::span<row> all(buffer in) {
         ++version_;

@@ -77,17 +77,22 @@ class arranger {
         return group.empty() ? 0 : static_cast<std::int32_t>(found - given_.groups.begin() + 1);
     }
 
+    // Without a wish boxes to tick stand in the middle, and numbers below each other.
+    draw::align align_of(const element& of, bool is_column) const {
+        const std::u16string_view wanted = of[property::align];
+        if (wanted == u"center") return draw::align::centre;
+        if (wanted == u"right") return draw::align::right;
+        if (!wanted.empty() || !is_column) return draw::align::left;
+        const type its_type = facts_.type(of);
+        if (of[property::edit] == u"check" || its_type == type::boolean) return draw::align::centre;
+        const bool shows_itself = of[property::values].empty() && of[property::child].empty();
+        return shows_itself && is_number(its_type) ? draw::align::right : draw::align::left;
+    }
+
     element_place describe(const element& of, bool is_heading = false) const {
         element_place made{&of, facts_.number(of), is_heading};
         made.font = font_of(of, is_heading);
-        const std::u16string_view align = of[property::align];
-        const bool is_number_column = made.column && is_number(facts_.type(of)) &&
-                                      of[property::values].empty() && of[property::child].empty();
-        const bool is_box =
-            of[property::edit] == u"check" || (made.column && facts_.type(of) == type::boolean);
-        made.align = align == u"center" || (align.empty() && is_box)            ? draw::align::centre
-                     : align == u"right" || (align.empty() && is_number_column) ? draw::align::right
-                                                                                : draw::align::left;
+        made.align = align_of(of, made.column);
         made.ink = draw::colour::of_number(static_cast<std::uint32_t>(number_of(of, property::color, 0)));
         return made;
     }
@@ -107,6 +112,12 @@ class arranger {
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
+    static std::int32_t usual_height(const element& of) {
+        if (of.kind == kinds::line) return 1;
+        if (of.kind & (kinds::box | kinds::picture | kinds::graph)) return 100;
+        return draw::find_font(font_of(of, false))->height();
+    }
+
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
         const auto kind = std::ranges::find(band_words, from.kind) - band_words;
@@ -117,15 +128,10 @@ class arranger {
             const element& of = given_.elements[each];
             if (!of.is(property::visible)) continue;
             element_place placed = describe(of);
-            const bool is_line = of.kind == kinds::line;
-            const bool is_upright = is_line && !of[property::height].empty();
+            const bool is_upright = of.kind == kinds::line && !of[property::height].empty();
             const std::int32_t width =
                 length_of(of, property::width, is_upright ? 1 : usual_width(of, false));
-            const std::int32_t height = length_of(of, property::height,
-                                                  is_line ? 1
-                                                  : of.kind & (kinds::box | kinds::picture | kinds::graph)
-                                                      ? 100
-                                                      : draw::find_font(placed.font)->height());
+            const std::int32_t height = length_of(of, property::height, usual_height(of));
             placed.area = draw::rectangle::at(
                 {length_of(of, property::x, next), length_of(of, property::y, 0)}, {width, height});
             next = placed.area.right + gap;

@@ -32,14 +32,13 @@ gui::theme::state child_list::state_of_row(const band_place& band) {
 
 // As wide as its bands, with room for a scroll bar where there are more rows than it shows.
 draw::size child_list::wanted_size(std::int32_t least_width) {
-    layout& shown = this->shown()->layout();
-    const std::int64_t most = rows_in_list * std::int64_t{line_height()};
-    const bool scrolls = shown.height() > most;
-    const std::int32_t bar = scrolls ? GetSystemMetrics(SM_CXVSCROLL) : 0;
-    return {std::max(least_width, shown.width() + bar + edges),
-            static_cast<std::int32_t>(std::min(std::max(shown.height(), std::int64_t{line_height()}), most)) +
-                shown.fixed_band(band_kind::header).height + shown.fixed_band(band_kind::footer).height +
-                edges};
+    layout& bands = shown()->layout();
+    const std::int64_t line = line_height(), most = rows_in_list * line;
+    const std::int32_t bar = bands.height() > most ? GetSystemMetrics(SM_CXVSCROLL) : 0;
+    const std::int32_t fixed =
+        bands.fixed_band(band_kind::header).height + bands.fixed_band(band_kind::footer).height;
+    return {std::max(least_width, bands.width() + bar + edges),
+            static_cast<std::int32_t>(std::clamp(bands.height(), line, most)) + fixed + edges};
 }
 
 void child_list::drop_below(HWND field, std::int32_t row) {

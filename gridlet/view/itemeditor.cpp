@@ -131,13 +131,19 @@ bool item_editor::open(HWND view, const element_place& over, type its_type, std:
         SetWindowLongPtrW(made, GWLP_USERDATA, GetWindowLongPtrW(made, GWLP_WNDPROC));
         SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure));
         if (auto* const field = gui::control_of<child_field>(made)) field->offer(std::move(child));
-        if (kind_ == edit_kind::list)
-            for (const value_pair& each : offered_)
-                SendMessageW(made, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.shown.c_str()));
+        if (kind_ == edit_kind::list) fill_list(made, draw::find_font(over.font)->height());
     }
     window_ = made;
     set_text(text);
     return made;
+}
+
+// Its rows are as high as those of a grid and of menus.
+void item_editor::fill_list(HWND list, std::int32_t text_height) const {
+    constexpr std::int32_t around_text = 9;
+    SendMessageW(list, CB_SETITEMHEIGHT, 0, text_height + around_text);
+    for (const value_pair& each : offered_)
+        SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.shown.c_str()));
 }
 
 void item_editor::close() {

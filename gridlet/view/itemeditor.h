@@ -1,7 +1,7 @@
 // The control of the window layer that lies over the item that is being changed. A view has one at most.
 //
-// All keys go to the view first, which takes those that lead on, but while a list or a calendar is open. It
-// is told of clicks, too.
+// All keys go to the view first, which takes those that lead on; while a list or a calendar is open only the
+// Tab key. It is told of clicks, too.
 #pragma once
 
 #include "arrangement.h"
@@ -46,6 +46,7 @@ class item_editor {
 
   private:
     HWND make(HWND view, const element_place& over, type its_type);
+    void fill_list(HWND list, std::int32_t text_height) const;
 
     HWND window_ = nullptr;
     edit_kind kind_ = edit_kind::field;

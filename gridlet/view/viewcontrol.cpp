@@ -122,9 +122,14 @@ void view_control::reveal(std::int32_t row) {
     if (is_lost() || !band.height) return;
     const draw::rectangle room = rows_area();
     std::int64_t top = band.top, bottom = band.top + band.height;
-    if (band.height > room.height() && item) bottom = top + item->area.bottom, top += item->area.top;
-    std::int64_t down = std::max(down_, bottom - room.height()), across = across_;
-    down = std::min(down, top);
+    const bool fits = band.height <= room.height();
+    if (!fits && item) bottom = top + item->area.bottom, top += item->area.top;
+    std::int64_t down = std::min(std::max(down_, bottom - room.height()), top), across = across_;
+    // What stands before the first row, or behind the last one, comes into view with it.
+    if (fits && row == 1)
+        down = std::max<std::int64_t>(bottom - room.height(), 0);
+    else if (fits && row == of_->row_count())
+        down = std::min(std::max(down, of_->layout().height() - room.height()), top);
     if (item) across = std::max<std::int64_t>(across, item->area.right - room.width());
     if (item) across = std::min<std::int64_t>(across, item->area.left);
     scroll_to(across, down);
@@ -202,7 +207,10 @@ void view_control::look_again() {
         update_bars();
         if (!is_lost() && is_other_item) reveal(row);
     }
-    if (is_lost() || !editor_) return;
+    if (is_lost()) return;
+    if (const std::u16string refusal = of_->refusal(); std::exchange(refusal_, refusal) != refusal)
+        invalidate();
+    if (!editor_) return;
     if (of_->get_row_id(row, 0) != static_cast<std::int32_t>(edited_row_) || column != edited_column_)
         return end_edit();
     if (const std::u16string text = of_->get_text(); text != text_) {
@@ -280,7 +288,7 @@ void view_control::typed() {
     if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
-// Of an item without an editor: at once, as if it had been typed.
+// An item without an editor gets it at once, as if it had been typed.
 void view_control::set_item_text(const std::u16string& text) {
     of_->set_text(text);
     if (accept()) look_again();

@@ -133,7 +133,7 @@ void view_control::toggle(const element_place& item) {
     if (pairs.size() < 2) return set_item_text(is_ticked ? u"0" : u"1");
     if (edit_kind_of(*item.of, type::text) == edit_kind::check)
         return set_item_text(pairs[is_ticked ? 1 : 0].shown);
-    // Of several the next one.
+    // Among several the next one.
     const std::u16string now = of_->get_text();
     const auto chosen = std::ranges::find(pairs, now, &value_pair::shown);
     set_item_text((chosen == pairs.end() || chosen + 1 == pairs.end() ? pairs.front() : chosen[1]).shown);
@@ -164,7 +164,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
-            if (editor_.take_choice()) typed();
+            if (editor_.take_choice() && !is_lost()) typed();
             return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
             if (!of_->forget_text() && !edits) return 0;

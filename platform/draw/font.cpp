@@ -1,14 +1,17 @@
 #include "draw/font.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <map>
 #include <mutex>
 #include <tuple>
 
+#include "draw/fontanswers.h"
 #include "draw/fontconfig.h"
 #include "draw/scaledfont.h"
 #include "draw/shaping.h"
 #include "win/names.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 namespace draw {
@@ -33,7 +36,16 @@ const char* usual_family(const font_request& request) {
     return (request.pitch_and_family & 0xF0) == roman ? "serif" : "sans-serif";
 }
 
-const typeface* match(std::u16string_view family, const font_request& request) {
+// Nothing is kept for somebody who tries out other settings.
+font_answers& known_answers() {
+    static font_answers& answers = *new font_answers(
+        std::getenv("FONTCONFIG_FILE") || std::getenv("FONTCONFIG_PATH") || std::getenv("FONTCONFIG_SYSROOT")
+            ? ""
+            : win::user_file("ORVANT_FONTS", "fonts"));
+    return answers;
+}
+
+FcPattern* ask_fontconfig(std::u16string_view family, const font_request& request) {
     const auto& fc = fontconfig();
     FcPattern* const wanted = fc.PatternCreate();
     const auto name = [&](const char* text) {
@@ -50,9 +62,27 @@ const typeface* match(std::u16string_view family, const font_request& request) {
     FcResult result{};
     FcPattern* const found = fc.FontMatch(nullptr, wanted, &result);
     fc.PatternDestroy(wanted);
-    if (!found) return nullptr;
-    const typeface* const face = typeface::of_pattern(found);
-    fc.PatternDestroy(found);
+    return found;
+}
+
+const typeface* match(std::u16string_view family, const font_request& request) {
+    std::string question;
+    for (const int part : {request.pixels, request.weight, int{request.italic}})
+        question += std::to_string(part) + ' ';
+    question += usual_family(request) + (' ' + win::to_utf8(family));
+
+    static std::mutex lock;
+    const std::lock_guard hold(lock);
+    FcPattern* found = known_answers().find(question);
+    const typeface* face = found ? typeface::of_pattern(found) : nullptr;
+    if (!face) {
+        if (found) fontconfig().PatternDestroy(found);
+        found = ask_fontconfig(family, request);
+        if (!found) return nullptr;
+        known_answers().keep(question, found);
+        face = typeface::of_pattern(found);
+    }
+    fontconfig().PatternDestroy(found);
     return face;
 }
 

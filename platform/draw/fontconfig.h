@@ -12,10 +12,13 @@ inline const shr::late_library& fontconfig_library() {
     return library;
 }
 
-#define DRAW_FONTCONFIG(f)                                                                               \
-    f(PatternCreate) f(PatternDestroy) f(PatternReference) f(PatternAddString) f(PatternAddInteger)      \
-        f(PatternAddDouble) f(PatternAddBool) f(PatternGetString) f(PatternGetInteger) f(PatternGetBool) \
-            f(PatternGetMatrix) f(ConfigSubstitute) f(DefaultSubstitute) f(FontMatch) f(WeightFromOpenType)
+#define DRAW_FONTCONFIG(f)                                                                                  \
+    f(PatternCreate) f(PatternDestroy) f(PatternReference) f(PatternAddString) f(PatternAddInteger)         \
+        f(PatternAddDouble) f(PatternAddBool) f(PatternGetString) f(PatternGetInteger) f(PatternGetBool)    \
+            f(PatternGetMatrix) f(ConfigSubstitute) f(DefaultSubstitute) f(FontMatch) f(WeightFromOpenType) \
+                f(ConfigGetConfigFiles) f(ConfigGetFontDirs) f(StrListNext) f(StrListDone)                  \
+                    f(ObjectSetCreate) f(ObjectSetAdd) f(ObjectSetDestroy) f(PatternFilter) f(NameUnparse)  \
+                        f(NameParse) f(GetVersion)
 #define DRAW_MEMBER(name) LATE_MEMBER(fontconfig_library(), Fc##name, name)
 struct fontconfig_functions {
     DRAW_FONTCONFIG(DRAW_MEMBER)

@@ -107,11 +107,13 @@ void display::forget_memory() {
 
 void display::run() {
     win::keep_signals_away();
-    jobs.later(start_time, [this] {
+    // What the first window can do without.
+    jobs.later(std::chrono::milliseconds(200), [this] {
         has_started_ = true;
         keyboard_.prepare();
+        for (const loop::job& each : std::exchange(after_start_, {})) each();
     });
-    jobs.later(2 * start_time,
+    jobs.later(std::chrono::milliseconds(400),
                [this] { readers.emplace([this] { sink_.take({gui::input_kind::reader}); }); });
     while (!jobs.ended()) {
         bool busy = jobs.run();
@@ -141,6 +143,13 @@ void display::run() {
         if (wait[2].revents) session.handle();
     }
     if (!lost_) xcb_flush(*connection_);
+}
+
+void display::after_start(loop::job job) {
+    if (has_started_)
+        job();
+    else
+        after_start_.push_back(std::move(job));
 }
 
 void display::finish() {

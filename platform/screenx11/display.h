@@ -56,9 +56,7 @@ class display {
     std::optional<assistance> readers;  // some time after the first window
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
-    // What the first window can do without waits for this time.
-    static constexpr std::chrono::milliseconds start_time{200};
-    bool has_started() const { return has_started_; }
+    void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
@@ -97,6 +95,7 @@ class display {
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;
+    std::vector<loop::job> after_start_;
 
     std::atomic<std::uint64_t> pointer_{0};
     std::atomic<bool> asking_pointer_{false};

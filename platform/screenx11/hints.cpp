@@ -150,17 +150,8 @@ void toplevel::title(const std::string& text) {
     connection_.set(number_, XCB_ATOM_WM_ICON_NAME, type, text);
 }
 
-void toplevel::icon(std::shared_ptr<const draw::picture> picture) {
-    icon_ = std::move(picture);
-    if (icon_ && icon_->is_drawn() && !display_.has_started())
-        display_.jobs.later(display::start_time, [self = shared_from_this()] { self->write_icon(); });
-    else
-        write_icon();
-}
-
-void toplevel::write_icon() {
-    if (number_ == XCB_WINDOW_NONE) return;
-    const std::vector<std::uint32_t> sizes = icon_ ? icon_data(*icon_) : std::vector<std::uint32_t>();
+void toplevel::icon(const draw::picture* picture) {
+    const std::vector<std::uint32_t> sizes = picture ? icon_data(*picture) : std::vector<std::uint32_t>();
     const std::size_t most = xcb_get_maximum_request_length(connection_) - 16;
     if (sizes.empty() || sizes.size() > most)
         xcb_delete_property(connection_, number_, connection_.atoms().icon);

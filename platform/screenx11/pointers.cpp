@@ -1,12 +1,30 @@
 #include "screenx11/pointers.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "draw/latetable.h"
 #include "gui/numbers.h"
 
 namespace x11 {
 
 namespace {
+
+const shr::late_library& library() {
+    static const shr::late_library found("libxcb-cursor.so.0");
+    return found;
+}
+
+#define X11_THEMES(f) f(context_new) f(context_free) f(load_cursor)
+#define X11_MEMBER(name) LATE_MEMBER(library(), xcb_cursor_##name, name)
+struct theme_functions {
+    X11_THEMES(X11_MEMBER)
+};
+#undef X11_MEMBER
+const theme_functions& themes() {
+    static const theme_functions functions;
+    return functions;
+}
 
 struct stock_names {
     int number;
@@ -32,11 +50,15 @@ constexpr stock_names stock_pointers[] = {
 
 }  // namespace
 
-pointers::pointers(const connection& display) : connection_(display) {
-    if (xcb_cursor_context_new(display, const_cast<xcb_screen_t*>(&display.screen()), &theme_) < 0)
+pointers::pointers(const connection& display) : connection_(display) {}
+
+void pointers::prepare() {
+    if (std::exchange(is_prepared_, true)) return;
+    if (!library() ||
+        themes().context_new(connection_, const_cast<xcb_screen_t*>(&connection_.screen()), &theme_) < 0)
         theme_ = nullptr;
-    const owned<xcb_render_query_pict_formats_reply_t> formats(
-        xcb_render_query_pict_formats_reply(display, xcb_render_query_pict_formats(display), nullptr));
+    const owned<xcb_render_query_pict_formats_reply_t> formats(xcb_render_query_pict_formats_reply(
+        connection_, xcb_render_query_pict_formats(connection_), nullptr));
     if (!formats) return;
     for (auto one = xcb_render_query_pict_formats_formats_iterator(formats.get()); one.rem;
          xcb_render_pictforminfo_next(&one)) {
@@ -48,12 +70,13 @@ pointers::pointers(const connection& display) : connection_(display) {
 }
 
 pointers::~pointers() {
-    if (theme_) xcb_cursor_context_free(theme_);
+    if (theme_) themes().context_free(theme_);
 }
 
 xcb_cursor_t pointers::stock(int number) {
     const auto known = stock_.find(number);
     if (known != stock_.end()) return known->second;
+    prepare();
     xcb_cursor_t found = XCB_CURSOR_NONE;
     if (number == 0) {
         found = make({{1, 1}, {0}}, {});
@@ -61,12 +84,13 @@ xcb_cursor_t pointers::stock(int number) {
         const auto* entry = std::ranges::find(stock_pointers, number, &stock_names::number);
         if (entry == std::end(stock_pointers)) entry = stock_pointers;
         for (const char* name : entry->names)
-            if (name && !found) found = xcb_cursor_load_cursor(theme_, name);
+            if (name && !found) found = themes().load_cursor(theme_, name);
     }
     return stock_[number] = found;
 }
 
-xcb_cursor_t pointers::make(const pixel_block& picture, draw::point hot_spot) const {
+xcb_cursor_t pointers::make(const pixel_block& picture, draw::point hot_spot) {
+    prepare();
     if (!format_ || picture.area.empty() || picture.area.width > 512 || picture.area.height > 512)
         return XCB_CURSOR_NONE;
     const auto width = static_cast<std::uint16_t>(picture.area.width),

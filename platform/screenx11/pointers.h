@@ -25,10 +25,13 @@ class pointers {
 
     xcb_cursor_t stock(int number);  // an IDC_ number; 0: none to be seen
     // The caller frees it with xcb_free_cursor.
-    xcb_cursor_t make(const pixel_block&, draw::point hot_spot) const;
+    xcb_cursor_t make(const pixel_block&, draw::point hot_spot);
 
   private:
+    void prepare();  // before the first one
+
     const connection& connection_;
+    bool is_prepared_ = false;
     xcb_cursor_context_t* theme_ = nullptr;
     xcb_render_pictformat_t format_ = 0;
     std::map<int, xcb_cursor_t> stock_;

@@ -57,7 +57,7 @@ class x11_surface final : public gui::surface {
         post([text = win::to_utf8(text)](toplevel& window) { window.title(text); });
     }
     void icon(std::shared_ptr<const draw::picture> picture) override {
-        post([picture = std::move(picture)](toplevel& window) { window.icon(picture); });
+        post_late([picture = std::move(picture)](toplevel& window) { window.icon(picture.get()); });
     }
     void owner(HWND other) override {
         post([=](toplevel& window) { window.owner(other); });
@@ -75,7 +75,7 @@ class x11_surface final : public gui::surface {
         post([=](toplevel& window) { window.opacity(part); });
     }
     void pointer(int stock) override {
-        post([=](toplevel& window) { window.pointer(stock); });
+        post_late([=](toplevel& window) { window.pointer(stock); });
     }
     void pointer(const draw::picture& picture, draw::point hot_spot) override {
         pixel_block block{scaled(picture.area(), scale()), {}};
@@ -87,7 +87,8 @@ class x11_surface final : public gui::surface {
                 block.pixels.push_back(pixels[static_cast<std::size_t>(row) * picture.area().width + column]);
             }
         hot_spot = {static_cast<int>(hot_spot.x * scale()), static_cast<int>(hot_spot.y * scale())};
-        post([block = std::move(block), hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
+        post_late(
+            [block = std::move(block), hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
     }
     void grab_pointer(bool grab) override {
         post([=](toplevel& window) { window.grab_pointer(grab); });
@@ -102,6 +103,15 @@ class x11_surface final : public gui::surface {
     template <class Job>
     void post(Job job) {
         display_->jobs.post([window = window_, job = std::move(job)] { job(*window); });
+    }
+    // What the first window can do without.
+    template <class Job>
+    void post_late(Job job) {
+        post([owner = display_.get(), job = std::move(job)](toplevel& window) {
+            owner->after_start([kept = window.shared_from_this(), job] {
+                if (kept->number()) job(*kept);
+            });
+        });
     }
 
     const std::shared_ptr<display> display_;

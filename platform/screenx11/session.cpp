@@ -6,14 +6,38 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "shr/latelibrary.h"
 #include "win/signals.h"
 
 namespace x11 {
 
+namespace {
+
+const shr::late_library& library() {
+    static const shr::late_library found("libSM.so.6");
+    return found;
+}
+
+#define X11_SESSION(f)                                                                         \
+    f(IceConnectionNumber) f(IceProcessMessages) f(IceSetErrorHandler) f(IceSetIOErrorHandler) \
+        f(SmcCloseConnection) f(SmcGetIceConnection) f(SmcInteractDone) f(SmcInteractRequest)  \
+            f(SmcOpenConnection) f(SmcSaveYourselfDone) f(SmcSetErrorHandler) f(SmcSetProperties)
+#define X11_MEMBER(name) decltype(&::name) name = reinterpret_cast<decltype(&::name)>(library().find(#name));
+struct session_functions {
+    X11_SESSION(X11_MEMBER)
+};
+#undef X11_MEMBER
+const session_functions& protocol() {
+    static const session_functions functions;
+    return functions;
+}
+
+}  // namespace
+
 session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std::string&)> joined)
     : sink_(sink) {
     const char* const address = std::getenv("SESSION_MANAGER");
-    if (!address || !*address) return;
+    if (!address || !*address || !library()) return;
     opening_ = std::thread([this, &jobs, joined = std::move(joined)] {
         win::keep_signals_away();
         SmcConn manager = nullptr;
@@ -28,9 +52,9 @@ session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std
 
 std::string session::open(SmcConn& manager) {
     // Without handlers of its own the library ends the program when the session manager goes away.
-    IceSetIOErrorHandler([](IceConn) {});
-    IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
-    SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
+    protocol().IceSetIOErrorHandler([](IceConn) {});
+    protocol().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
+    protocol().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
 
     SmcCallbacks calls{};
     calls.save_yourself.client_data = calls.die.client_data = calls.save_complete.client_data =
@@ -39,9 +63,9 @@ std::string session::open(SmcConn& manager) {
                                       Bool fast) {
         const bool can_ask = ends && !fast && interaction == SmInteractStyleAny;
         if (!can_ask ||
-            !SmcInteractRequest(
+            !protocol().SmcInteractRequest(
                 from, SmDialogNormal, [](SmcConn, SmPointer me) { static_cast<session*>(me)->ask(); }, self))
-            SmcSaveYourselfDone(from, True);
+            protocol().SmcSaveYourselfDone(from, True);
     };
     calls.die.callback = [](SmcConn, SmPointer self) {
         static_cast<session*>(self)->close();
@@ -49,13 +73,14 @@ std::string session::open(SmcConn& manager) {
     };
     calls.save_complete.callback = [](SmcConn, SmPointer) {};
     calls.shutdown_cancelled.callback = [](SmcConn from, SmPointer self) {
-        if (std::exchange(static_cast<session*>(self)->asking_, false)) SmcSaveYourselfDone(from, True);
+        if (std::exchange(static_cast<session*>(self)->asking_, false))
+            protocol().SmcSaveYourselfDone(from, True);
         static_cast<session*>(self)->tell(gui::input_kind::session_goes_on);
     };
 
     char* id = nullptr;
     char error[256];
-    manager = SmcOpenConnection(
+    manager = protocol().SmcOpenConnection(
         nullptr, nullptr, SmProtoMajor, SmProtoMinor,
         SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask | SmcShutdownCancelledProcMask,
         &calls, nullptr, &id, sizeof error, error);
@@ -78,7 +103,7 @@ std::string session::open(SmcConn& manager) {
     };
     SmProp* list[std::size(properties)];
     for (std::size_t i = 0; i < std::size(properties); ++i) list[i] = &properties[i];
-    SmcSetProperties(manager, std::size(list), list);
+    protocol().SmcSetProperties(manager, std::size(list), list);
     return name;
 }
 
@@ -88,14 +113,17 @@ session::~session() {
 }
 
 void session::close() {
-    if (manager_) SmcCloseConnection(std::exchange(manager_, nullptr), 0, nullptr);
+    if (manager_) protocol().SmcCloseConnection(std::exchange(manager_, nullptr), 0, nullptr);
 }
 
-int session::descriptor() const { return manager_ ? IceConnectionNumber(SmcGetIceConnection(manager_)) : -1; }
+int session::descriptor() const {
+    return manager_ ? protocol().IceConnectionNumber(protocol().SmcGetIceConnection(manager_)) : -1;
+}
 
 void session::handle() {
     if (!manager_) return;
-    if (IceProcessMessages(SmcGetIceConnection(manager_), nullptr, nullptr) == IceProcessMessagesIOError)
+    if (protocol().IceProcessMessages(protocol().SmcGetIceConnection(manager_), nullptr, nullptr) ==
+        IceProcessMessagesIOError)
         close();
 }
 
@@ -106,8 +134,8 @@ void session::ask() {
 
 void session::answer(bool may_end) {
     if (!manager_ || !std::exchange(asking_, false)) return;
-    SmcInteractDone(manager_, may_end ? False : True);
-    SmcSaveYourselfDone(manager_, True);
+    protocol().SmcInteractDone(manager_, may_end ? False : True);
+    protocol().SmcSaveYourselfDone(manager_, True);
 }
 
 void session::tell(gui::input_kind kind) { sink_.take({kind}); }

@@ -30,7 +30,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void activate();
     void stack_above(HWND other);
     void title(const std::string& text);
-    void icon(std::shared_ptr<const draw::picture>);
+    void icon(const draw::picture*);
     void owner(HWND window);
     void modal(bool is_modal);
     void topmost(bool is_topmost);
@@ -60,7 +60,6 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void write_size_hints();
     void write_manager_hints();
     void write_state();
-    void write_icon();
     void change_state(bool add, xcb_atom_t first, xcb_atom_t second = XCB_ATOM_NONE);
     void configure();
     void note_move(bool done);
@@ -95,7 +94,6 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     bool place_moved_ = false, state_moved_ = false, move_begun_ = false;
     bool modal_ = false, topmost_ = false, activate_ = false;
     draw::size least_;
-    std::shared_ptr<const draw::picture> icon_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
 
     bool presenting_ = false;

@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include "shr/icu.h"
+#include "shr/sametext.h"
 #include "shr/text.h"
 
 namespace shr {
@@ -38,6 +39,13 @@ const UCollator* open_collator(UCollationStrength strength) {
     if (!collator || U_FAILURE(status)) return nullptr;
     set_strength(collator, strength);
     return collator;
+}
+
+// Of characters that count, and are not two cases of one letter. Undecided for all others.
+inline int compare_first(const char16_t* a, const char16_t* b) {
+    if (!*a || !*b || !is_ascii(*a | *b | a[1] | b[1])) return undecided;
+    const int left = ranks[*a], right = ranks[*b];
+    return !left || !right || left == right ? undecided : left < right ? -1 : 1;
 }
 
 }  // namespace
@@ -77,17 +85,22 @@ int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
 
 namespace {
 
-int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
+// Most texts differ in letters or digits, of which one comes first whatever follows.
+inline int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
-    std::size_t same = 0;
-    int units = 0;
+    std::uint64_t units = 0;
+    std::size_t same = shr::length_of_same(a, b, units);
     for (; a[same] == b[same]; same++) {
         if (!a[same]) return 0;
         units |= a[same];
     }
     // An equal start plays no part when all of it is ASCII.
-    const int order = units < 0x80 ? shr::compare_ascii(a + same, b + same, rule) : shr::undecided;
+    int order = shr::undecided;
+    if (!(units & shr::beyond_ascii)) {
+        order = shr::compare_first(a + same, b + same);
+        if (order == shr::undecided) order = shr::compare_ascii(a + same, b + same, rule);
+    }
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }
 

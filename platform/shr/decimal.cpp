@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "shr/decimalparts.h"
+#include "shr/smalldecimal.h"
 
 namespace shr {
 
@@ -105,22 +106,6 @@ shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& 
     return put_together(result, whole, whole ? scale : 0, negative);
 }
 
-// When the quotient has few places, as after a division by 4 or 100. False when it may have more.
-bool short_quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
-    constexpr int places = 4;
-    constexpr std::uint64_t end = UINT64_MAX / 10000;
-    int scale = a.scale - b.scale + places;
-    if (a.magnitude > end || b.magnitude > UINT64_MAX || scale < 0 || scale > shr_dec_max_scale) return false;
-    const std::uint64_t raised = static_cast<std::uint64_t>(a.magnitude) * 10000,
-                        divisor = static_cast<std::uint64_t>(b.magnitude);
-    std::uint64_t whole = raised / divisor;
-    if (whole * divisor != raised) return false;
-    for (; scale > 3 && whole % 10000 == 0; scale -= 4) whole /= 10000;
-    for (; scale > 1 && whole % 100 == 0; scale -= 2) whole /= 100;
-    if (scale > 0 && whole % 10 == 0) whole /= 10, --scale;
-    return put_together(result, whole, scale, a.negative != b.negative);
-}
-
 shr_dec* whole_power(shr_dec* result, shr_dec base, u128 exponent) {
     shr_dec power;
     shr_dec_from_int(&power, 1);
@@ -218,7 +203,7 @@ shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     const decimal_parts left = take_apart(a), right = take_apart(b);
     if (!right.magnitude) return fail(result);
     if (!left.magnitude) return put_together(result, 0, 0, false);
-    return short_quotient(result, left, right) ? result : quotient(result, left, right);
+    return small_decimal::divide(*result, *a, *b) ? result : quotient(result, left, right);
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {

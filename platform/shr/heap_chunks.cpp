@@ -11,51 +11,63 @@
 namespace shr::heap_part {
 
 static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096,
-                             mapped_bytes_kept = 32 << 20;
+                             mapped_bytes_kept = 32 << 20, large_page = 2 << 20,
+                             least_for_large_pages = 2 * large_page;
 
 static std::size_t pages_of(const chunk_head* chunk) {
     return (chunk->slices * slice_size + page_size - 1) / page_size;
 }
 
+struct chunk_region {
+    char* next;
+    char* end;
+};
 struct chunk_store {
     std::mutex lock;
     chunk_head* spare;
-    std::size_t warm_pages;  // of the spare chunks
-    char* next;              // the rest of the latest region
-    char* end;
-    chunk_head* mapped;  // large blocks that were given back, latest first
+    std::size_t warm_pages;   // of the spare chunks
+    chunk_region regions[2];  // the rest of the latest ones; the second has large pages
+    chunk_head* mapped;       // large blocks that were given back, latest first
     std::size_t mapped_bytes;
 };
 static constinit chunk_store store{};
 
-static char* map_aligned(std::size_t bytes) {
-    void* start = mmap(nullptr, bytes + chunk_size, PROT_READ | PROT_WRITE,
+static char* map_aligned(std::size_t bytes, std::size_t alignment) {
+    void* start = mmap(nullptr, bytes + alignment, PROT_READ | PROT_WRITE,
                        MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (start == MAP_FAILED) return nullptr;
-    std::size_t before = -reinterpret_cast<std::uintptr_t>(start) % chunk_size;
+    std::size_t before = -reinterpret_cast<std::uintptr_t>(start) % alignment;
     char* aligned = static_cast<char*>(start) + before;
     if (before) munmap(start, before);
-    munmap(aligned + bytes, chunk_size - before);
+    munmap(aligned + bytes, alignment - before);
     return aligned;
 }
+// For large blocks.
+static char* map_block(std::size_t bytes) {
+    return map_aligned(bytes, bytes < least_for_large_pages ? chunk_size : large_page);
+}
+static void want_large_pages(void* block, std::size_t bytes) {
+    if (bytes >= least_for_large_pages) madvise(block, bytes, MADV_HUGEPAGE);
+}
 
-chunk_head* take_chunk() {
+chunk_head* take_chunk(bool will_be_full) {
     std::lock_guard guard(store.lock);
     if (chunk_head* chunk = store.spare) {
         store.spare = chunk->next;
         store.warm_pages -= pages_of(chunk);
         return chunk;
     }
-    if (store.next == store.end) {
+    chunk_region& region = store.regions[will_be_full];
+    if (region.next == region.end) {
         std::size_t bytes = region_chunks * chunk_size;
-        char* region = map_aligned(bytes);
-        if (!region) region = map_aligned(bytes = chunk_size);
-        if (!region) return nullptr;
-        store.next = region;
-        store.end = region + bytes;
+        char* start = map_aligned(bytes, large_page);
+        if (!start) start = map_aligned(bytes = chunk_size, chunk_size);
+        if (!start) return nullptr;
+        if (will_be_full) want_large_pages(start, bytes);
+        region = {start, start + bytes};
     }
-    auto* chunk = reinterpret_cast<chunk_head*>(store.next);
-    store.next += chunk_size;
+    auto* chunk = reinterpret_cast<chunk_head*>(region.next);
+    region.next += chunk_size;
     return chunk;
 }
 
@@ -92,23 +104,26 @@ static chunk_head* find_mapped(std::size_t bytes) {
     return nullptr;
 }
 
-chunk_head* map_chunk(std::size_t bytes) {
+chunk_head* map_chunk(std::size_t bytes, bool will_be_full) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
     if (chunk_head* const kept = find_mapped(bytes)) return kept;
-    auto* chunk = reinterpret_cast<chunk_head*>(map_aligned(bytes));
-    if (chunk) chunk->mapped = bytes;
+    auto* chunk = reinterpret_cast<chunk_head*>(map_block(bytes));
+    if (!chunk) return nullptr;
+    if (will_be_full) want_large_pages(chunk, bytes);
+    chunk->mapped = bytes;
     return chunk;
 }
 
 chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
-    char* place = map_aligned(bytes);
+    char* place = map_block(bytes);
     if (!place) return nullptr;
     // Grows while it moves, so that the whole stays one mapping, which the next move needs. On failure the
     // place may already be another thread's, so it is left alone.
     if (mremap(chunk, chunk->mapped, bytes, MREMAP_MAYMOVE | MREMAP_FIXED, place) == MAP_FAILED)
         return nullptr;
     chunk = reinterpret_cast<chunk_head*>(place);
+    want_large_pages(chunk, bytes);
     chunk->mapped = bytes;
     return chunk;
 }

@@ -19,14 +19,15 @@ struct chunk_head : chunk {
 };
 inline constexpr std::size_t head_size = (sizeof(chunk_head) + 63) / 64 * 64;
 
-chunk_head* take_chunk();
+// One that will be full soon has large pages, which are faster to get than many small ones.
+chunk_head* take_chunk(bool will_be_full);
 void give_chunk(chunk_head* chunk);
 // Tells that a chunk grows from a number of bytes to another one. Beyond the first pages it gets several at a
 // time, which costs half of what it costs when each one is first touched.
 void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to);
 
 // A mapping of its own, aligned like a chunk.
-chunk_head* map_chunk(std::size_t bytes);
+chunk_head* map_chunk(std::size_t bytes, bool will_be_full);
 // Moves the pages into a larger mapping without copying them; null leaves the chunk as it was.
 chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes);
 // Keeps some for the next one that asks.

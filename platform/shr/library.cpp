@@ -34,7 +34,7 @@ struct shr_lib {
         return read([&](store& all) { return all.read(name ? name : u"", found); });
     }
     bool writable() const { return !kept && entries->writable(); }
-    // Of something that was written.
+    // The result of something that was written.
     int stored(int result) const {
         if (result == SHR_LIB_OK && from) note_own_change(from->written);
         return result;
@@ -269,6 +269,10 @@ std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_ent
         return SHR_LIB_OK;
     }
     return lib->info(entry, *data);
+}
+
+std::int32_t shr_lib_check(shr_lib* lib) {
+    return lib->read([](store& entries) { return entries.check(); });
 }
 
 std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry) {

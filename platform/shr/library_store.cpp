@@ -31,9 +31,12 @@ constexpr const char* sql[] = {
      "SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5, checksum = ?6"),
     "DELETE FROM entries WHERE key = ?1",
     "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
+    "SELECT time, key, data, checksum FROM entries WHERE position > 0",
 };
 
-constexpr const char* fetch_without_checksum = "SELECT time, comment, data, NULL FROM entries WHERE key = ?1";
+constexpr const char *fetch_without_checksum = "SELECT time, comment, data, NULL FROM entries WHERE key = ?1",
+                     *contents_without_checksum =
+                         "SELECT time, key, data, NULL FROM entries WHERE position > 0";
 
 constexpr int application_id = 0x4f564c42, format_version = 1;
 
@@ -305,7 +308,9 @@ bool store::execute(const char* commands) {
 
 sqlite3_stmt* store::prepare(statement which) {
     sqlite3_stmt*& statement = statements_[which];
-    const char* text = which == fetch && !has_checksums_ ? fetch_without_checksum : sql[which];
+    const char* text = sql[which];
+    if (!has_checksums_ && which == fetch) text = fetch_without_checksum;
+    if (!has_checksums_ && which == contents) text = contents_without_checksum;
     if (!statement) sqlite3_prepare_v3(database_, text, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
     return statement;
 }
@@ -329,6 +334,30 @@ int store::info(std::u16string_view name, shr_lib_entry_data& data) {
     return SHR_LIB_OK;
 }
 
+int store::bytes_of(sqlite3_stmt* statement, std::u16string_view key,
+                    std::span<const std::byte>& bytes) const {
+    const auto* const start = static_cast<const std::byte*>(sqlite3_column_blob(statement, 2));
+    bytes = {start, static_cast<std::size_t>(sqlite3_column_bytes(statement, 2))};
+    // Without memory or with a damaged page there are no bytes, as with an empty entry.
+    if (!start && sqlite3_errcode(database_) != SQLITE_ROW) return SHR_LIB_FAILED;
+    const bool is_sound = !has_checksums_ || (sqlite3_column_type(statement, 3) == SQLITE_INTEGER &&
+                                              sqlite3_column_int64(statement, 3) ==
+                                                  checksum_of(key, bytes.data(), bytes.size()));
+    return is_sound ? SHR_LIB_OK : SHR_LIB_DAMAGED;
+}
+
+int store::check() {
+    sqlite3_stmt* statement = prepare(contents);
+    if (!statement) return SHR_LIB_FAILED;
+    reset_at_end end{statement};
+    std::span<const std::byte> bytes;
+    int result;
+    while ((result = sqlite3_step(statement)) == SQLITE_ROW)
+        if (const int status = bytes_of(statement, text(statement, 1), bytes); status != SHR_LIB_OK)
+            return status;
+    return result == SQLITE_DONE ? SHR_LIB_OK : SHR_LIB_FAILED;
+}
+
 int store::read(std::u16string_view name, entry& found) {
     if (name.empty()) return SHR_LIB_NO_ENTRY;
     sqlite3_stmt* statement = prepare_for(fetch, name);
@@ -337,17 +366,12 @@ int store::read(std::u16string_view name, entry& found) {
     int result = sqlite3_step(statement);
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
     if (result != SQLITE_ROW) return SHR_LIB_FAILED;
-    auto* bytes = static_cast<const std::byte*>(sqlite3_column_blob(statement, 2));
-    std::size_t size = sqlite3_column_bytes(statement, 2);
-    // Without memory or with a damaged page there are no bytes, as with an empty entry.
-    if (!bytes && sqlite3_errcode(database_) != SQLITE_ROW) return SHR_LIB_FAILED;
-    if (has_checksums_ && (sqlite3_column_type(statement, 3) != SQLITE_INTEGER ||
-                           sqlite3_column_int64(statement, 3) != checksum_of(folded(name), bytes, size)))
-        return SHR_LIB_DAMAGED;
+    std::span<const std::byte> bytes;
+    if (const int status = bytes_of(statement, folded(name), bytes); status != SHR_LIB_OK) return status;
     found.name = name;
     found.time = number(statement, 0);
     found.comment = text(statement, 1);
-    found.bytes.assign(bytes, bytes + size);
+    found.bytes.assign(bytes.begin(), bytes.end());
     return SHR_LIB_OK;
 }
 
@@ -418,7 +442,8 @@ int store::commit() {
 }
 
 void store::rollback() {
-    if (grouped_ && !sqlite3_get_autocommit(database_)) execute("ROLLBACK");
+    if (grouped_ && !sqlite3_get_autocommit(database_))
+        (void)execute("ROLLBACK");  // a failure leaves the journal, and the next one to open undoes it
     grouped_ = false;
 }
 

@@ -10,7 +10,7 @@
 
 namespace shr::small_decimal {
 
-// Of operands; it is a mask, too.
+// The most places of operands; it is a mask, too.
 inline constexpr unsigned max_scale = 15;
 
 inline constexpr auto power_of_ten = [] {
@@ -76,6 +76,40 @@ inline bool multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     return take_apart(a, left) && take_apart(b, right) &&
            !__builtin_mul_overflow(left.digits, right.digits, &left.digits) &&
            put_together(result, left.digits, left.scale + right.scale);
+}
+
+// When the quotient has few places, as after a division by 4 or 100. It has no zeros at its end.
+inline bool divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    constexpr unsigned places = 4;
+    parts left, right;
+    if (!take_apart(a, left) || !take_apart(b, right) || !right.digits || left.scale + places < right.scale ||
+        __builtin_mul_overflow(left.digits, power_of_ten[places], &left.digits))
+        return false;
+    std::int64_t whole = left.digits / right.digits;
+    if (whole * right.digits != left.digits) return false;
+    if (!whole) return put_together(result, 0, 0);
+    unsigned scale = left.scale + places - right.scale;
+    for (; scale > 3 && whole % 10000 == 0; scale -= 4) whole /= 10000;
+    for (; scale > 1 && whole % 100 == 0; scale -= 2) whole /= 100;
+    if (scale > 0 && whole % 10 == 0) whole /= 10, --scale;
+    return put_together(result, whole, scale);
+}
+
+// The quotient, rounded to so many places. The full one has so many more that rounding it once before makes
+// no half of what is none, as long as the divisor has no more digits than these.
+inline bool divide_rounding(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
+    constexpr std::int64_t end = power_of_ten[max_scale];
+    parts left, right;
+    if (!take_apart(a, left) || !take_apart(b, right) || !right.digits || places > max_scale) return false;
+    const unsigned wanted = places + right.scale;
+    if (wanted >= left.scale ? wanted - left.scale > max_scale || !raise(left, wanted)
+                             : !raise(right, right.scale + left.scale - wanted))
+        return false;
+    if (right.digits >= end || right.digits <= -end) return false;
+    const std::int64_t whole = left.digits / right.digits, rest = left.digits % right.digits,
+                       size = right.digits < 0 ? -right.digits : right.digits;
+    const std::int64_t last = (rest < 0 ? -rest : rest) * 2 >= size;
+    return put_together(result, whole + ((left.digits ^ right.digits) < 0 ? -last : last), places);
 }
 
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {

@@ -64,16 +64,7 @@ const char* fault_of(const char16_t* library) {
     const std::unique_ptr<shr_lib, decltype(&shr_lib_close)> opened(
         shr_lib_open(nullptr, library, SHR_LIB_READ, 0, &refusal), shr_lib_close);
     if (!opened) return reason_of(refusal);
-    struct search {
-        shr_lib* library;
-        bool is_damaged = false;
-    } each{opened.get()};
-    const auto look = [](const shr_lib_entry* entry, void* context) {
-        auto& all = *static_cast<search*>(context);
-        all.is_damaged |= shr_lib_entry_open(all.library, entry->name, SHR_LIB_READ, nullptr) != SHR_LIB_OK;
-    };
-    each.is_damaged |= shr_lib_enum_entries(opened.get(), nullptr, look, &each) != SHR_LIB_OK;
-    return each.is_damaged ? reason_of(shr_lib_refusal::damaged) : nullptr;
+    return shr_lib_check(opened.get()) == SHR_LIB_OK ? nullptr : reason_of(shr_lib_refusal::damaged);
 }
 
 }  // namespace

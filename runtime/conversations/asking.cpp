@@ -16,6 +16,9 @@ namespace {
 
 using clock = std::chrono::steady_clock;
 
+// For an answer that was given in time.
+constexpr std::chrono::milliseconds time_on_the_way(100);
+
 class question {
   public:
     question(COB_THIS* session, HWND asker, HWND partner, bool is_search)
@@ -27,11 +30,14 @@ class question {
     question(const question&) = delete;
     question& operator=(const question&) = delete;
 
-    std::uint32_t number() const { return open_.number; }
+    void put_into(saying& said) const {
+        said.question = open_.number;
+        said.until = std::chrono::duration_cast<std::chrono::milliseconds>(until_.time_since_epoch());
+    }
     const answer& got() const { return open_.got; }
 
     answer wait() {
-        const auto deadline = clock::now() + time_limit();
+        const auto deadline = until_ + time_on_the_way;
         bool shows = false;
         while (open_.got.kind == reply::none && !session_->stop_requested && IsWindow(open_.asker)) {
             if (const std::optional<bool> goes_on = handle_message()) {
@@ -83,13 +89,14 @@ class question {
     COB_THIS* session_;
     session_talk& talk_;
     open_question open_;
+    const clock::time_point until_ = clock::now() + time_limit();
 };
 
 }  // namespace
 
 answer ask(COB_THIS* session, HWND asker, HWND partner, std::uint32_t message, saying said) {
     question asked(session, asker, partner, message == WM_DDE_INITIATE);
-    said.question = asked.number();
+    asked.put_into(said);
     if (!post(partner, asker, message, std::move(said))) return {};
     return asked.wait();
 }
@@ -98,7 +105,7 @@ answer seek(COB_THIS* session, HWND asker, const std::u16string& application, co
     saying wanted{application, topic};
     {
         question asked(session, asker, nullptr, true);
-        wanted.question = asked.number();
+        asked.put_into(wanted);
         for (HWND each : FN_CtlDataListWindows(session))
             if (IsWindow(each) && !(GetWindowLongPtrW(each, GWL_STYLE) & WS_CHILD))
                 SendMessageW(each, WM_DDE_INITIATE, reinterpret_cast<WPARAM>(asker),

@@ -73,11 +73,17 @@ const open_question* take_answer(FN_CTLDATA& window, HWND partner, reply kind, s
     return asked;
 }
 
+// What nobody waits for any more is not agreed on, or it would last without anybody's knowledge.
+bool comes_too_late(const saying& said) {
+    const auto now = std::chrono::steady_clock::now().time_since_epoch();
+    return std::chrono::floor<std::chrono::milliseconds>(now) > said.until;
+}
+
 // In a session all windows are asked, and the first one that serves the topic, or has one inside that does,
 // agrees. From elsewhere only that one is asked.
 void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
     const open_question* const asked = find_question(window.session, client, wanted.question);
-    if (asked && asked->got.kind != reply::none) return;
+    if ((asked && asked->got.kind != reply::none) || comes_too_late(wanted)) return;
     FN_CTLDATA* const server = FN_CtlDataFromHwnd(find_offer(wanted.item, wanted.text));
     if (!server || GetAncestor(server->window, GA_ROOT) != GetAncestor(window.window, GA_ROOT)) {
         if (!asked) answer_with(client, window.window, WM_DDE_ACK, wanted, false);
@@ -142,6 +148,7 @@ constexpr std::uint16_t event_of(std::uint32_t message) {
 
 void serve(const kept_control& window, std::uint32_t message, HWND client, const saying& said) {
     const HWND server = window->window;
+    if (message == WM_DDE_ADVISE && comes_too_late(said)) return;
     if (message != WM_DDE_EXECUTE && !accepts(*window, client, said.item))
         return answer_with(client, server, WM_DDE_ACK, said, false);
     const told_event event(*window, client, message, said);

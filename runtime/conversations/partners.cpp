@@ -29,8 +29,9 @@ HWND window_of(std::uint32_t number) { return reinterpret_cast<HWND>(std::uintpt
 struct header {
     std::uint32_t message, from, to, question, answers, item_length, text_length;
     std::uint8_t agrees, is_known, as_client, as_server;
+    std::int64_t until;
 };
-static_assert(sizeof(header) == 32);
+static_assert(sizeof(header) == 40);
 
 struct link {
     std::unique_ptr<win::stream> pipe;
@@ -50,7 +51,8 @@ struct link {
                           said.agrees,
                           said.is_known,
                           said.as_client,
-                          said.as_server};
+                          said.as_server,
+                          said.until.count()};
         const std::u16string texts = said.item + said.text;
         const std::scoped_lock guard(writing);
         if (pipe->write({reinterpret_cast<const char*>(&head), sizeof head},
@@ -67,6 +69,7 @@ struct link {
         said = {{},
                 {},
                 head.question,
+                std::chrono::milliseconds(head.until),
                 head.answers,
                 head.agrees != 0,
                 head.is_known != 0,
@@ -89,11 +92,15 @@ struct link {
     }
 };
 
-// A window of another program, and those of this one that it has talked with.
+// A window of another program, and those of this one that it has talked with. It stays while messages from it
+// wait in queues, or nobody could answer them.
 struct stand_in {
     std::shared_ptr<link> its_link;
     std::uint32_t window;
     std::vector<HWND> partners;
+    std::shared_ptr<void> waiting = std::make_shared<char>();  // each message has it, too
+
+    bool is_done() const { return window && partners.empty() && waiting.use_count() == 1; }
 };
 
 struct offered_topic {
@@ -115,6 +122,7 @@ struct meeting_place {
         if (its_link->has_ended) return 0;
         for (const auto& [number, each] : stand_ins)
             if (each.window == window && each.its_link == its_link) return number;
+        std::erase_if(stand_ins, [](const auto& entry) { return entry.second.is_done(); });
         if (stand_ins.size() >= first_window - 1) return 0;
         do last_number = last_number % (first_window - 1) + 1;
         while (stand_ins.contains(last_number));
@@ -130,7 +138,7 @@ struct meeting_place {
         std::erase(partners, partner);
         if (message != WM_DDE_TERMINATE || said.question)
             partners.push_back(partner);
-        else if (partners.empty())
+        else if (found->second.is_done())
             stand_ins.erase(found);
     }
 };
@@ -140,10 +148,14 @@ meeting_place& place() {
     return only;
 }
 
-bool post_here(HWND to, HWND from, std::uint32_t message, saying said) {
-    const auto kept = std::make_shared<saying>(std::move(said));
+bool post_here(HWND to, HWND from, std::uint32_t message, saying said, std::shared_ptr<void> sender = {}) {
+    struct posted {
+        saying said;
+        std::shared_ptr<void> sender;
+    };
+    const std::shared_ptr<posted> kept(new posted{std::move(said), std::move(sender)});
     return win::post_message(to, message, reinterpret_cast<WPARAM>(from),
-                             {reinterpret_cast<LPARAM>(kept.get()), kept});
+                             {reinterpret_cast<LPARAM>(&kept->said), kept});
 }
 
 void deliver(const std::shared_ptr<link>& from, const header& head, saying said) {
@@ -153,8 +165,10 @@ void deliver(const std::shared_ptr<link>& from, const header& head, saying said)
     const std::uint32_t number = place().number_for(from, head.from);
     if (number && IsWindow(to)) {
         place().note(number, to, head.message, said);
+        const auto found = place().stand_ins.find(number);
+        std::shared_ptr<void> sender = found == place().stand_ins.end() ? nullptr : found->second.waiting;
         guard.unlock();
-        post_here(to, window_of(number), head.message, std::move(said));
+        post_here(to, window_of(number), head.message, std::move(said), std::move(sender));
         return;
     }
     guard.unlock();

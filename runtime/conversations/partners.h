@@ -7,6 +7,7 @@
 // which lasts as long as both programs do. When one of them ends, its windows take leave of their partners.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -24,9 +25,11 @@ struct saying {
     std::u16string item;         // of WM_DDE_INITIATE: the application
     std::u16string text;         // the data, the command, or the topic
     std::uint32_t question = 0;  // somebody waits for an answer with this number
-    std::uint32_t answers = 0;   // the question that this is the answer to
-    bool agrees = false;         // of an answer
-    bool is_known = false;       // the answer to WM_DDE_INITIATE: the two talk about this already
+    // When that somebody gives up, on the machine's steady clock.
+    std::chrono::milliseconds until = std::chrono::milliseconds::max();
+    std::uint32_t answers = 0;  // the question that this is the answer to
+    bool agrees = false;        // of an answer
+    bool is_known = false;      // the answer to WM_DDE_INITIATE: the two talk about this already
     bool as_client = false, as_server = false;  // of WM_DDE_TERMINATE: what the partner ceases to be
 };
 

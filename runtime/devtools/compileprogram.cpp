@@ -135,12 +135,9 @@ bool suits_runtime(shr_lib* library) {
 
 // Each file gives a source and what is compiled of it; a pipeline is both.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
-    const std::vector<std::u16string> names = entries_of(library, nullptr);
     std::size_t expected = 0;
     for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
-    return names.size() > expected && std::ranges::all_of(names, [&](const std::u16string& each) {
-               return shr_lib_entry_open(library, each.c_str(), SHR_LIB_READ, nullptr) == SHR_LIB_OK;
-           });
+    return entries_of(library, nullptr).size() > expected && shr_lib_check(library) == SHR_LIB_OK;
 }
 
 // In a folder that others may write to, such as /tmp, anybody could put a library beside the sources. It

@@ -108,6 +108,8 @@ ob_status call_description::writeRequest() {
     message made = session_request(kind_of(kind_, is_posted_), getSequenceNo());
     write_call_id(made, session_);
     made.write_uint32(proxy_->getTargetId());
+    // Scripts may run before the same request is sent again.
+    if (!target_->may_send_again()) made.borrow();
     const failure error = kind_ == request_invoke                                    ? write_call(made)
                           : kind_ == request_set_field || kind_ == request_get_field ? write_field(made)
                                                                                      : failure();
@@ -122,8 +124,7 @@ ob_status call_description::writeRequest() {
 failure call_description::write_argument(message& to, const value_record& argument,
                                          const char16_t* declared_class) {
     value_writer writer(to, objects_);
-    if (argument.reference_mode() != value_flag::reference_packet)
-        return writer.write(argument, declared_class);
+    if (!argument.is_packet()) return writer.write(argument, declared_class);
     auto* const packet = argument.pointer<ot_refpak>();
     const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
     if (!variable) return fail(failures::internal);

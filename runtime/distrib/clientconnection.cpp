@@ -4,6 +4,8 @@
 #include "callscopes.h"
 #include "engine.h"
 #include "objectsinmessages.h"
+#include "prototypes.h"
+#include "queries.h"
 #include "remoteobject.h"
 #include "replies.h"
 #include "routineexec.h"
@@ -51,6 +53,12 @@ failure not_when_local() { return fail(failures::not_when_local); }
 
 }  // namespace
 
+client_connection::client_connection(COB_THIS* session, OB_OBJECT* object)
+    : session_(session),
+      object_(object),
+      has_error_script_(ob_does_event_script_exist(session, ob_get_obinst_class_hndl(session, object),
+                                                   system_type::connection::slot::error) != 0) {}
+
 void client_connection::leave_object() {
     object_ = nullptr;
     if (!server_) return;
@@ -86,6 +94,8 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 // ---- the connection
 
 failure client_connection::open_session() {
+    if (server_ && server_->is_open() && server_->talk().is_lost())
+        server_->abandon(fail(failures::connection_lost));
     if (is_local_ || (server_ && server_->is_open())) return fail(failures::already_connected);
     if (same_name(properties.text(property::driver), u"Local")) {
         is_local_ = true;
@@ -200,7 +210,11 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const bool exists = kept;
     ob_clear_instance_ref_no_del(session_, &kept);
     if (!made || !exists) return;
-    if (OB_OBJECT_REMOTE* const remote = as_proxy(made)) remote->setActualClass(local_class.c_str());
+    OB_OBJECT_REMOTE* const remote = as_proxy(made);
+    if (remote && remote->setActualClass(local_class.c_str()) < 0) {
+        last_error = fail(failures::no_such_class, {local_class});
+        return;
+    }
     static_cast<OB_OBJECT_SYSTEM*>(proxy)->transferReferences(made);
 }
 

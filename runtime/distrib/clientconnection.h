@@ -13,7 +13,7 @@ namespace distrib {
 
 class client_connection final : public connection_settings, public failure_handler {
   public:
-    client_connection(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
+    client_connection(COB_THIS* session, OB_OBJECT* object);
 
     void leave_object() override;
     void connect();
@@ -30,6 +30,7 @@ class client_connection final : public connection_settings, public failure_handl
 
   private:
     ob_status handle(const failure& why, value_record* substitute) override;
+    bool may_send_again() const override { return has_error_script_; }
     void disconnected(const failure& why) override;
     // routine_ran when the event has a script; it tells the action.
     std::uint32_t fire_error(const failure& why, std::int16_t& action, value_record* substitute);
@@ -44,7 +45,8 @@ class client_connection final : public connection_settings, public failure_handl
     OB_OBJECT* create_locally(const std::u16string& class_name);
 
     COB_THIS* const session_;
-    OB_OBJECT* object_;                    // null when it has ended
+    OB_OBJECT* object_;  // null when it has ended
+    const bool has_error_script_;
     slots::counted<peer_session> server_;  // while it is connected
     bool is_local_ = false;
     privilege privilege_ = privilege::none;

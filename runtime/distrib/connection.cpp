@@ -5,12 +5,10 @@
 
 namespace distrib {
 
-// Of replies to requests that no service understands.
+// The service in replies to requests that no service understands.
 static constexpr std::uint8_t no_service = 255;
 
-static std::uint32_t size_of(const message& traced) {
-    return static_cast<std::uint32_t>(traced.bytes().size());
-}
+static std::uint32_t size_of(const message& traced) { return static_cast<std::uint32_t>(traced.size()); }
 
 connection::connection(std::shared_ptr<connection_trace> trace, std::weak_ptr<listener> accepted_by)
     : number_(shr_new_sequence_number()),
@@ -45,6 +43,7 @@ failure connection::start(std::unique_ptr<link> opened) {
 failure connection::send(message_pointer sent) {
     if (!link_) return fail(failures::not_connected);
     last_activity_ = GetTickCount();
+    if (!link_->can_borrow()) sent = without_lent_parts(std::move(sent));
     failure error = link_->send(sent);
     const message_header& header = sent->header();
     trace_->message(trace_messages, 26309,

@@ -150,6 +150,7 @@ void conversation::close() {
 }
 
 void conversation::connection_lost() {
+    is_lost_ = true;
     end_waits(fail(failures::connection_lost));
     end_after_loss();
 }

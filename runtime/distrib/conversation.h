@@ -7,6 +7,7 @@
 // them as often as they were handed out, since each proxy gives back its own count.
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <unordered_map>
 #include <unordered_set>
@@ -58,6 +59,8 @@ class conversation : public service {
     void take_reply(message_pointer reply) final;
     void connection_lost() final;
     bool is_busy() override;
+    // Also before the session has been told.
+    bool is_lost() const { return is_lost_; }
 
   protected:
     // The session stays the caller's, who takes it away again before it ends.
@@ -77,6 +80,7 @@ class conversation : public service {
     void deliver(std::uint32_t sequence, message_pointer reply, failure error = {});
 
     connection& link_;
+    std::atomic<bool> is_lost_{false};
 
     std::mutex session_lock_;
     OB_ILOCAL_SESSION* session_ = nullptr;

@@ -82,7 +82,7 @@ std::string_view shown_part(const message& shown) {
 void trace_block(connection_trace& trace, const message& block, std::uint32_t counts, std::uint32_t data,
                  std::uint16_t text) {
     if (!trace.is_on(counts | data)) return;
-    trace.message(counts, text, {static_cast<std::uint32_t>(block.bytes().size()), GetCurrentThreadId()});
+    trace.message(counts, text, {static_cast<std::uint32_t>(block.size()), GetCurrentThreadId()});
     trace.message(data, static_cast<std::uint16_t>(text + 1), {});
     trace.dump(data, shown_part(block));
 }

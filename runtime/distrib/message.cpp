@@ -188,8 +188,39 @@ void message::write_bytes(std::string_view bytes) {
 }
 
 void message::write_blob(std::string_view bytes) {
+    constexpr std::size_t worth_lending = 32 * 1024;
     write_uint32(static_cast<std::uint32_t>(bytes.size()));
-    write_bytes(bytes);
+    if (borrows_ && bytes.size() >= worth_lending)
+        lent_.push_back({bytes_.size(), bytes});
+    else
+        write_bytes(bytes);
+}
+
+std::size_t message::size() const {
+    std::size_t all = bytes_.size();
+    for (const lent_part& each : lent_) all += each.bytes.size();
+    return all;
+}
+
+std::string_view message::from(std::size_t place) const {
+    std::size_t passed = 0;  // of the own bytes
+    for (const lent_part& each : lent_) {
+        const std::size_t before = each.place - passed;
+        if (place < before) return bytes().substr(passed + place, before - place);
+        place -= before;
+        if (place < each.bytes.size()) return each.bytes.substr(place);
+        place -= each.bytes.size();
+        passed = each.place;
+    }
+    return bytes().substr(passed + place);
+}
+
+message_pointer without_lent_parts(message_pointer message) {
+    if (!message->has_lent_parts()) return message;
+    message_bytes all;
+    all.reserve(message->size());
+    while (all.size() < message->size()) all += message->from(all.size());
+    return std::make_shared<const distrib::message>(std::move(all));
 }
 
 }  // namespace distrib

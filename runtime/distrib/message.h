@@ -11,6 +11,9 @@
 // reader's operation of the same name reads.
 //
 // A message is written by one thread and never changes once it has been sent: then threads share it.
+//
+// Large blobs may be lent to a message instead of being copied. They only need to last until it has been
+// sent, since links that can't send them at once take a copy.
 #pragma once
 
 #include <cstdint>
@@ -18,6 +21,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "shr/datetime.h"
 #include "shr/decimal.h"
@@ -105,9 +109,16 @@ class message {
     // 0, or what is wrong with the header, which is then empty.
     ob_status header_status() const { return header_status_; }
     const message_header& header() const { return header_; }
+    // Without what is lent.
     std::string_view bytes() const { return bytes_; }
+    // The whole is as long, and this stands there, as far as it lies together.
+    std::size_t size() const;
+    std::string_view from(std::size_t place) const;
+    bool has_lent_parts() const { return !lent_.empty(); }
     message_reader body() const;
 
+    // Blobs that are written afterwards may be lent.
+    void borrow() { borrows_ = true; }
     void write_byte(std::uint8_t value) { write_number(value, 1); }
     void write_boolean(bool value) { write_byte(value); }
     void write_uint16(std::uint16_t value) { write_number(value, 2); }
@@ -124,14 +135,23 @@ class message {
     void write_bytes(std::string_view bytes);
 
   private:
+    struct lent_part {
+        std::size_t place;  // among the own bytes
+        std::string_view bytes;
+    };
+
     explicit message(const message_header& header);
     void write_number(std::uint64_t value, std::size_t size);
 
     message_bytes bytes_;
+    std::vector<lent_part> lent_;
+    bool borrows_ = false;
     message_header header_;
     ob_status header_status_ = status::ok;
 };
 
 using message_pointer = std::shared_ptr<const message>;
+// The message, or one with copies of what was lent to it.
+message_pointer without_lent_parts(message_pointer message);
 
 }  // namespace distrib

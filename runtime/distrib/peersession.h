@@ -15,6 +15,8 @@ class failure_handler {
     virtual ~failure_handler() = default;
     // status::ok to go on with the value, status::send_again, or a failure when the error has been raised.
     virtual ob_status handle(const failure& why, value_record* substitute) = 0;
+    // False when handle() never answers status::send_again.
+    virtual bool may_send_again() const = 0;
     // The other end has gone, or wants no more.
     virtual void disconnected(const failure& why) = 0;
 };
@@ -45,6 +47,10 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
     // The other end is gone already.
     void abandon(const failure& why);
     ob_status handle(const failure& why, value_record* substitute);
+    bool may_send_again() const {
+        const std::shared_ptr<failure_handler> asked = handler_.lock();
+        return asked && asked->may_send_again();
+    }
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t AddRef() override { return ++count_; }
@@ -52,15 +58,15 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return id_; }
     std::uint32_t isBusy() override { return 0; }
-    ob_status close() override { return status::fail; }
+    void close() override {}  // the connection ends it
     ob_status createObject(const char16_t*, OB_OBJECT** object) override {
         *object = nullptr;
         return status::fail;
     }
     ob_status addRequest(OB_REQUEST* request) override;
-    ob_status addProxy(OB_OBJECT* object) override { return proxies_.add(object); }
-    ob_status removeProxy(OB_OBJECT* object) override { return proxies_.remove(object); }
-    ob_status destroyProxies() override;
+    void addProxy(OB_OBJECT* object) override { proxies_.add(object); }
+    void removeProxy(OB_OBJECT* object) override { proxies_.remove(object); }
+    void destroyProxies() override;
     void releaseAllReferences() override { destroyProxies(); }
     OB_ISESSION* getTarget() override { return this; }
 

@@ -34,7 +34,7 @@ struct outgoing {
     message_pointer content;  // null for records alone
 
     std::string_view head_bytes() const { return {reinterpret_cast<const char*>(&head), sizeof head}; }
-    std::string_view bytes() const { return content ? content->bytes() : std::string_view(); }
+    std::size_t size() const { return sizeof head + (content ? content->size() : 0); }
 };
 
 class socket_end final : public win::waiting_reader, public std::enable_shared_from_this<socket_end> {
@@ -50,8 +50,9 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         return run([self = shared_from_this()] { self->receive(); });
     }
     bool send(message_pointer sent) {
-        const record head{static_cast<std::uint32_t>(sent->bytes().size()), 1};
+        const record head{static_cast<std::uint32_t>(sent->size()), 1};
         std::unique_lock guard(lock_);
+        if (has_writer_) sent = without_lent_parts(std::move(sent));
         if (is_closed_ || !put({head, std::move(sent)})) return false;
         if (has_writer_ || waiting_.empty()) return true;
         has_writer_ = true;
@@ -128,11 +129,11 @@ bool socket_end::put(outgoing added) {
 bool socket_end::write_what_fits() {
     while (!waiting_.empty()) {
         const outgoing& first = waiting_.front();
-        std::string_view head = first.head_bytes(), bytes = first.bytes();
-        const std::size_t size = head.size() + bytes.size(), of_head = std::min(written_, head.size());
+        std::string_view head = first.head_bytes();
+        const std::size_t of_head = std::min(written_, head.size());
         head.remove_prefix(of_head);
-        bytes.remove_prefix(written_ - of_head);
-        const std::int64_t count = stream_->write_some(head, bytes);
+        const std::int64_t count = stream_->write_some(
+            head, first.content ? first.content->from(written_ - of_head) : std::string_view());
         if (count < 0) {
             trace_failure(21003);
             is_broken_ = true;
@@ -141,7 +142,7 @@ bool socket_end::write_what_fits() {
         }
         if (!count) return true;
         written_ += static_cast<std::size_t>(count);
-        if (written_ < size) continue;
+        if (written_ < first.size()) continue;
         written_ = 0;
         waiting_.pop_front();
     }
@@ -162,6 +163,8 @@ void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uin
 // To a thread, which also sees to it that the other end takes no longer than it may when this one has closed.
 bool socket_end::leave_rest() {
     if (!has_writer_ && (is_closed_ || !waiting_.empty())) {
+        for (outgoing& each : waiting_)
+            if (each.content) each.content = without_lent_parts(std::move(each.content));
         has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
         if (!has_writer_) return stream_->stop(), false;
     }
@@ -248,6 +251,7 @@ class socket_link final : public link {
         trace_sent(*trace_, *sent);
         return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
     }
+    bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
     std::shared_ptr<win::waiting_reader> reader() override { return end_; }
 

@@ -125,6 +125,49 @@ void tell_place(COB_THIS* session, OB_OBJECT* exception) {
     set_place(session, exception, running_place(session));
 }
 
+namespace {
+
+struct placed_name {
+    std::uint32_t field;
+    const char16_t* text;
+};
+std::array<placed_name, 3> names_of(const rt_error_record& place) {
+    return {{{runtimeerror::field::groupname, place.group_name},
+             {runtimeerror::field::objectname, place.class_name},
+             {runtimeerror::field::routinename, place.routine_name}}};
+}
+
+}  // namespace
+
+bool place_new_error(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
+    for (const placed_name& name : names_of(place)) {
+        const std::u16string_view text = name.text;
+        value_record& record = exception->fields[name.field];
+        auto* cell = static_cast<char16_t*>(shr_heap_alloc_measured(
+            session->heap, (text.size() + 1) * sizeof(char16_t), session->value_subpool));
+        if (!cell || !values::owns_text(record)) return shr_heap_free(session->heap, cell), false;
+        text.copy(cell, text.size());
+        cell[text.size()] = 0;
+        *shr_heap_measure(cell).number = static_cast<std::uint32_t>(text.size());
+        shr_heap_free(session->heap, record.pointer<void>());
+        record.set_pointer(cell);
+    }
+    exception->fields[runtimeerror::field::line].bits = place.line;
+    return true;
+}
+
+bool change_line(OB_OBJECT* exception, const rt_error_record& place) {
+    value_record& line = exception->fields[runtimeerror::field::line];
+    const auto is_there = [](const placed_name& name, const value_record& record) {
+        return values::owns_text(record) && !record.is_null() &&
+               std::u16string_view(record.pointer<char16_t>()) == name.text;
+    };
+    for (const placed_name& name : names_of(place))
+        if (line.is_null() || !is_there(name, exception->fields[name.field])) return false;
+    line.bits = place.line;
+    return true;
+}
+
 void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number) {
     using field = system_type::error::field;
     OB_OBJECT* variable = error_variable(session);

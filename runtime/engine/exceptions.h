@@ -6,6 +6,7 @@
 // place whose exception is destroyed becomes null.
 #pragma once
 
+#include "engine.h"
 #include "session.h"
 
 enum class try_state : std::uint32_t { in_body, in_catch, in_finally, finished };
@@ -48,6 +49,11 @@ namespace engine {
 void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
 // A runtime error gets the place that runs now.
 void tell_place(COB_THIS* session, OB_OBJECT* exception);
+// The same for one that has just been made, and whose texts nobody else knows. No error is raised; false when
+// there is no memory.
+bool place_new_error(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place);
+// Of a runtime error that is in this routine already. False, and nothing has happened, when it is not.
+bool change_line(OB_OBJECT* exception, const rt_error_record& place);
 // The place that the exception leaves becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);
 

@@ -49,6 +49,7 @@ class item final : public IOV_RSItemData {
 // Answers whether the bytes are a number of the type.
 bool read_number(const item& given, OVType type, double& number) {
     switch (given.size()) {
+        case 1: number = given.as<std::uint8_t>(); return true;
         case 2: number = type == ov_uint ? given.as<std::uint16_t>() : given.as<std::int16_t>(); return true;
         case 4:
             if (type == ov_real)
@@ -58,13 +59,16 @@ bool read_number(const item& given, OVType type, double& number) {
             else
                 number = given.as<std::int32_t>();
             return true;
-        case 8: number = given.as<double>(); return type == ov_double;
+        case 8:
+            number = type == ov_longlong ? static_cast<double>(given.as<std::int64_t>()) : given.as<double>();
+            return type == ov_longlong || type == ov_double;
         default: return false;
     }
 }
 
 bool is_number(OVType type) {
-    constexpr OVType numbers[] = {ov_int, ov_long, ov_real, ov_double, ov_boolean, ov_uint, ov_ulong};
+    constexpr OVType numbers[] = {ov_int,  ov_long,  ov_real, ov_double,  ov_boolean,
+                                  ov_uint, ov_ulong, ov_byte, ov_longlong};
     return std::ranges::find(numbers, type) != std::end(numbers);
 }
 

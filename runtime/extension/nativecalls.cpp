@@ -26,16 +26,21 @@ bool is_lifetime_event(const ob_prototype& prototype) {
     return prototype.is_event() && prototype.slot <= kernobject::slot::destroy;
 }
 
-// Of the ancestors from the same library.
+// Counts those of the ancestors from the same library. Methods of one class mostly name the same one.
 OVId count_inherited_methods(const std::shared_ptr<library>& its_library, const OB_RUNTIME_CLASS* its_class) {
     OVId all = 0;
+    std::u16string_view asked;
+    bool is_same = false;
     for (const OB_RUNTIME_CLASS* each = its_class->ancestor; each; each = each->ancestor) {
         OVId own = 0;
         for (const ob_prototype& method :
              std::span(each->record->prototypes, each->record->ext->prototype_count))
-            if (method.kind() == routine_extension && !is_lifetime_event(method) &&
-                library::load(library_of(each->group, method)) == its_library)
-                own = std::max(own, static_cast<OVId>(method.module_index + 1));
+            if (method.kind() == routine_extension && !is_lifetime_event(method)) {
+                const char16_t* const path = library_of(each->group, method);
+                if (path != asked) is_same = library::load(path) == its_library;
+                asked = path;
+                if (is_same) own = std::max(own, static_cast<OVId>(method.module_index + 1));
+            }
         all = static_cast<OVId>(all + own);
     }
     return all;
@@ -91,7 +96,8 @@ class lifetime_event {
   private:
     void run(OB_RUNTIME_CLASS* its_class, std::uint16_t slot) {
         value_record result{};
-        ob_invoke_native_method(its_class, session_.session, object_, slot, 0, nullptr, &result);
+        // What it throws is pending.
+        (void)ob_invoke_native_method(its_class, session_.session, object_, slot, 0, nullptr, &result);
     }
     bool make_object() {
         const library& its_library = *class_.library;

@@ -26,7 +26,8 @@ void set_text(IOV_RSItemData& target, std::u16string_view text) {
 template <typename Whole>
 Whole whole(double number) {
     const double cut = std::trunc(number);
-    return cut >= std::numeric_limits<Whole>::min() && cut <= std::numeric_limits<Whole>::max()
+    return cut >= std::numeric_limits<Whole>::min() &&
+                   cut < std::ldexp(1.0, std::numeric_limits<Whole>::digits)
                ? static_cast<Whole>(cut)
                : std::numeric_limits<Whole>::min();
 }
@@ -38,6 +39,8 @@ void set_number(IOV_RSItemData& target, OVType type, double number) {
         case ov_ulong: return set(target, whole<std::uint32_t>(number));
         case ov_real: return set(target, static_cast<float>(number));
         case ov_double: return set(target, number);
+        case ov_byte: return set(target, whole<std::uint8_t>(number));
+        case ov_longlong: return set(target, whole<std::int64_t>(number));
         default: return set(target, whole<std::int32_t>(number));
     }
 }
@@ -95,6 +98,8 @@ class result_accessor final : public IOV_ResultSetAccessor {
             case ov_long:
             case ov_ulong:
             case ov_boolean:
+            case ov_byte:
+            case ov_longlong:
             case ov_real:
             case ov_double: return give_number(row, column, type, *target);
             case ov_blob: return true;

@@ -18,4 +18,9 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 // The value has one.
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
+// An unbounded array for the same items, without any.
+ob_array* make_empty_twin(const ob_array& array);
+// False when an item leads to something else: the array is still there then, though some items may be empty.
+bool free_plain_array(COB_THIS* session, ob_array* array);
+
 }  // namespace values

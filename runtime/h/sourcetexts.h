@@ -38,6 +38,9 @@ bool for_each_own_routine(ob_class_entry& record, Visit visit) {
 
 // Whether the group holds any text of its source.
 bool has_source_texts(const ob_group* group);
+// 2 when the text begins as the script of the routine does, 1 when only the name is the same, else 0.
+std::uint32_t likeness_of_script(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
+                                 const char16_t* text);
 bool is_structure(const ob_group* group, const ob_class_entry& record);
 
 }  // namespace objmgr

@@ -78,7 +78,8 @@ OVRESULT OVScriptDefLocal::GetSource(OVIString** source) {
     const ob_pcode_blk* code = script ? script->pcode : nullptr;
     std::u16string text;
     if (code && code->table_count)
-        text = session_->sources().text_at(runtime(), found.owner.group, code->table[0].line);
+        text =
+            session_->sources().text_of(runtime(), found.owner.group, *found.prototype, code->table[0].line);
     return CreateOVIString(text.c_str(), source);
 }
 

@@ -4,6 +4,7 @@
 #include "librarylist.h"
 #include "shr/library.h"
 #include "sources.h"
+#include "sourcetexts.h"
 
 namespace reflection {
 
@@ -29,15 +30,26 @@ void script_sources::read(COB_THIS* runtime, const ob_group* group) {
     for (std::uint32_t i = 0; texts && i < count; ++i) {
         shr::heap_owner each(runtime->heap, texts.get()[i]);
         if (each && (found[i].kind == source_event || found[i].kind == source_function))
-            blocks_.push_back({found[i].first_line, found[i].last_line, each.get()});
+            blocks_.push_back(
+                {found[i].kind == source_event, found[i].first_line, found[i].last_line, each.get()});
     }
 }
 
-std::u16string script_sources::text_at(COB_THIS* runtime, const ob_group* group, std::uint32_t line) {
+std::u16string script_sources::text_of(COB_THIS* runtime, ob_group* group, const ob_prototype& routine,
+                                       std::uint32_t line) {
     if (group->id != group_id_) read(runtime, group);
-    for (const block& each : blocks_)
-        if (line >= each.first_line && line <= each.last_line) return each.text;
-    return {};
+    const block* best = nullptr;
+    std::uint32_t highest = 0;
+    for (const block& each : blocks_) {
+        const std::uint32_t likeness =
+            each.is_event == routine.is_event()
+                ? objmgr::likeness_of_script(runtime, group, routine, each.text.c_str())
+                : 0;
+        const bool has_line = line >= each.first_line && line <= each.last_line;
+        if (const std::uint32_t rank = likeness ? 2 * likeness + has_line : 0; rank > highest)
+            best = &each, highest = rank;
+    }
+    return best ? best->text : std::u16string();
 }
 
 }  // namespace reflection

@@ -1,5 +1,8 @@
 // The texts of scripts, as they stand in the source entries of the library. The text of the entry that was
 // asked for last is kept, cut into its blocks.
+//
+// Somebody may have changed the source since the entry was compiled or read. So the first words tell whose
+// script a text is, and the line only decides between those of one name.
 #pragma once
 
 #include <string>
@@ -11,12 +14,14 @@ namespace reflection {
 
 class script_sources {
   public:
-    // The script that has the line; empty when there is none, or no source.
-    std::u16string text_at(COB_THIS* runtime, const ob_group* group, std::uint32_t line);
+    // The routine's script, which had the line when it was compiled; empty when there is none, or no source.
+    std::u16string text_of(COB_THIS* runtime, ob_group* group, const ob_prototype& routine,
+                           std::uint32_t line);
     void clear() { group_id_ = no_index; }
 
   private:
     struct block {
+        bool is_event;
         std::uint32_t first_line, last_line;
         std::u16string text;
     };

@@ -116,14 +116,15 @@ TEST(Pictures, IconsHoldTheirSizes) {
     EXPECT_EQ(sheet.at({47, 47}), blue);
 }
 
-// A file that ends early or lies about itself gives no picture, or one, but no crash.
 TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     std::atomic<int> drawn = 0;
     const picture stripes(4, [&drawn](painter& on, int pixels) {
         ++drawn;
         on.fill({0, 0, pixels, pixels / 2}, red);
     });
-    EXPECT_EQ(drawn, 0);  // until somebody looks
+    EXPECT_EQ(drawn, 0) << "nobody has looked";
+    EXPECT_EQ(stripes.at({0, 1}), red);
+    EXPECT_EQ(stripes.pixels().data(), stripes.for_size({4, 4}).pixels().data());
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([&stripes] {
@@ -136,7 +137,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
             }
         });
     for (std::thread& each : threads) each.join();
-    EXPECT_EQ(drawn, 16);
+    EXPECT_EQ(drawn, 17);
     // In the middle of a longer area, and never larger than anybody can see.
     const picture& wide = stripes.for_size({30, 10});
     EXPECT_EQ(wide.at({9, 0}), transparent);
@@ -144,6 +145,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     EXPECT_LE(stripes.for_size({INT_MAX, INT_MAX}).area().width, 256);
 }
 
+// A file that ends early or lies about itself gives no picture, or one, but no crash.
 TEST(Pictures, DamagedFilesAreRefused) {
     const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
     for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red))}) {

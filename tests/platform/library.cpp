@@ -115,6 +115,8 @@ TEST_F(Library, PatternsMatchWholeNames) {
     EXPECT_EQ(list(lib, u".+\\.win$"), u"b.win() a.WIN() ");
     EXPECT_EQ(list(lib, u".*\\.srw"), u"b.srw() ");
     EXPECT_EQ(list(lib, u"[ab]\\.(win|srw)"), u"b.win() a.WIN() b.srw() ");
+    EXPECT_EQ(list(lib, u".*\\.(wi|in|srw|wink)"), u"b.srw() x.wink() ");
+    EXPECT_EQ(list(lib, u".+(win|nk)"), u"b.win() a.WIN() x.wink() ");
     EXPECT_EQ(list(lib, u"(", SHR_LIB_FAILED), u"");
 }
 
@@ -402,6 +404,16 @@ TEST_F(Library, FilesWithoutChecksumsGetThemWhenTheyAreWrittenTo) {
     auto lib = open(path, SHR_LIB_READ);
     EXPECT_EQ(get(lib, u"a") + get(lib, u"b") + get(lib, u"c"), "onethree");
     EXPECT_EQ(list(lib, nullptr), u"a(first) b() c() ");
+}
+
+TEST_F(Library, OneWrongByteShows) {
+    for (const char16_t* name : {u"a", u"b"}) put(open(path), name, std::string(30'000, 'x'));
+    const std::string good = file_bytes(folder / "first.ovl");
+    EXPECT_EQ(shr_lib_check(open(path).get()), SHR_LIB_OK);
+    std::string damaged = good;
+    damaged[good.rfind("xxx")] = 'y';
+    std::ofstream(folder / "first.ovl", std::ios::binary | std::ios::trunc) << damaged;
+    EXPECT_EQ(shr_lib_check(open(path).get()), SHR_LIB_DAMAGED);
 }
 
 // A record that begins at the end of a page and claims to go on. In an image that may be the end of all

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,13 @@ shr_dec decimal(const std::string& text) {
     return value;
 }
 
+// With so many places in the divisor that nothing is small.
+shr_dec* divide_at_length(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    shr_dec divisor;
+    shr_dec_round(&divisor, b, 18);
+    return shr_dec_div(result, a, &divisor);
+}
+
 TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
     int answered = 0;
     auto check = [&](const std::string& what, const shr_dec& operand, auto quick, auto full) {
@@ -44,13 +52,38 @@ TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
             const shr_dec b = decimal(right);
             for (auto [quick, full] : {std::pair{&small::add, &shr_dec_add},
                                        {&small::subtract, &shr_dec_sub},
-                                       {&small::multiply, &shr_dec_mul}})
+                                       {&small::multiply, &shr_dec_mul},
+                                       {&small::divide, &divide_at_length}})
                 check(
                     left + " and " + right, a, [&, quick = quick](shr_dec& r) { return quick(r, r, b); },
                     [&, full = full](shr_dec* r) { full(r, r, &b); });
         }
     }
     EXPECT_GT(answered, 1500);
+}
+
+TEST(SmallDecimal, DividesAndRoundsAsOneAfterTheOther) {
+    int answered = 0;
+    auto check = [&](const shr_dec& a, const shr_dec& b, unsigned places) {
+        shr_dec result, expected;
+        if (!small::divide_rounding(result, a, b, places)) return;
+        ++answered;
+        EXPECT_TRUE(shr_dec_div(&expected, &a, &b));
+        shr_dec_round(&expected, &expected, static_cast<int>(places));
+        EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0);
+    };
+    for (const std::string& left : edges())
+        for (const std::string& right : edges())
+            for (unsigned places : {0, 2, 7, 15}) check(decimal(left), decimal(right), places);
+    std::mt19937_64 random(1);
+    for (int i = 0; i < 100000; ++i) {
+        shr_dec a, b;
+        auto digits = [&] { return static_cast<std::int64_t>(random() >> random() % 64 >> 1); };
+        small::put_together(a, digits(), random() % 10);
+        small::put_together(b, i % 3 ? digits() : 1 << i % 8, random() % 10);
+        check(a, b, random() % 6);
+    }
+    EXPECT_GT(answered, 50000);
 }
 
 }  // namespace

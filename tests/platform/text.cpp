@@ -9,13 +9,14 @@
 #include <vector>
 
 #include "shr/collate.h"
+#include "shr/sametext.h"
 
 using shr::case_rule;
 
 namespace {
 
 std::u16string random_text(std::mt19937& random, std::u16string_view units) {
-    std::u16string text(random() % 6, u' ');
+    std::u16string text(random() % (random() % 4 ? 6 : 12), u' ');
     for (char16_t& unit : text) unit = units[random() % units.size()];
     return text;
 }
@@ -36,6 +37,9 @@ void compare_with_icu(const std::u16string& a, const std::u16string& b) {
     ASSERT_EQ(shr_text_compare(a.c_str(), b.c_str()),
               shr::compare_by_icu(a.c_str(), b.c_str(), case_rule::counts))
         << printable(a) << "/ " << printable(b);
+    if (int equal = shr::tell_equality(a.c_str(), b.c_str()); equal >= 0) {
+        ASSERT_EQ(equal, !shr_text_compare(a.c_str(), b.c_str())) << printable(a) << "/ " << printable(b);
+    }
     ASSERT_EQ(shr_text_compare_no_case(a.c_str(), b.c_str()),
               shr::compare_by_icu(a.c_str(), b.c_str(), case_rule::ignored))
         << printable(a) << "/ " << printable(b);

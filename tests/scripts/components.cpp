@@ -19,7 +19,7 @@ using held = slots::counted<T>;
 
 held<OVIString> string(const char16_t* text) {
     OVIString* made = nullptr;
-    CreateOVIString(text, &made);
+    EXPECT_EQ(CreateOVIString(text, &made), 0);
     return held<OVIString>::adopt(made);
 }
 
@@ -219,7 +219,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     component used(program.library());
     auto make = [&](std::initializer_list<std::pair<std::int32_t, std::int32_t>> bounds, std::uint32_t type) {
         OVIArrayBoundsList* list = nullptr;
-        CreateOVIArrayBoundsList(&list);
+        EXPECT_EQ(CreateOVIArrayBoundsList(&list), 0);
         auto owner = held<OVIArrayBoundsList>::adopt(list);
         for (auto [lower, upper] : bounds) {
             OVIArrayBounds* each = nullptr;
@@ -227,7 +227,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
             list->Add(held<OVIArrayBounds>::adopt(each).get());
         }
         OVIArray* made = nullptr;
-        CreateOVIArray(list, type, used.session.get(), &made);
+        EXPECT_EQ(CreateOVIArray(list, type, used.session.get(), &made) == 0, made != nullptr);
         return held<OVIArray>::adopt(made);
     };
     EXPECT_FALSE(make({}, OV_LONG));
@@ -292,13 +292,19 @@ TEST(Components, TakeNoObjectsOfAnotherSession) {
     EXPECT_EQ(other.call(stranger, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
 }
 
-// The global variable of the program keeps a definition to the end.
+// The global variable of the program keeps a definition to the end. Somebody compiles the library anew before
+// its scripts are read, with one more in front.
 TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
-    script_program bank(source_folder("/examples/bank")), program("reflection/components");
-    ASSERT_TRUE(bank && program);
+    const std::string bank = source_folder("/examples/bank"), first = "public subroutine withdraw";
+    const script_program before(bank), program("reflection/components"),
+        after(bank, {{first, "public subroutine more ()\n    owner = \"\"\nend subroutine\n\n" + first}});
+    ASSERT_TRUE(before && after && program);
     script_run run(program);
     ASSERT_TRUE(run);
-    std::filesystem::copy(bank.library(), run.folder() / "bank.ovl");
+    const std::filesystem::path library = run.folder() / "bank.ovl";
+    std::filesystem::copy(before.library(), library);
+    EXPECT_EQ(run.call("find"), "string savings");
+    std::filesystem::copy(after.library(), library, std::filesystem::copy_options::overwrite_existing);
     EXPECT_EQ(run.call("look_into"), "string savings < account: owner balance fee rate withdraw");
 }
 

@@ -123,7 +123,8 @@ class ByHandThreads : public ConnectionThreads {
 
     class client {
       public:
-        client() : stream_(win::connect_pipe(win::from_utf8(replaced().at("@NAME@")))) {
+        explicit client(std::unique_ptr<win::stream> stream) : stream_(std::move(stream)) {}
+        client() : client(win::connect_pipe(win::from_utf8(replaced().at("@NAME@")))) {
             EXPECT_TRUE(stream_);
         }
         void send(const std::string& message) {
@@ -137,6 +138,9 @@ class ByHandThreads : public ConnectionThreads {
             if (!stream_->read_all({reinterpret_cast<char*>(record), sizeof record}) || !record[0]) return "";
             std::string message(record[0], '\0');
             return stream_->read_all(message) ? message[8] + message.substr(10, 4) + message.substr(18) : "";
+        }
+        void answer(const std::string& received, const std::string& body) {
+            send("\0\x12SMIMSG\3\0"s + received.substr(1, 4) + number(0) + body);
         }
         std::string ask(const std::string& message) {
             send(message);
@@ -303,6 +307,23 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
 }
 
+TEST_P(ByHandThreads, ServersMayVanish) {
+    const script_program program("connections/lost.sru", replaced());
+    const auto door = win::listen_pipe(win::from_utf8(replaced().at("@NAME@")));
+    ASSERT_TRUE(program && door);
+    std::thread server([&door] {
+        while (auto stream = door->accept()) {
+            client guest(std::move(stream));
+            guest.answer(guest.receive(), header(130) + number(7) + "\1");
+            guest.receive();
+        }
+    });
+    script_run run(program);
+    EXPECT_EQ(run.call("connect_again"), "string 0 87 0 87 ");
+    door->stop();
+    server.join();
+}
+
 // Each call of theirs calls them back.
 TEST_P(ByHandThreads, FiftyClientsCallWhileTheServerStops) {
     constexpr int count = 50;
@@ -322,7 +343,7 @@ TEST_P(ByHandThreads, FiftyClientsCallWhileTheServerStops) {
             for (calling++; !told.empty(); told = one.receive()) {
                 const bool is_call = told[0] == 0 && told.substr(5, 12) == header(6);
                 if (is_call)
-                    one.send("\0\x12SMIMSG\3\0"s + told.substr(1, 4) + number(0) + answer);
+                    one.answer(told, answer);
                 else if (told[0] == 3)
                     one.send(asked);
             }

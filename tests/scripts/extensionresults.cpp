@@ -111,6 +111,8 @@ TEST_F(ExtensionResults, ComeBackAsTheyWereGiven) {
                  {u"boolean", ov_boolean, {stored(std::int32_t{1}), {}}},
                  {u"real", ov_real, {stored(1.5f), {}}},
                  {u"double", ov_double, {stored(2.25), {}}},
+                 {u"byte", ov_byte, {stored(std::uint8_t{200}), {}}},
+                 {u"longlong", ov_longlong, {stored(std::int64_t{-9'000'000'000'000'000}), {}}},
                  {u"decimal", ov_decimal, {text(u"-12345678901234567890.25"), {}}},
                  {std::u16string(2000, u'ü'), ov_string, {text(u"größer"), {}}},
                  {u"date", ov_date, {stored(day), {}}},

@@ -29,7 +29,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Enter");
         EXPECT_EQ(told(), u"customer1=Eve row2 ");
 
-        // Of each kind by keys alone, and an old text that comes back.
+        // An item of each kind is given by keys alone, and an old text comes back.
         user.press("Shift+Tab Ctrl+Home Home Tab Tab F2");
         show(user, "date");
         user.type(u"20260317");
@@ -50,6 +50,10 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.type(u"-1");
         user.press("Down");
         show(user, "refused");
+        user.press("Escape Escape Home Right Right F2 Ctrl+A");
+        user.type(u"33");
+        user.press("F9");
+        show(user, "date-refused");
         user.click(u"Save");
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
@@ -87,9 +91,10 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         // By pointer: the list scrolls, and a click beside it changes nothing.
         user.click({window, {100, 80}});
         user.click({window, {414, 280}});
+        user.wheel({window, {200, 180}}, -1);
         show(user, "scrolled");
         user.click({window, {100, 180}});
-        EXPECT_EQ(told(), u"open closed client3=146 ");
+        EXPECT_EQ(told(), u"open closed client3=16 ");
         user.click({window, {100, 80}});
         user.click({window, {480, 250}});
         show(user, "closed");
@@ -150,10 +155,11 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             },
             [&] { user.type(u"x"); },
             [&] { user.press("Up Escape Left"); },
+            // A list of values, or another Gridlet.
             [&] {
-                user.click({window, {480, 60}});
-            },  // opens a list
-            [&] { user.press("Down Enter"); },
+                user.click({window, {steps % 2 ? 480 : 830, 60}});
+            },
+            [&] { user.press(steps % 2 ? "Down Enter" : "Down Tab"); },
             [&] { user.press("Escape Home"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Enter"); },

@@ -87,6 +87,13 @@ TEST_F(Talks, WithPartnersThatDoNotAnswer) {
     killer.join();
 }
 
+TEST_F(Talks, WithPartnersThatAreBusy) {
+    const other_program shop;
+    script_run run(talks(true));
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run.call("lateness"), "string 1.20 -2 -3 -1 1 -1");
+}
+
 TEST_F(Talks, WithClientsThatAreKilled) {
     script_run run(talks(true));
     ASSERT_TRUE(run);

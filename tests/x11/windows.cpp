@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <thread>
 
 #include "desktop.h"
+#include "draw/painter.h"
+#include "draw/picture.h"
 #include "gui/keys.h"
 
 using gui::input_kind;
@@ -120,6 +123,35 @@ TEST(X11Windows, IconMaximisedAndRestored) {
     EXPECT_TRUE(eventually([&] { return desk.pixel(500, 300) != (blue & 0xFFFFFF); }));
     window->show(surface_state::normal, true);
     EXPECT_TRUE(desk.shows(500, 300, blue));
+}
+
+TEST(X11Windows, TheLatestIconIsShown) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 300});
+    window->title(u"Shop");
+    const auto drawn_in = [](draw::colour colour) {
+        return std::make_shared<draw::picture>(16, [=](draw::painter& on, int pixels) {
+            on.fill({0, 0, pixels, pixels}, colour);
+        });
+    };
+    const auto number = static_cast<xcb_window_t>(std::stoul(number_of("Shop")));
+    const auto shows = [&](std::uint32_t side, std::uint32_t pixel, bool wanted_there = true) {
+        std::string wanted(3 * sizeof side, '\0');
+        for (const int place : {0, 1}) std::memcpy(&wanted[place * sizeof side], &side, sizeof side);
+        std::memcpy(&wanted[2 * sizeof side], &pixel, sizeof pixel);
+        const auto is_there = [&] { return desk.property(number, "_NET_WM_ICON").starts_with(wanted); };
+        return eventually([&] { return is_there() == wanted_there; }) == wanted_there;
+    };
+    // Drawn ones come after the first window.
+    window->icon(drawn_in(draw::black));
+    window->icon(drawn_in({255, 0, 0}));
+    EXPECT_TRUE(shows(16, 0xFFFF0000));
+    window->icon(std::make_shared<draw::picture>(draw::size{1, 1}, draw::colour{0, 255, 0}));
+    EXPECT_TRUE(shows(1, 0xFF00FF00));
+    wait_a_moment();
+    EXPECT_TRUE(shows(1, 0xFF00FF00));
+    window->icon(nullptr);
+    EXPECT_FALSE(shows(1, 0xFF00FF00, false));
 }
 
 TEST(X11Windows, FocusFollowsClicksAndTheProgram) {

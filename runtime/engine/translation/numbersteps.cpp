@@ -66,7 +66,7 @@ struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
 };
 
-// Of booleans, both of which are there already.
+// Joins booleans, both of which are there already.
 struct conjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
 };
@@ -74,7 +74,7 @@ struct disjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
 };
 
-// Of a constant decimal the instruction has the address.
+// For a constant decimal the instruction has the address.
 template <std::uint16_t type, operand_form form>
 inline decltype(auto) right_operand(const rt_instruction* ip, frame* at) {
     if constexpr (form == from_slot)
@@ -146,6 +146,8 @@ template <>
 constexpr auto small_operation<subtraction> = shr::small_decimal::subtract;
 template <>
 constexpr auto small_operation<multiplication> = shr::small_decimal::multiply;
+template <>
+constexpr auto small_operation<division> = shr::small_decimal::divide;
 
 template <typename Operation, operand_form form, null_form null>
 inline bool calculates_small(const rt_instruction* ip, frame* at) {
@@ -410,6 +412,44 @@ step* remainder_step(null_form null) {
 
 namespace {
 
+// The quotient of a negative number is found among the others: it is turned round before and after.
+template <std::uint16_t type, null_form null>
+position divide_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31;
+    const auto size = static_cast<std::uint32_t>(a ^ turn);
+    const auto whole = static_cast<std::int32_t>(static_cast<unsigned __int128>(ip->bits) * size >> 64);
+    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>(whole ^ turn)}, 0);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace
+
+step* whole_quotient(std::uint16_t type, null_form null) {
+    if (type == type_long)
+        return null == plain ? divide_whole<type_long, plain> : divide_whole<type_long, marked>;
+    return null == plain ? divide_whole<type_double, plain> : divide_whole<type_double, marked>;
+}
+
+bool join_quotient(std::vector<rt_instruction>& instructions) {
+    constexpr step* becomes_double = apply<type_long, type_double, conversion_to<type_double>, plain>;
+    constexpr step* divides = compute<type_double, division, from_instruction, plain>;
+    constexpr step* multiplies = compute<type_double, multiplication, from_instruction, plain>;
+    if (instructions.size() < 2) return false;
+    rt_instruction &first = *(instructions.end() - 2), &second = instructions.back();
+    const double divisor = second.run == divides                                      ? second.real
+                           : second.run == multiplies && is_power_of_two(second.real) ? 1 / second.real
+                                                                                      : 0;
+    if (first.run != becomes_double || second.a != first.c || second.c != first.c || !(divisor >= 2) ||
+        divisor > INT32_MAX || divisor != std::floor(divisor))
+        return false;
+    first.run = whole_quotient(type_double, plain);
+    first.bits = reciprocal(static_cast<std::uint32_t>(divisor));
+    instructions.pop_back();
+    return true;
+}
+
+namespace {
+
 // Other places than these may be too many.
 bool rounds(const rt_instruction* ip, frame* at) {
     expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);
@@ -425,6 +465,54 @@ bool rounds(const rt_instruction* ip, frame* at) {
 
 position round_decimal_to(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return step_of<rounds, true>(session, ip, at);
+}
+
+namespace {
+
+// The places stand where the instruction does not need its right operand.
+template <operand_form form>
+inline int places_of(const rt_instruction* ip) {
+    return form == from_slot ? static_cast<int>(ip->bits) : ip->b;
+}
+template <operand_form form>
+inline bool divides_rounding(const rt_instruction* ip, frame* at) {
+    return !null_of<form>(ip, at) &&
+           shr::small_decimal::divide_rounding(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
+                                               right_operand<type_decimal, form>(ip, at),
+                                               static_cast<unsigned>(places_of<form>(ip)));
+}
+template <operand_form form>
+bool divides_and_rounds(const rt_instruction* ip, frame* at) {
+    if (null_of<form>(ip, at)) return false;
+    const numbers::outcome<shr_dec> quotient =
+        division::of(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
+    if (quotient.error) return false;
+    expr_stack_slot& to = slot(at, ip->c);
+    shr_dec_round(&decimal_in(to), &quotient.value, places_of<form>(ip));
+    mark_decimal(to);
+    return true;
+}
+template <operand_form form>
+constexpr step* quotient_to_places =
+    small_or<divides_rounding<form>, marked, step_of<divides_and_rounds<form>, true>>;
+
+}  // namespace
+
+bool round_quotient(rt_instruction& division, std::uint32_t places) {
+    const operation_steps& steps = *find_operation(op_div_dec);
+    const auto is_of = [&](operand_form form) {
+        return std::ranges::find(steps.run[form], division.run) != std::end(steps.run[form]);
+    };
+    if (is_of(from_slot)) {
+        division.run = quotient_to_places<from_slot>;
+        division.bits = places;
+    } else if (is_of(from_instruction)) {
+        division.run = quotient_to_places<from_instruction>;
+        division.b = static_cast<std::int32_t>(places);
+    } else {
+        return false;
+    }
+    return true;
 }
 
 position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {

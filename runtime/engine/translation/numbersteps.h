@@ -14,7 +14,7 @@ struct operation_steps {
     std::uint16_t type;
     step* run[2][3];  // by operand and null form
 };
-// Of one operand, at a.
+// Functions of one operand, at a.
 struct function_steps {
     std::uint16_t type;
     step* run[3];  // by null form
@@ -30,7 +30,7 @@ const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// Of a double.
+// Steps for a double.
 const function_steps& steps_of_floor();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
@@ -38,8 +38,23 @@ const comparison_steps* find_comparison(std::uint16_t opcode);
 step* remainder_step(null_form null);
 inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
 
+// Programs divide whole numbers by taking the floor of a quotient. This step does so with the long at a,
+// which is no null; bits: the divisor's reciprocal. The result is a double or a long.
+step* whole_quotient(std::uint16_t type, null_form null);
+// Makes it of the last two instructions, if they turn a long into a double and divide that by a whole
+// constant.
+bool join_quotient(std::vector<rt_instruction>& instructions);
+
+// A double whose reciprocal is as exact as itself.
+inline bool is_power_of_two(double value) {
+    int exponent;
+    return std::abs(std::frexp(value, &exponent)) == 0.5 && std::abs(exponent) < 1000;
+}
+
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
+// Lets a division of decimals do that, which takes less than dividing in full. False for other instructions.
+bool round_quotient(rt_instruction& division, std::uint32_t places);
 
 // OR of booleans that may be null.
 step either_holds;

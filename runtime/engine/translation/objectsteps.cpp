@@ -2,6 +2,7 @@
 
 #include "../exceptions.h"
 #include "classes.h"
+#include "errorsteps.h"
 #include "places.h"
 #include "runstate.h"
 #include "systemtypes.h"
@@ -23,7 +24,9 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
 [[gnu::noinline]] void construct(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     push_null(session, no_class, no_index);
     OB_OBJECT* made;
-    if (OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made) >= 0)
+    const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
+    if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
+    if (done >= 0)
         put_made(operand(session, 1), made, *its_class);
     else if (!session->pending_exception)
         session->routine_failed = 1;
@@ -45,17 +48,21 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     NEXT(ip + 1, at);
 }
 
-// Of a class whose create event is that of all runtime errors: a new one tells where it was made.
+// For a class whose create event is that of all runtime errors: a new one tells where it was made.
 position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
     if (!made) [[unlikely]]
         return create_object(session, ip, at);
-    complete(session, ip, at);
-    session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
-    tell_place(session, made);
+    if (!place_new_error(session, made, place_of_error(session, ip, at))) [[unlikely]] {
+        complete(session, ip, at);
+        session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
+        tell_place(session, made);
+        put_made(slot(at, ip->c), made, *its_class);
+        return proceed(session, ip + 1, at);
+    }
     put_made(slot(at, ip->c), made, *its_class);
-    return proceed(session, ip + 1, at);
+    NEXT(ip + 1, at);
 }
 
 bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
@@ -144,7 +151,7 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record& value = slot(at, ip->c).value;
     auto* original = value.pointer<OB_OBJECT>();
-    if (!original || !original->holder_count()) NEXT(ip + 1, at);
+    if (!original || original->holder_count() <= static_cast<std::uint32_t>(ip->a)) NEXT(ip + 1, at);
     OB_OBJECT* copy = typeid(*original) == typeid(OB_OBJECT_LOCAL)
                           ? static_cast<OB_OBJECT_LOCAL*>(original)->clone_plain()
                           : nullptr;
@@ -187,36 +194,6 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
         return bail_out(session, ip, at);
     put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
     NEXT(ip + 1, at);
-}
-
-// The runtime's own errors learn where they are thrown, which takes complete frames.
-position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
-    if (!thrown || !thrown->runtime_class ||
-        thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
-        !thrown->holders.add(&session->pending_exception, true))
-        return bail_out(session, ip, at);
-    session->run->last_thrown = session->pending_exception = thrown;
-    const rt_translation& code = *translation_of(at);
-    session->run->last_throw = {code.group->id, code.class_id, code.routine_index,
-                                line_of(*code.code, ip->pc * sizeof(std::uint16_t))};
-    --thrown->on_stack.operands;
-    return unwind(session, ip + 1, at);
-}
-
-position begin_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    session->pcode_pc += 1 + opcode_table[op_push_try].words;
-    if (!ob_push_exception(session, ip->a, ip->b)) [[unlikely]]
-        return leave(at);
-    NEXT(ip + 1, at);
-}
-position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    ++session->pcode_pc;
-    ob_pop_exception(session);
-    return proceed(session, ip + 1, at);
 }
 
 position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {

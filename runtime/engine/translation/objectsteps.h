@@ -1,4 +1,4 @@
-// Steps that make objects, hold and throw them, and ask about them and about arrays.
+// Steps that make and hold objects, and ask about them and about arrays.
 #pragma once
 
 #include "translation.h"
@@ -12,21 +12,17 @@ step link_class;
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
 
-// In place of run_handler, which it falls back on. c: the whole operand.
+// In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
+// operand.
 step copy_structure;
 
 // a: an object that must be there, with the field at distance b.
 step need_object;
 
-// Of the record at a, to c.
+// Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
-// Of the objects at a and b, to c; the answer is turned round when bits is 1.
+// Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
-
-// The whole operand at a. The instruction behind runs nothing: it stands behind the opcode.
-step throw_object;
-// a and b: where the catch and the finally block begin, in bytes.
-step begin_try, end_try;
 
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;

@@ -1,5 +1,6 @@
 #include "objectsteps.h"
 #include "places.h"
+#include "systemtypes.h"
 #include "textsteps.h"
 
 namespace engine {
@@ -7,9 +8,10 @@ namespace engine {
 position places::plain_field::lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const OB_OBJECT* its = object(ip, at);
     const value_record* record = field_of(its, ip->b);
-    // Windows and transactions are told about the fields of their system classes.
-    if (!record || record->flags & value_flag::takes_any ||
-        record - its->fields < its->runtime_class->record->ext->first_user_field)
+    if (!record || record->flags & value_flag::takes_any) return bail_out(session, ip, at);
+    // Windows and transactions are told about the fields of their system classes, errors are not.
+    if (record - its->fields < its->runtime_class->record->ext->first_user_field &&
+        !its->runtime_class->descends_from(system_type::runtimeerror::id))
         return bail_out(session, ip, at);
     const_cast<rt_instruction*>(ip)->data = its->runtime_class;
     NEXT(ip, at);
@@ -228,7 +230,7 @@ position refer_to_variable(COB_THIS* session, const rt_instruction* ip, frame* a
 }
 position pass_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& parameter = slot(at, ip->a).value;
-    if (parameter.reference_mode() != value_flag::reference_packet || !parameter.bits) [[unlikely]]
+    if (!parameter.is_packet() || !parameter.bits) [[unlikely]]
         return bail_out(session, ip, at);
     put_reference(slot(at, ip->c), parameter.pointer<ot_refpak>(), 0);
     NEXT(ip + 1, at);

@@ -3,6 +3,7 @@
 #include "../operands.h"
 #include "assign.h"
 #include "convert.h"
+#include "shr/sametext.h"
 #include "shr/text.h"
 #include "steps.h"
 #include "textcuts.h"
@@ -26,7 +27,7 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
 }
-// Of a text in a block of a heap.
+// Length of a text in a block of a heap.
 inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
@@ -36,7 +37,9 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
-    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+    const bool is_in_block = ip->b == text_record ? values::owns_text(from.value) || borrows_block(from)
+                                                  : values::owns_text(from.value) && from.flags & in_heap;
+    if (is_in_block && !is_null(from))
         return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
     const char16_t* units = units_at(session, ip, at);
     return {units, shr_text_length(units)};
@@ -217,16 +220,40 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
     return true;
 }
 
+constexpr int no_order = INT_MIN;  // beside a null text
+
 template <typename Relation>
-void compare(COB_THIS* session, const rt_instruction* texts, frame* at, expr_stack_slot& to) {
+inline int order_of(COB_THIS* session, const rt_instruction* texts, frame* at) {
+    constexpr bool by_equality = std::is_same_v<Relation, equal> || std::is_same_v<Relation, unequal>;
     const char16_t *a = units_at(session, texts, at), *b = units_at(session, texts + 1, at);
-    bool null = !a || !b;
-    bool holds = !null && Relation::of(shr_text_compare(a, b), 0);
+    int order = no_order;
+    if (a && b) [[likely]] {
+        int is_equal = by_equality ? shr::tell_equality(a, b) : -1;
+        order = is_equal >= 0 ? !is_equal : shr_text_compare(a, b);
+    }
     release(session, texts, 2, at);
-    to.value.bits = holds;
-    put_type(to, type_boolean, value_word::inline16 | (null ? value_flag::null : 0));
-    to.flags = 0;
+    return order;
 }
+
+template <typename Relation>
+position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    int order = order_of<Relation>(session, ip + 1, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = order != no_order && Relation::of(order, 0);
+    put_type(to, type_boolean, value_word::inline16 | (order == no_order ? value_flag::null : 0));
+    to.flags = 0;
+    NEXT(ip + 3, at);
+}
+template <typename Relation, bool when>
+position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    int order = order_of<Relation>(session, ip + 1, at);
+    if ((order != no_order && Relation::of(order, 0)) != when) NEXT(ip + 3, at);
+    NEXT(jump_target(ip), at);
+}
+
+template <typename Relation>
+constexpr text_comparison comparison{compare<Relation>,
+                                     {compare_and_jump<Relation, false>, compare_and_jump<Relation, true>}};
 
 }  // namespace
 
@@ -252,9 +279,23 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
     NEXT(ip, at);
 }
 
+namespace {
+
+// Whether an argument or an operand of the routines that are not complete may have the text, too.
+bool may_be_shared(const COB_THIS* session, frame* at, const value_record& text) {
+    constexpr std::ptrdiff_t most = 64;
+    const expr_stack_slot *first = session->call_stack_list->operands(),
+                          *end = reinterpret_cast<const expr_stack_slot*>(at);
+    return end - first > most ||
+           std::any_of(first, end, [&](const expr_stack_slot& each) { return each.value.bits == text.bits; });
+}
+
+}  // namespace
+
 // What the operands of a routine share is known once the routine that it calls is complete.
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (at != session->call_stack_list) complete_frames(session, at);
+    if (at != session->call_stack_list && record.bits && may_be_shared(session, at, record))
+        complete_frames(session, at);
     if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
         return bail_out(session, ip, at);
     return put_texts(session, ip, at, record);
@@ -366,17 +407,16 @@ TAKE_PART(upper, 0, text, shr::make_upper)
 TAKE_PART(lower, 0, text, shr::make_lower)
 #undef TAKE_PART
 
-#define COMPARE_TEXTS(name, relation)                                               \
-    position name##_texts(COB_THIS* session, const rt_instruction* ip, frame* at) { \
-        compare<relation>(session, ip + 1, at, slot(at, ip->c));                    \
-        NEXT(ip + 3, at);                                                           \
+const text_comparison* find_text_comparison(std::uint16_t opcode) {
+    switch (opcode) {
+        case op_eq_string: return &comparison<equal>;
+        case op_ne_string: return &comparison<unequal>;
+        case op_gt_string: return &comparison<greater>;
+        case op_lt_string: return &comparison<less>;
+        case op_ge_string: return &comparison<greater_or_equal>;
+        case op_le_string: return &comparison<less_or_equal>;
+        default: return nullptr;
     }
-COMPARE_TEXTS(equal, equal)
-COMPARE_TEXTS(unequal, unequal)
-COMPARE_TEXTS(greater, greater)
-COMPARE_TEXTS(less, less)
-COMPARE_TEXTS(greater_or_equal, greater_or_equal)
-COMPARE_TEXTS(less_or_equal, less_or_equal)
-#undef COMPARE_TEXTS
+}
 
 }  // namespace engine

@@ -24,10 +24,15 @@ position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at
 
 // To c. A null text is left to the exact loop if a is 1.
 step take_text_length;
-// Of the first letter.
+// The code of the first letter.
 step take_code;
-// Two texts; to c.
-step equal_texts, unequal_texts, greater_texts, less_texts, greater_or_equal_texts, less_or_equal_texts;
+
+// Of two texts: to c, or a jump when that is false, or true. Null for other opcodes.
+struct text_comparison {
+    step* value;
+    step* jump[2];
+};
+const text_comparison* find_text_comparison(std::uint16_t opcode);
 
 // Functions on texts, to c. The numbers that they take are at a and b.
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,

@@ -77,6 +77,7 @@ void translator::end_assignment(std::size_t operands) {
 
 bool translator::translate_assignment(const std::uint16_t* words) {
     if (*words == op_assign_obinst) return assign_object(words[1]);
+    if (*words == op_assign_array) return assign_array(words);
     const operation_steps* operation = operation_in_place(*words);
     std::uint16_t type = operation ? operation->type : assigned_number(*words);
     bool by_one = opcode_details[*words].family == opcode_family::step;
@@ -93,8 +94,11 @@ bool translator::translate_assignment(const std::uint16_t* words) {
         protect(taken);
     begin_assignment(top(taken));
     if (by_one) push_constant(one_of(type), type, flags_of_number(type));
+    need_value(top());
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
     // A decimal is rounded as its variable is declared.
+    if (variable >= 0 && type == type_decimal && !operation)
+        rounds_quotient(top(), value_record{0, variables_[index].flags, type}.detail());
     bool is_in_slot = variable >= 0 && lies_in_slot(index) && type != type_decimal;
     if (operation && is_in_slot)
         compute_in_place(index, *operation);
@@ -162,6 +166,16 @@ void translator::assign(std::uint16_t target) {
         {{store_cell, store_cell_plain}, {store_cell_constant, store_cell_constant_plain}}};
     emit(stores[in_cell][constant][!to.nullable], constant ? 0 : value.place, value.flags, place_of(target),
          value.bits);
+}
+
+// Of a function, to a variable.
+bool translator::assign_array(const std::uint16_t* words) {
+    if (stack_.size() != 2 || words[1] || top(2).is != operand_note::lvalue ||
+        top().is != operand_note::whole)
+        return false;
+    emit(move_array, top().place, 0, top(2).place, reinterpret_cast<std::uint64_t>(words));
+    end_assignment(2);
+    return true;
 }
 
 // The former object may end, which nothing else on the stack needs to know. A packet wants its class checked.

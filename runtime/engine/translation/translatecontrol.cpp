@@ -1,6 +1,7 @@
 // Translating jumps, returns and calls.
 #include "activities.h"
 #include "callsteps.h"
+#include "errorsteps.h"
 #include "objectsteps.h"
 #include "systemtypes.h"
 #include "transfersteps.h"

@@ -45,6 +45,8 @@ bool translator::translate_constant(const std::uint16_t* words) {
 bool translator::take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form) {
     b = pop();
     a = pop();
+    need_number(a);
+    need_number(b);
     bool plain = !((a.flags | b.flags) & value_flag::null);
     if (!plain) {
         need_flags(a);
@@ -58,6 +60,8 @@ bool translator::take_operands(std::uint16_t type, operand& a, operand& b, opera
 }
 
 void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
+    need_value(top(2));
+    need_value(top());
     // The instruction has room for a constant on the right.
     bool commutes = opcode == op_add_long || opcode == op_mult_long || opcode == op_add_longlong ||
                     opcode == op_mult_longlong || opcode == op_add_double || opcode == op_mult_double ||
@@ -73,11 +77,19 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
         b.place = static_cast<std::int32_t>(b.bits);
         b.bits = reciprocal(static_cast<std::uint32_t>(b.bits));
     }
+    if (opcode == op_div_double && form == from_instruction &&
+        is_power_of_two(std::bit_cast<double>(b.bits))) {
+        const operation_steps& multiplication = *find_operation(op_mult_double);
+        run = multiplication.run[form][is_plain];
+        with_flags = multiplication.run[form][marked];
+        b.bits = std::bit_cast<std::uint64_t>(1 / std::bit_cast<double>(b.bits));
+    }
     std::uint32_t made = emit(run, a.place, b.place, next_place(), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
 
 void translator::apply(const function_steps& steps) {
+    need_value(top());
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
@@ -109,12 +121,26 @@ bool translator::is_floor() const {
     return last && *last == op_negate_double;
 }
 
-// Of the operands of a call. False for other functions than Round.
+// Whether the number has just been made by a division, which now rounds it.
+bool translator::rounds_quotient(operand& number, std::uint64_t places) {
+    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
+        places > shr::small_decimal::max_scale ||
+        !round_quotient(out_.instructions.back(), static_cast<std::uint32_t>(places)))
+        return false;
+    number.complete = nullptr;
+    return true;
+}
+
+// Computes with the operands of a call. False for other functions than Round.
 bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
     if (count != 2 || top(2).type != type_decimal ||
         objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))
         return false;
     operand places = pop(), number = pop();
+    if (places.is == operand_note::constant && rounds_quotient(number, places.bits)) {
+        push_number(type_decimal, !out_.expects_values);
+        return true;
+    }
     need_flags(number);
     need_flags(places);
     read(number, stack_.size());
@@ -123,7 +149,18 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return true;
 }
 
+void translator::replace_by_quotient(std::uint16_t type) {
+    pop();
+    out_.instructions.back().run = whole_quotient(type, plain);
+    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1,
+                whole_quotient(type, marked));
+}
+
 bool translator::translate_number(const std::uint16_t* words) {
+    if (*words == op_or) {
+        need_number(top());
+        need_number(top(2));
+    }
     if (*words == op_or && (top().may_be_null() || top(2).may_be_null())) {
         operand b = pop(), a = pop();
         need_flags(a);
@@ -138,7 +175,13 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_negate_double && is_floor()) {
         skip();
         skip();
-        apply(steps_of_floor());
+        if (is_last_made(top()) && join_quotient(out_.instructions))
+            replace_by_quotient(type_double);
+        else
+            apply(steps_of_floor());
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
+               out_.instructions.back().run == whole_quotient(type_double, plain)) {
+        replace_by_quotient(type_long);
     } else if (const operation_steps* operation = find_operation(*words)) {
         compute(*words, *operation);
     } else if (const comparison_steps* comparison = find_comparison(*words)) {

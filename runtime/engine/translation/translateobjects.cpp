@@ -35,11 +35,17 @@ bool translator::translate_object(const std::uint16_t* words) {
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
             return true;
-        case op_copy_structure_instance:
+        case op_copy_array_instance:
+            // An argument may be lent.
+            return words[1] == 1 && !stack_.empty() && is_given_away(top()) &&
+                   variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters);
+        case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
+            bool is_given = is_given_away(top());
             place_topmost(1);
-            emit(copy_structure, 0, 0, top().place, reinterpret_cast<std::uint64_t>(words));
+            emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words));
             return true;
+        }
         case op_isnull: return ask(test_null, type_boolean, false);
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
@@ -58,6 +64,15 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         default: return false;
     }
+}
+
+// A variable of this routine that ends with the return behind.
+bool translator::is_given_away(const operand& given) const {
+    const std::uint16_t* last =
+        follows(op_store_return_val) ? word_at(next_ + 1 + opcode_table[op_store_return_val].words) : nullptr;
+    std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
+    return last && *last == op_return && variable >= 0 &&
+           !variables_[static_cast<std::size_t>(variable)].shared;
 }
 
 // About an operand that owns nothing.

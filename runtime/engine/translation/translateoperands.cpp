@@ -101,10 +101,35 @@ void translator::need_flags(operand& read) {
     read.complete = nullptr;
 }
 
-// Of an operand that turns out to be used as a number.
+// For an operand that turns out to be used without its class.
 void translator::need_no_group(const operand& used) {
     if (used.is == operand_note::record && used.loader)
         out_.instructions[used.loader].run = used.target.steps->load[as_inline];
+}
+
+// The same for a number, which is expected to be no null.
+void translator::need_number(operand& used) {
+    if (used.is != operand_note::record || !used.loader) return;
+    out_.instructions[used.loader].run = loads_of(*used.target.steps)[as_inline];
+    if (out_.expects_values) used.flags &= ~value_flag::null;
+}
+
+// Also of the result of a call, which is worth a look when more is computed from it.
+void translator::need_value(operand& used) {
+    need_number(used);
+    if (!out_.expects_values || used.is != operand_note::whole || !used.may_be_null()) return;
+    emit(expect_values, used.place, used.place, used.place);
+    used.flags &= ~value_flag::null;
+}
+
+// Nothing that could leave translated code has come since.
+bool translator::can_load_whole(const operand& made) const {
+    auto goes_on = [](const rt_instruction& each) {
+        return each.run == make_variable_whole || each.run == make_number_whole ||
+               each.run == make_constant_whole;
+    };
+    return made.loader &&
+           std::all_of(out_.instructions.begin() + made.loader + 1, out_.instructions.end(), goes_on);
 }
 
 // False for what only a note can describe, which is rare.
@@ -128,8 +153,8 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
                  made.place, null, own, word);
             return true;
         case operand_note::record:
-            if (was_just_loaded(made))
-                out_.instructions.back().run = made.target.steps->load_whole;
+            if (can_load_whole(made))
+                out_.instructions[made.loader].run = made.target.steps->load_whole;
             else
                 emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id,
                      own);
@@ -177,7 +202,7 @@ void translator::place_below(std::size_t topmost) {
 
 // Where the number lies; a constant gets a slot.
 std::int32_t translator::read(operand& number, std::size_t index) {
-    need_no_group(number);
+    need_number(number);
     if (number.is != operand_note::constant) return number.place;
     std::int32_t own = own_place(index);
     emit(number.type == type_decimal ? load_decimal

@@ -2,6 +2,7 @@
 //
 // An item that is assigned to is looked up when the value is there. If something fails before that, the exact
 // loop starts again at the item's subscript: what lies between has only computed.
+#include "errorsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -32,7 +33,7 @@ constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARI
 constexpr opcode item_readings[reading_count] = {op_index_err_chk, op_noop, op_index_err_chk_dbl,
                                                  op_index_err_chk_longlong, op_index_err_chk_dec};
 
-// Of the instruction behind find_position, as long as another subscript can join.
+// A flag of the instruction behind find_position, as long as another subscript can join.
 constexpr std::int32_t no_second_subscript = 1;
 
 std::uint32_t wide_at(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }
@@ -78,6 +79,11 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
         pushed.is = operand_note::lvalue;
         pushed.place = place_of(index);
         push(pushed);
+    } else if (form == as_packet && follows(op_catch_exception)) {
+        place_below(0);
+        skip();
+        emit(catch_object, place_of(index), 0, next_place());
+        push_whole();
     } else if (form == as_packet) {
         share(index);
         make_items();
@@ -158,6 +164,7 @@ bool translator::translate_position(const std::uint16_t* words) {
 }
 
 bool translator::use_item(const std::uint16_t* words, item_kind kind) {
+    need_number(top());
     if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
     if (*words == op_index_lv) {

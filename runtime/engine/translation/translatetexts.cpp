@@ -15,18 +15,6 @@ bool puts_result_in_place(std::uint16_t opcode) {
     return opcode == op_pop_pop || opcode == op_pop_free || opcode == op_free_pop || opcode == op_free_free;
 }
 
-step* comparison_of(std::uint16_t opcode) {
-    switch (opcode) {
-        case op_eq_string: return equal_texts;
-        case op_ne_string: return unequal_texts;
-        case op_gt_string: return greater_texts;
-        case op_lt_string: return less_texts;
-        case op_ge_string: return greater_or_equal_texts;
-        case op_le_string: return less_or_equal_texts;
-        default: return nullptr;
-    }
-}
-
 struct text_function {
     std::u16string_view name;
     std::size_t texts, numbers;
@@ -74,14 +62,25 @@ bool translator::translate_text(const std::uint16_t* words) {
         }
         default: break;
     }
-    step* compare = comparison_of(*words);
-    if (!compare || !is_text(top()) || !is_text(top(2))) return false;
+    const text_comparison* comparison = find_text_comparison(*words);
+    if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
+    compare_texts(*comparison);
+    return true;
+}
+
+void translator::compare_texts(const text_comparison& steps) {
+    bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
+    if (jumps) place_below(2);
     operand b = pop(), a = pop();
-    emit(compare, 0, 0, next_place());
+    if (jumps) {
+        const std::uint16_t* jump = skip();
+        emit_jump(steps.jump[*jump == op_jumptrue], 0, 0, 0, jump[1] / 2u);
+    } else {
+        emit(steps.value, 0, 0, next_place());
+    }
     emit_text(a);
     emit_text(b);
-    push_number(type_boolean, true);
-    return true;
+    if (!jumps) push_number(type_boolean, true);
 }
 
 translator::operand translator::constant_text(const std::uint16_t* words) const {

@@ -20,7 +20,9 @@
 #include <memory>
 
 #include "../opcodes.h"
+#include "arrays.h"
 #include "calls.h"
+#include "engine.h"
 
 namespace engine {
 
@@ -90,6 +92,14 @@ struct rt_instruction {
 static_assert(sizeof(rt_instruction) == 32);
 
 struct rt_translation {
+    // A variable that needs data or an object. When it has been made for the first time, it is known here how
+    // to do that without running a script.
+    struct later_variable {
+        std::uint16_t index;
+        mutable OB_RUNTIME_CLASS* structure;
+        mutable std::optional<ob_array> array;  // an empty one like it
+    };
+
     static constexpr std::uint32_t no_entry = 0xFFFFFFFF;
 
     ob_pcode_blk* code;
@@ -99,12 +109,11 @@ struct rt_translation {
     std::uint16_t routine_index;
     std::uint32_t variable_count;
     std::uint32_t parameters;
-    std::uint16_t call_kind;  // as in a frame, once translated code calls it
-    std::uint16_t slot;       // of the class, the same
-    std::uint32_t deepest;    // operands
-    // Variables that are no parameters, as they begin. Those that need data or an object get it afterwards.
-    std::vector<expr_stack_slot> initial;
-    std::vector<std::uint16_t> made_later;
+    std::uint16_t call_kind;               // as in a frame, once translated code calls it
+    std::uint16_t slot;                    // of the class, the same
+    std::uint32_t deepest;                 // operands
+    std::vector<expr_stack_slot> initial;  // variables that are no parameters, as they begin
+    std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;  // places of the variables that may have something to release
     bool is_outdated;                  // what it remembers may be gone
     bool may_be_renewed;               // it is there, but other steps tell what the session wants to be told
@@ -113,6 +122,7 @@ struct rt_translation {
     bool expects_values;
     std::vector<std::int32_t> values;  // places of the variables that can't be null here
     mutable std::unique_ptr<rt_translation> with_nulls;
+    mutable std::unique_ptr<rt_error_record> place;  // its names, once an error was made here
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

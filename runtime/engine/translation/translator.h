@@ -10,6 +10,7 @@
 #pragma once
 
 #include "placesteps.h"
+#include "textsteps.h"
 #include "translations.h"
 #include "variablesteps.h"
 #include "verify.h"
@@ -113,7 +114,10 @@ class translator {
         return loaded.loader && loaded.loader + 1 == out_.instructions.size();
     }
     void need_no_group(const operand& used);
+    void need_number(operand& used);
+    void need_value(operand& used);
     void need_flags(operand& read);
+    bool can_load_whole(const operand& made) const;
     std::int32_t read(operand& number, std::size_t index);
     bool is_used(std::int32_t place, std::size_t index) const;
     void save_uses(std::uint16_t variable, std::size_t topmost);
@@ -128,6 +132,8 @@ class translator {
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
     bool is_floor() const;
+    void replace_by_quotient(std::uint16_t type);
+    bool rounds_quotient(operand& number, std::uint64_t places);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
@@ -163,12 +169,14 @@ class translator {
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
     bool assign_object(std::uint16_t form);
+    bool assign_array(const std::uint16_t* words);
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
+    bool is_given_away(const operand& given) const;
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
@@ -184,6 +192,7 @@ class translator {
 
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
+    void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void emit_text(const operand& text);

@@ -1,7 +1,10 @@
 #include "variablesteps.h"
 
+#include "assign.h"
+#include "plainvalues.h"
 #include "steps.h"
 #include "textsteps.h"
+#include "transfersteps.h"
 
 namespace engine {
 
@@ -46,10 +49,14 @@ position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // What the operand does not own stays lent.
 position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
-    bool is_lent = parameter.value.bits && !(parameter.flags & expr_stack_slot::owns_value);
+    const std::uint16_t given = parameter.flags;
+    bool is_lent = parameter.value.bits && !(given & expr_stack_slot::owns_value);
     take_type(ip, parameter,
               parameter.value.bits ? value_flag::null | value_flag::storage : value_flag::null);
-    if (is_lent) put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
+    if (is_lent) {
+        put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
+        parameter.flags |= given & expr_stack_slot::shares_value;
+    }
     NEXT(ip + 1, at);
 }
 
@@ -86,14 +93,46 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
     return true;
 }
 
+using later_variable = rt_translation::later_variable;
+
+bool make_known(COB_THIS* session, const later_variable& known, const value_record& declared,
+                expr_stack_slot& variable) {
+    if (known.structure) {
+        OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, known.structure);
+        if (!made) return false;
+        ++made->on_stack.variables;
+        variable.value.set_pointer(made);
+        put_type(variable, declared.type, declared.flags & ~value_flag::null);
+        return true;
+    }
+    ob_array* array = known.array ? values::make_empty_twin(*known.array) : nullptr;
+    if (!array) return false;
+    variable.value.set_pointer(array);
+    put_type(variable, declared.type, declared.flags);
+    return true;
+}
+
+void learn(COB_THIS* session, const later_variable& variable, const value_record& value) {
+    if (!value.bits) return;
+    if (value.is_array()) {
+        const auto* array = value.pointer<ob_array>();
+        if (array->is_unbounded() && !array->size()) variable.array = *array;
+    } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
+        OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
+        if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;
+    }
+}
+
 // Making objects may run script.
 [[gnu::noinline]] position make_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at,
-                                                const std::uint16_t* first) {
+                                                const later_variable* first) {
     complete(session, ip, at);
-    const std::vector<std::uint16_t>& all = ip->owner->made_later;
-    for (const std::uint16_t* each = first; each != all.data() + all.size() && !session->pending_exception;
-         ++each)
-        objmgr::init_parameter(session, at, *each);
+    const std::vector<later_variable>& all = ip->owner->made_later;
+    for (const later_variable* each = first; each != all.data() + all.size() && !session->pending_exception;
+         ++each) {
+        objmgr::init_parameter(session, at, each->index);
+        learn(session, *each, at->variables[each->index].value);
+    }
     return proceed(session, ip + 1, at);
 }
 
@@ -107,10 +146,13 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
 }
 inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
-    if (value.reference_mode() == value_flag::reference_packet) {
+    if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
         if (value.pointer<ot_refpak>()->kind != refpak_variable) return false;
         shr_heap_free(session->heap, value.pointer<void>());
+    } else if (value.is_array()) {
+        const bool owns = !value.reference_mode() && value.kind() == storage_kind::heap;
+        if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
     } else if (value.type == type_string && values::owns_text(value)) {
@@ -129,7 +171,7 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
     for (std::int32_t place : ip->owner->owners) {
         expr_stack_slot& variable = slot(at, place);
         if (!variable.value.bits || release_quietly(session, at, variable)) continue;
-        if (variable.value.reference_mode() == value_flag::reference_packet)
+        if (variable.value.is_packet())
             rtReferenceArgFree(session, &variable.value);
         else
             ot_free_out_node(session, &variable.value);
@@ -149,7 +191,7 @@ bool is_inline(const value_record& declared) {
 
 passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
-    if (declared.reference_mode() == value_flag::reference_packet) return passing::packet;
+    if (declared.is_packet()) return passing::packet;
     if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
         return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
@@ -177,7 +219,7 @@ void describe_variables(rt_translation& code) {
             put_first_number(code, first);
         } else {
             first.value = {0, value_word::heap | value_flag::null, type_void};
-            code.made_later.push_back(static_cast<std::uint16_t>(i));
+            code.made_later.push_back({static_cast<std::uint16_t>(i), nullptr, {}});
         }
         code.initial.push_back(first);
     }
@@ -197,9 +239,12 @@ position open_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
 position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const rt_translation& code = *ip->owner;
     expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
-    for (const std::uint16_t& index : code.made_later)
-        if (!make_text(session, code.routine->locals.names->entries[index].value, variables[index]))
-            return make_other_variables(session, ip, at, &index);
+    for (const later_variable& each : code.made_later) {
+        const value_record& declared = code.routine->locals.names->entries[each.index].value;
+        if (!make_text(session, declared, variables[each.index]) &&
+            !make_known(session, each, declared, variables[each.index]))
+            return make_other_variables(session, ip, at, &each);
+    }
     NEXT(ip + 1, at);
 }
 
@@ -208,6 +253,20 @@ position expect_values(COB_THIS* session, const rt_instruction* ip, frame* at) {
         slot(at, ip->a).value.flags | slot(at, ip->b).value.flags | slot(at, ip->c).value.flags;
     if (flags & value_flag::null) [[unlikely]]
         return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position move_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& from = slot(at, ip->a);
+    value_record& to = slot(at, ip->c).value;
+    const bool moves = from.value.is_array() && from.flags & expr_stack_slot::owns_value && !is_null(from) &&
+                       !from.value.reference_mode() && !to.reference_mode() && to.bits &&
+                       to.kind() == storage_kind::heap;
+    if (!moves || !values::free_plain_array(session, to.pointer<ob_array>()))
+        return run_handler(session, ip, at);
+    to.bits = 0;
+    from.flags = 0;
+    ot_assign_lvalue_array(session, &to, reinterpret_cast<ob_array*>(std::exchange(from.value.bits, 0)), 0);
     NEXT(ip + 1, at);
 }
 

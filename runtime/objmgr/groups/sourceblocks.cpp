@@ -116,6 +116,20 @@ struct script_head {
     }
 };
 
+bool has_name(const ob_group* group, const ob_prototype& prototype, const script_head& head) {
+    return name_equal()(plain_name(group, prototype), head.name);
+}
+bool has_parameters(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
+                    const script_head& head) {
+    const ob_prototype_argument* arguments = arguments_of(group, prototype);
+    if (prototype.argument_count() != head.parameters.size()) return false;
+    for (std::size_t i = 0; i < head.parameters.size(); ++i) {
+        const char16_t* name = ot_get_class_name(session, group, arguments[i].type);
+        if (!name || !name_equal()(name, head.parameters[i])) return false;
+    }
+    return true;
+}
+
 class distribution {
   public:
     distribution(COB_THIS* session, ob_group* group, char16_t** texts, const ob_source_block* blocks,
@@ -199,23 +213,14 @@ class distribution {
         ob_routine *fitting = nullptr, *next = nullptr;
         for_each_own_routine(*record, [&](const ob_prototype& prototype, ob_routine* routine) {
             if (!routine || routine->header->state != 1 || prototype.is_event() != is_event ||
-                given_.contains(&routine->source) || !name_equal()(plain_name(group_, prototype), head.name))
+                given_.contains(&routine->source) || !has_name(group_, prototype, head))
                 return true;
             if (!next) next = routine;
-            if (has_parameters(prototype, head)) fitting = routine;
+            if (has_parameters(session_, group_, prototype, head)) fitting = routine;
             return !fitting;
         });
         if (!fitting) fitting = next;
         return fitting ? place{&fitting->source, &fitting->source_length} : place{};
-    }
-    bool has_parameters(const ob_prototype& prototype, const script_head& head) {
-        const ob_prototype_argument* arguments = arguments_of(group_, prototype);
-        if (prototype.argument_count() != head.parameters.size()) return false;
-        for (std::size_t i = 0; i < head.parameters.size(); ++i) {
-            const char16_t* name = ot_get_class_name(session_, group_, arguments[i].type);
-            if (!name || !name_equal()(name, head.parameters[i])) return false;
-        }
-        return true;
     }
 
     COB_THIS* session_;
@@ -228,6 +233,12 @@ class distribution {
 };
 
 }  // namespace
+
+std::uint32_t objmgr::likeness_of_script(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
+                                         const char16_t* text) {
+    const script_head head{block_head(text)};
+    return has_name(group, prototype, head) ? 1 + has_parameters(session, group, prototype, head) : 0;
+}
 
 bool objmgr::has_source_texts(const ob_group* group) {
     return !for_each_declared_type(group, [](ob_class_entry& each) {

@@ -1,3 +1,4 @@
+// Descriptors of arrays and the memory of their items.
 #include "arrays.h"
 #include "calls.h"
 #include "engine.h"
@@ -8,8 +9,6 @@
 #include "tracecategories.h"
 
 #include <cassert>
-
-// Descriptors of arrays and the memory of their items.
 
 namespace {
 
@@ -68,9 +67,9 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
     return array;
 }
 
-ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
+ob_array* make_unbounded_quietly(const ob_array& model, shr_subpool subpool) {
     void* block = shr_heap_alloc(model.session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
-    if (!block) return fail(model.session, error::out_of_memory);
+    if (!block) return nullptr;
     auto* array = new (block) ob_array(model);
     array->shape = 1;
     array->subpool = subpool;
@@ -80,6 +79,11 @@ ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
     array->elements->owner = array;
     array->elements->used = array->elements->room = 0;
     return array;
+}
+
+ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
+    ob_array* array = make_unbounded_quietly(model, subpool);
+    return array ? array : fail(model.session, error::out_of_memory);
 }
 
 void drop_blocks(COB_THIS* session, ob_dynarray& elements, std::uint32_t room) {
@@ -147,6 +151,27 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
     shr::trace_scope trace(session->trace, trace::general, "ob_narray_create_dynamic");
     assert(item_size == sizeof(value_record));
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
+}
+
+ob_array* values::make_empty_twin(const ob_array& array) {
+    return make_unbounded_quietly(array, array.subpool);
+}
+
+bool values::free_plain_array(COB_THIS* session, ob_array* array) {
+    if (session->shared_operands || !array->owns_items) return false;
+    // An item of type any may have got a text since.
+    const bool owns_cells = !array->plain_items || array->item_type == type_any;
+    for (std::uint32_t i = 0; owns_cells && i < array->size();) {
+        std::span<value_record> run = array->run(i);
+        for (value_record& item : run) {
+            if (!item.bits || item.kind() != storage_kind::heap) continue;
+            if (!has_plain_cell(item)) return false;
+            shr_heap_free(session->heap, std::exchange(item, {0, item.flags, item.type}).pointer<void>());
+        }
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    ob_narray_free(session, array);
+    return true;
 }
 
 void ob_narray_free(COB_THIS* session, ob_array* array) {

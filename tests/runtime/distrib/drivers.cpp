@@ -26,6 +26,7 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
             const auto reply = message::reply(0, arrived->header().sequence, true);
             EXPECT_FALSE(own->send(std::make_shared<message>(reply)));
         }
+        EXPECT_EQ(arrived->body().read_blob().find_first_not_of('x'), std::string_view::npos);
         const std::scoped_lock guard(lock);
         sequences.push_back(arrived->header().sequence);
         receiver = std::this_thread::get_id();
@@ -162,17 +163,25 @@ TEST_F(DriverThreads, WhoeverWaitsReceives) {
     }
 }
 
-// Neither waits for the other to read, whatever the system holds.
+// Neither waits for the other to read, whatever the system holds. What is lent need not last for that.
 TEST_F(DriverThreads, LargeMessagesCrossEachOther) {
+    const auto send_lent = [](end& from) {
+        std::string lent(5'000'000, 'x');
+        message large = message::request(0, 1);
+        large.borrow();
+        large.write_blob(lent);
+        large.write_byte('x');
+        auto sent = std::make_shared<const message>(std::move(large));
+        if (!from.own->can_borrow()) sent = without_lent_parts(std::move(sent));
+        EXPECT_FALSE(from.own->send(std::move(sent)));
+        std::ranges::fill(lent, 'y');
+    };
     for (const char16_t* const driver : with_two_ends) {
         const auto door = join(driver);
-        message large = message::request(0, 1);
-        large.write_blob(std::string(5'000'000, 'x'));
-        const auto shared = std::make_shared<const message>(std::move(large));
         while (!server->is_started()) std::this_thread::yield();
         for (int i = 0; i < 3; i++) {
-            EXPECT_FALSE(client->own->send(shared));
-            EXPECT_FALSE(server->own->send(shared));
+            send_lent(*client);
+            send_lent(*server);
         }
         client->wait_for(3, 0);
         server->wait_for(3, 0);

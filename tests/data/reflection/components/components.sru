@@ -17,11 +17,15 @@ end function
 
 shared classdefinition kept
 
-public function string look_into ()
+public function string find ()
     string libraries[] = {"bank.ovl"}
+    kept = FindClass("savings", libraries)
+    return kept.name
+end function
+
+public function string look_into ()
     string told
     long i
-    kept = FindClass("savings", libraries)
     told = kept.name + " < " + kept.ancestor.name + ":"
     for i = 1 to UpperBound(kept.variablelist)
         if kept.variablelist[i].isuserdefined then told += " " + kept.variablelist[i].name

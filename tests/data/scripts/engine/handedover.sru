@@ -29,6 +29,8 @@ end function
 
 global type handedover from nonvisualobject
     long seen
+    kernobject kept
+    holder owner
 end type
 
 public subroutine test_the_parent_of_a_part_is_of_the_class_around_it ()
@@ -116,4 +118,73 @@ public subroutine test_a_structure_is_not_destroyed ()
     kernobject same = it
     destroy same
     it.x                        // => 3
+end subroutine
+
+type named from structure
+    string name
+    long x
+end type
+
+public function named made (long x)
+    named it
+    it.name = "made " + String(x)
+    it.x = x
+    return it
+end function
+
+public function named same_of (named it)
+    return it
+end function
+
+public function named kept_of (long x)
+    named it
+    it.x = x
+    kept = it
+    return it
+end function
+
+public function named changed_behind_its_back ()
+    named it
+    it.x = 1
+    try
+        return it
+    finally
+        it.x = 2
+    end try
+end function
+
+public subroutine test_a_structure_that_a_function_gives_is_the_receivers ()
+    named a, b
+    long i
+    for i = 1 to 3
+        a = made(i)
+        b = same_of(a)
+        b.x += 10
+        a.name = "made " + String(i)                    // => true
+        b.x - a.x                                       // => 10
+        a = kept_of(i)
+        a.x = 7
+        this.dynamic x_of(kept) = i                     // => true
+        b = changed_behind_its_back()
+        b.x                                             // => 1
+    end for
+end subroutine
+
+public function long x_of (named it)
+    return it.x
+end function
+
+public function string renamed (string old, string by)
+    owner.name = by
+    return old + "/" + owner.name
+end function
+
+public subroutine test_a_text_outlives_the_field_that_it_was_taken_from ()
+    long i
+    owner = create holder
+    for i = 1 to 3
+        owner.name = "first" + String(i)
+        renamed(owner.name, "a") = "first" + String(i) + "/a"               // => true
+        owner.name + renamed(owner.name, "longer than before") = "aa/longer than before"    // => true
+    end for
 end subroutine

@@ -1,4 +1,13 @@
 // Nulls that have no type, and results that are missing.
+type counter from nonvisualobject
+    long count
+    boolean counts
+end type
+
+public function long counted ()
+    return count
+end function
+
 global type nulls from nonvisualobject
 end type
 
@@ -53,4 +62,39 @@ public subroutine test_a_subroutine_gives_no_value ()
     any held = this.dynamic nothing(), copy = held
     long number
     number = copy               // fails 63
+end subroutine
+
+public function long sum_of (counter each[])
+    long i, total = 0
+    for i = 1 to UpperBound(each)
+        if each[i].counts or each[i].count > 5 then total += each[i].count
+        if each[i].count < 3 then total = total + each[i].counted()
+    end for
+    return total
+end function
+
+public subroutine test_nulls_that_come_late_from_other_objects ()
+    counter all[3]
+    long i, j
+    for i = 1 to 3
+        all[i] = create counter
+        all[i].count = i
+        all[i].counts = true
+    end for
+    for j = 1 to 3
+        sum_of(all)                     // => 9
+    end for
+    all[2].counts = null
+    sum_of(all)                         // => 7
+    all[3].count = null
+    sum_of(all)                         // => null long
+    all[3].counts = null
+    sum_of(all)                         // => 4
+    i = all[3].counted()
+    IsNull(i)                           // => true
+    i = all[3].count
+    IsNull(i)                           // => true
+    all[3].count = 1
+    i = all[3].count + all[3].counted()
+    i                                   // => 2
 end subroutine

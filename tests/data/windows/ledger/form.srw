@@ -21,6 +21,10 @@ type orders from gridlet within form
     gridletname = "orders"
 end type
 
+event key
+    if KeyDown(120) then tell("accepted" + String(this.AcceptText()))
+end event
+
 event itemchange
     tell(gto.name + String(row) + "=" + data)
     if data = "refused" then return 1

@@ -163,6 +163,28 @@ public function string loss ()
     return ask_in_vain(60)
 end function
 
+// The shop is busy, and nobody waits any more when it comes to the first questions. The last ones come in time.
+public function string lateness ()
+    till it
+    string text
+    long channel, results[], i
+    Open(it)
+    channel = it.OpenChannel("shop", "prices")
+    ddetimeout = 1
+    results[1] = it.GetRemote("pause", text, channel)
+    results[2] = it.CloseChannel(channel)
+    results[3] = it.OpenChannel("shop", "prices")
+    ddetimeout = 60
+    results[4] = it.GetRemote("apple", text, "shop", "prices")
+    // It has ended with the answer, so nothing is left of the others.
+    results[5] = it.GetRemote("apple", text, channel)
+    Close(it)
+    for i = 1 to 5
+        text += " " + String(results[i])
+    end for
+    return text
+end function
+
 // What the shop is told of its clients, until it is so much.
 public function string clients_until (string told)
     int tries

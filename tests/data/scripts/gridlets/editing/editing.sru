@@ -26,7 +26,7 @@ public subroutine test_typed_texts_are_checked ()
     store.GetItemDecimal(1, "amount")                   // => decimal 12.35
     typed("amount", "much")                             // => "-1 error amount much;"
     store.GetText()                                     // => much
-    store.GetMessageText()                              // => amount takes a number, not much
+    store.GetMessageText()                              // => Amount takes a number, not much
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
 end subroutine

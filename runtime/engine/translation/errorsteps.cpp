@@ -1,0 +1,83 @@
+#include "errorsteps.h"
+
+#include "../errors.h"
+#include "../exceptions.h"
+#include "assign.h"
+#include "classes.h"
+#include "runstate.h"
+#include "steps.h"
+#include "systemtypes.h"
+
+namespace engine {
+
+const rt_error_record& place_of_error(COB_THIS* session, const rt_instruction* ip, const frame* at) {
+    const rt_translation& code = *translation_of(at);
+    if (!code.place)
+        code.place = std::make_unique<rt_error_record>(
+            place_of(session, {code.group->id, code.class_id, code.routine_index, 0}));
+    code.place->line = line_of(*code.code, ip->pc * sizeof(std::uint16_t));
+    return *code.place;
+}
+
+// A runtime error learns where it is thrown. Most often that is where it was made; else the exact loop tells
+// it, which takes complete frames.
+position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!thrown || !thrown->runtime_class) return bail_out(session, ip, at);
+    const rt_translation& code = *translation_of(at);
+    const rt_error_record& place = place_of_error(session, ip, at);
+    bool knows_place =
+        !thrown->runtime_class->descends_from(system_type::runtimeerror::id) || change_line(thrown, place);
+    if (!knows_place || !thrown->holders.add(&session->pending_exception, true))
+        return bail_out(session, ip, at);
+    session->run->last_thrown = session->pending_exception = thrown;
+    session->run->last_throw = {code.group->id, code.class_id, code.routine_index, place.line};
+    --thrown->on_stack.operands;
+    return unwind(session, ip + 1, at);
+}
+
+position begin_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_push_try].words;
+    if (!ob_push_exception(session, ip->a, ip->b)) [[unlikely]]
+        return leave(at);
+    NEXT(ip + 1, at);
+}
+position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ++session->pcode_pc;
+    ob_pop_exception(session);
+    return proceed(session, ip + 1, at);
+}
+
+namespace {
+
+// Runs the two opcodes, and remembers a class that is caught.
+position catch_other(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_RUNTIME_CLASS* its_class =
+        session->run->caught_exception ? session->run->caught_exception->runtime_class : nullptr;
+    for (int i = 0; i < 2; ++i) {
+        call_handler(session, session->pcode_pc);
+        if (session->pending_exception || session->routine_failed) return leave(at);
+    }
+    if (slot(at, ip->c).value.as_uint()) const_cast<rt_instruction*>(ip)->data = its_class;
+    return proceed(session, ip + 1, at);
+}
+
+}  // namespace
+
+position catch_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    OB_OBJECT* caught = session->run->caught_exception;
+    if (!caught || !ip->data || caught->runtime_class != ip->data) return catch_other(session, ip, at);
+    session->pcode_pc +=
+        2 + opcode_table[op_push_local_var_rp].words + opcode_table[op_catch_exception].words;
+    ot_assign_lvalue_obinst(session, &slot(at, ip->a).value, caught, 0);
+    hold_exception(session, &session->run->caught_exception, nullptr);
+    put_complete<type_int>(slot(at, ip->c), 1, 0);
+    put_type(slot(at, ip->c), type_boolean, value_word::inline16);
+    return proceed(session, ip + 1, at);
+}
+
+}  // namespace engine
