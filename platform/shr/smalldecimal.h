@@ -10,7 +10,7 @@
 
 namespace shr::small_decimal {
 
-// Of operands; it is a mask, too.
+// The most places of operands; it is a mask, too.
 inline constexpr unsigned max_scale = 15;
 
 inline constexpr auto power_of_ten = [] {

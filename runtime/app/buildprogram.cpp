@@ -74,7 +74,11 @@ bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::
             app::tell("The program has no class " + win::to_utf8(name));
             return false;
         }
-        ob_create_interface_class(session, its_class, name.c_str(), scratch.name(), nullptr, nullptr);
+        if (ob_create_interface_class(session, its_class, name.c_str(), scratch.name(), nullptr, nullptr) <
+            0) {
+            app::tell("The proxy of " + win::to_utf8(name) + " does not compile");
+            return false;
+        }
         text = source_in(scratch.name());
     }
     return !text.empty() && win::save_file(request.output, win::to_utf8(text));

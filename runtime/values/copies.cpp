@@ -40,7 +40,7 @@ void copy_object(COB_THIS* session, value_record* record, bool external, bool re
         object = ob_copy_rtinst(session, object);
         record->set_pointer(object);
     }
-    if (object && register_holder) ob_add_reference_entry(object, record, !external, "otvalue", __LINE__);
+    if (object && register_holder) ob_add_reference_entry(object, record, !external);
 }
 
 void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
@@ -48,7 +48,7 @@ void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group ? group->id : no_index, record->type));
     if (!object) return;
     record->set_pointer(object);
-    ob_add_reference_entry(object, record, 1, "otvalue", __LINE__);
+    ob_add_reference_entry(object, record, 1);
     record->flags &= ~value_flag::null;
 }
 

@@ -27,7 +27,7 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
 }
-// Of a text in a block of a heap.
+// Length of a text in a block of a heap.
 inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
@@ -37,7 +37,9 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
-    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+    const bool is_in_block = ip->b == text_record ? values::owns_text(from.value) || borrows_block(from)
+                                                  : values::owns_text(from.value) && from.flags & in_heap;
+    if (is_in_block && !is_null(from))
         return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
     const char16_t* units = units_at(session, ip, at);
     return {units, shr_text_length(units)};
