@@ -114,13 +114,10 @@ inline bool divide_rounding(shr_dec& result, const shr_dec& a, const shr_dec& b,
 
 // Dividing by what the compiler knows takes a multiplication.
 inline std::int64_t drop_digits(std::int64_t digits, unsigned count) {
-    switch (count) {
-        case 1: return digits / 10;
-        case 2: return digits / 100;
-        case 3: return digits / 1000;
-        case 4: return digits / 10000;
-        default: return digits / power_of_ten[count];
-    }
+    if (count == 2) return digits / 100;
+    if (count == 1) return digits / 10;
+    if (count == 4) return digits / 10000;
+    return digits / power_of_ten[count];
 }
 
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {

@@ -34,7 +34,8 @@ inline T constant_of(const rt_instruction* ip) {
 using numbers::copy_decimal;
 
 // As a variable that is declared so holds it.
-inline void round_decimal(void* to, const void* from, const value_record& declared) {
+[[gnu::flatten, gnu::noinline]] inline void round_decimal(void* to, const void* from,
+                                                          const value_record& declared) {
     auto* result = static_cast<shr_dec*>(to);
     const auto* value = static_cast<const shr_dec*>(from);
     if (declared.detail() == no_places)

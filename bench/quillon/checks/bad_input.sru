@@ -1,0 +1,2 @@
+global type bad_input from runtimeerror
+end type

@@ -1,0 +1,4 @@
+global type article from nonvisualobject
+    string name
+    long amount
+end type
