@@ -82,7 +82,7 @@ void by_number(benchmark::State& state, const char16_t* name) {
     std::uint16_t slot = classes.prototype(name).slot;
     measure(state, [&] {
         value_record arguments[] = {number, number}, result;
-        classes.object->invokeStatic(nullptr, slot, 2, arguments, &result);
+        benchmark::DoNotOptimize(classes.object->invokeStatic(nullptr, slot, 2, arguments, &result));
         benchmark::DoNotOptimize(result);
     });
 }
@@ -90,7 +90,7 @@ void by_name(benchmark::State& state, const char16_t* name) {
     bench_classes classes;
     measure(state, [&] {
         value_record arguments[] = {number, number}, result;
-        classes.object->invokeDynamic(nullptr, 0, name, 2, arguments, &result);
+        benchmark::DoNotOptimize(classes.object->invokeDynamic(nullptr, 0, name, 2, arguments, &result));
         benchmark::DoNotOptimize(result);
     });
 }
@@ -124,7 +124,7 @@ void from_script(benchmark::State& state) {
     std::uint16_t slot = classes.prototype(u"loop").slot;
     for (auto _ : state) {
         value_record arguments[] = {{1000, value_word::inline32, type_long}}, result;
-        classes.object->invokeStatic(nullptr, slot, 1, arguments, &result);
+        benchmark::DoNotOptimize(classes.object->invokeStatic(nullptr, slot, 1, arguments, &result));
     }
     state.SetItemsProcessed(state.iterations() * 1000);
 }

@@ -64,7 +64,7 @@ class measured_library {
                                std::uint16_t kind_bits, ob_class_id ancestor) {
         std::uint32_t error;
         ob_class_id made =
-            ob_type_declare_class(session, group, name, kind_bits, kind_class, ancestor, no_class, 0, &error);
+            ob_type_declare_class(session, group, {name, kind_bits, kind_class, ancestor}, &error);
         ob_add_glbsym_class(session, group, name, 1, 0, no_index, made, ancestor);
         return made;
     }

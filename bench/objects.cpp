@@ -15,11 +15,11 @@ class classes_session {
         session->runtime_flag = 1;
         session->development_env = 0;
         group = ob_create_group_structure(session, u"w_main");
-        session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept, load_full, 1,
-                                             no_index);
+        if (session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept,
+                                                 load_full, 1, no_index) < 0)
+            std::abort();
         std::uint32_t error = 0;
-        class_id =
-            ob_type_declare_class(session, group, u"node", 2, kind_class, no_class, no_class, 0, &error);
+        class_id = ob_type_declare_class(session, group, {u"node", 2, kind_class}, &error);
         ob_group* of_class = group;
         ob_class_entry* record = ob_get_class_entry(session, &of_class, class_id);
         std::uint32_t count = 1 + longs + texts;
@@ -38,8 +38,7 @@ class classes_session {
     }
     OB_OBJECT* make() {
         OB_OBJECT* object;
-        OB_OBJECT_LOCAL::create(session, runtime_class, nullptr, &object);
-        return object;
+        return OB_OBJECT_LOCAL::create(session, runtime_class, nullptr, &object) < 0 ? nullptr : object;
     }
 
   private:
@@ -68,7 +67,7 @@ void make_and_drop(benchmark::State& state) {
 void make_by_handle(benchmark::State& state) {
     classes_session objects(4, 0);
     for (auto _ : state)
-        ob_create_obinst(objects.session, class_handle(objects.group->id, objects.class_id))->destroy(1, 1);
+        ob_create_obinst(objects.session, class_handle(objects.group->id, objects.class_id))->end_unheld(1);
 }
 
 // One object after the other, then all go with the first.

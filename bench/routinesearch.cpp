@@ -14,13 +14,12 @@ class big_class {
         session->development_env = 0;
         session->run_mode = mode_run;
         group = ob_create_group_structure(session, u"w_main");
-        session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept, load_full, 1,
-                                             no_index);
+        if (session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept,
+                                                 load_full, 1, no_index) < 0)
+            std::abort();
         std::uint32_t error = 0;
-        ancestor =
-            ob_type_declare_class(session, group, u"ancestor", 2, kind_class, no_class, no_class, 0, &error);
-        class_id =
-            ob_type_declare_class(session, group, u"node", 2, kind_class, ancestor, no_class, 0, &error);
+        ancestor = ob_type_declare_class(session, group, {u"ancestor", 2, kind_class}, &error);
+        class_id = ob_type_declare_class(session, group, {u"node", 2, kind_class, ancestor}, &error);
         for (int i = 0; i < 299; ++i)
             declare(shr::format("of_function_%d", i).c_str(), {type_long, type_string});
         declare(u"of_overloaded", {type_date, type_long, type_long});

@@ -175,6 +175,37 @@ value_type script_compiler::analyse_sign(sign_use& use) {
     return {};
 }
 
+// Whether the operation takes operands of this type, which joining texts may change.
+static bool takes(operation what, value_type& common) {
+    if (common.is(type_any)) return true;
+    const bool is_number_or_text = !common.is_array && (is_number(common.code) || is_text(common.code));
+    switch (what) {
+        case operation::and_:
+        case operation::or_: return common.is(type_boolean);
+        case operation::equal:
+        case operation::not_equal: return common.code != type_void;
+        case operation::add:
+            if (is_number_or_text && is_text(common.code)) common = {type_string};
+            return is_number_or_text || common.is(type_blob);
+        case operation::subtract:
+        case operation::multiply:
+        case operation::divide:
+        case operation::power: return !common.is_array && is_number(common.code);
+        default:
+            return is_number_or_text ||
+                   (!common.is_array && common.code >= type_date && common.code <= type_datetime);
+    }
+}
+
+void script_compiler::refuse_operation(const operation_use& use, const value_type& left,
+                                       const value_type& right) {
+    if (use.operation == operation::add && (left.is(type_string) || right.is(type_string)))
+        fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
+    else
+        fail(use.line, message::no_operation,
+             {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
+}
+
 value_type script_compiler::analyse_operation(operation_use& use) {
     value_type left = analyse(use.left), right = analyse(use.right);
     bool compares = is_comparison(use.operation);
@@ -190,39 +221,14 @@ value_type script_compiler::analyse_operation(operation_use& use) {
         return {};
     }
     value_type common = common_type(unit_, left, right);
-    bool is_any = common.is(type_any), fits = is_any;
-    switch (use.operation) {
-        case operation::and_:
-        case operation::or_: fits = fits || common.is(type_boolean); break;
-        case operation::equal:
-        case operation::not_equal: fits = common.code != type_void; break;
-        case operation::add:
-            if (!common.is_array && is_text(common.code)) common = {type_string};
-            fits = fits || common.is(type_string) || common.is(type_blob);
-            [[fallthrough]];
-        case operation::subtract:
-        case operation::multiply:
-        case operation::divide:
-        case operation::power: fits = fits || (!common.is_array && is_number(common.code)); break;
-        default: {
-            bool has_order = is_number(common.code) || is_text(common.code) ||
-                             (common.code >= type_date && common.code <= type_datetime);
-            fits = fits || (!common.is_array && has_order);
-        }
-    }
-    if (!fits) {
-        bool joins = use.operation == operation::add && (left.is(type_string) || right.is(type_string));
-        if (joins)
-            fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
-        else
-            fail(use.line, message::no_operation,
-                 {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
+    if (!takes(use.operation, common)) {
+        refuse_operation(use, left, right);
         return {};
     }
     // Whole numbers are divided with their fraction.
     bool is_exact = use.operation != operation::divide && use.operation != operation::power;
     use.operands = !is_exact && is_whole_number(common.code) ? value_type{type_double} : common;
-    if (is_any && use.operation < operation::equal) return {type_any};
+    if (common.is(type_any) && use.operation < operation::equal) return {type_any};
     return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
 }
 

@@ -87,6 +87,23 @@ void script_compiler::hand_on_parameters(call_use& use) {
     use.arguments = unit_.memory.keep(own);
 }
 
+const call_target* script_compiler::find_ancestor_target(const call_use& use,
+                                                         std::span<const ob_given_argument> arguments) {
+    const ob_class_id ancestor = ancestor_named(use);
+    if (ancestor == no_class) return nullptr;
+    std::uint32_t status = proto_found;
+    call_target* target = search_class(use, unit_.group, ancestor, arguments, &status);
+    if (target) {
+        target->class_id = ancestor;
+        if (use.is_event) target->kind = call_target::of_ancestor;
+    } else if (status == proto_no_name) {
+        fail(use.line, message::no_ancestor_script, {use.word->text});
+    } else {
+        tell_failure(use, status);
+    }
+    return target;
+}
+
 const call_target* script_compiler::find_target(call_use& use, std::span<const ob_given_argument> arguments) {
     bool is_own =
         !use.object || (when<object_use>(use.object) && as<object_use>(*use.object).word == word::this_);
@@ -96,20 +113,8 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     }
     if (use.is_dynamic) return dynamic_target(use);
     namesakes_.clear();
+    if (use.ancestor) return find_ancestor_target(use, arguments);
     std::uint32_t status = proto_found, found = proto_found;
-    if (use.ancestor) {
-        ob_class_id ancestor = ancestor_named(use);
-        if (ancestor == no_class) return nullptr;
-        call_target* target = search_class(use, unit_.group, ancestor, arguments, &status);
-        if (!target) {
-            status == proto_no_name ? fail(use.line, message::no_ancestor_script, {use.word->text})
-                                    : tell_failure(use, status);
-            return nullptr;
-        }
-        target->class_id = ancestor;
-        if (use.is_event) target->kind = call_target::of_ancestor;
-        return target;
-    }
     if (use.object) {
         const call_target* target = search_class(use, unit_.group, use.object->type.code, arguments, &status);
         if (!target) tell_failure(use, status);
@@ -179,31 +184,26 @@ ob_class_id script_compiler::ancestor_named(const call_use& use) {
 call_target* script_compiler::search_class(const call_use& use, ob_group* group, ob_class_id class_id,
                                            std::span<const ob_given_argument> arguments,
                                            std::uint32_t* status) {
-    std::vector<const ob_given_argument*> places;
-    for (const ob_given_argument& each : arguments) places.push_back(&each);
     if (ob_class_indirect(session_, &group, &class_id) != 1) return nullptr;
     const ob_class_hndl asked = class_handle(group->id, class_id);
-    std::uint32_t situation = ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id),
-                  kind, found;
-    std::uint16_t result, prototype, slot;
-    const char16_t* external;
-    ob_index module = ob_type_proto_ref(session_, &group, &class_id, use.word->c_str(),
-                                        use.is_event ? proto_events : proto_functions, situation,
-                                        places.data(), static_cast<std::uint32_t>(places.size()), &result,
-                                        &kind, &external, &prototype, &slot, &found, 1);
-    if (found != proto_found) {
-        *status = ob_proto_error_upgrade(session_, *status, found);
-        if (found != proto_no_name) namesakes_.push_back(asked);
+    const std::uint32_t situation =
+        ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id);
+    const ob_routine_search search{group,     class_id, use.word->c_str(), use.is_event, arguments,
+                                   situation, true};
+    ob_found_routine found;
+    if (!ob_find_called_routine(session_, &search, &found)) {
+        *status = ob_proto_error_upgrade(session_, *status, found.status);
+        if (found.status != proto_no_name) namesakes_.push_back(asked);
         return nullptr;
     }
-    const ob_prototype& chosen = ob_get_class_entry(session_, &group, class_id)->prototypes[prototype];
+    const ob_prototype& chosen = *found.routine->prototype;
     auto* target = unit_.memory.make<call_target>();
-    target->slot = slot;
-    target->function = module;
-    target->looks_at_types = group == session_->system_typedef_group && !use.is_event;
+    target->slot = found.slot;
+    target->function = chosen.module_index;
+    target->looks_at_types = found.group == session_->system_typedef_group && !use.is_event;
     target->only_computes = chosen.only_computes();
-    target->result = result_of(unit_, group, chosen);
-    target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
+    target->result = result_of(unit_, found.group, chosen);
+    target->parameters = unit_.memory.keep(parameters_of(unit_, found.group, chosen));
     return target;
 }
 

@@ -19,7 +19,7 @@ OV_EXPORT std::uint32_t cm_src_block_compile(compiler_context* context, std::uin
                                              std::uint32_t count, std::uint32_t pass);
 // Adds a message. Those with a text say what it is about.
 OV_EXPORT void _cm_compiler_error(compiler_context* context, std::uint32_t number, const char16_t* text);
-// Of an entry that is not the compiler's; the text says all.
+// Adds a message of an entry that is not the compiler's; the text says all.
 OV_EXPORT void cm_add_message(compiler_context* context, const char16_t* entry, std::uint32_t line,
                               std::uint32_t number, const char16_t* text);
 OV_EXPORT void cm_free_error_list(compiler_context* context);

@@ -7,7 +7,7 @@ namespace quillon {
 
 // What the expression amounts to; null when it is not known yet.
 const literal* constant_of(name_scope& scope, const expression& value);
-// Of a constant that is being declared. Null after a message.
+// The value of a constant that is being declared. Null after a message.
 const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
 // The literal as one of another type. Null when it has no such value, after a message.
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);

@@ -18,7 +18,7 @@ class name_scope {
         bool is_known = false, is_indirect = false;
         bool is_hidden = false;     // it is there, but not for this class to read
         bool is_of_system = false;  // a field of a system class
-        // Of an array that functions read: those for its lower and upper bound, if there is one for single
+        // In an array that functions read: those for its lower and upper bound, if there is one for single
         // items, too.
         const char16_t* bounds[2] = {};
     };

@@ -78,6 +78,7 @@ class script_compiler {
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);
     value_type analyse_operation(operation_use& use);
+    void refuse_operation(const operation_use& use, const value_type& left, const value_type& right);
     value_type analyse_list(list_use& use);
     value_type analyse_create(create_use& use);
     // For a value that is wanted as a type.
@@ -85,7 +86,7 @@ class script_compiler {
     void check_as(expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
-    // Of the variable or field that the target is, or lies in as an item or a part of a structure; else null.
+    // The variable or field that the target is, or lies in as an item or a part of a structure; else null.
     std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
@@ -99,6 +100,8 @@ class script_compiler {
     value_type analyse_call(call_use& use);
     bool analyse_callee(call_use& use);
     void hand_on_parameters(call_use& use);
+    const call_target* find_ancestor_target(const call_use& use,
+                                            std::span<const ob_given_argument> arguments);
     const call_target* find_target(call_use& use, std::span<const ob_given_argument> arguments);
     const call_target* find_inlined(const call_use& use);
     const call_target* dynamic_target(const call_use& use);
@@ -185,6 +188,7 @@ class script_compiler {
     void compile_loop(block body, label& next, label& end);
     expression* fixed(expression* value, const value_type& type);
     bool can_count(const count_statement& each);
+    void emit_count_step(const count_statement& each, expression& by, const value_type& wide);
     void compile_count(count_statement& each);
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);

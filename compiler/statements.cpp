@@ -222,7 +222,7 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     emit_assignment(type, each.value->type, form);
 }
 
-// Of s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
+// For s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
 // spares a copy of s, which a loop would make longer and longer.
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
@@ -427,6 +427,19 @@ expression* script_compiler::fixed(expression* value, const value_type& type) {
     return known && !known->is_null ? unit_.memory.make<literal>(*known) : settle(value, type);
 }
 
+void script_compiler::emit_count_step(const count_statement& each, expression& by, const value_type& wide) {
+    const value_type& type = each.variable->type;
+    const literal* step = when<literal>(&by);
+    const in_place& in_place = *find_in_place(type);
+    const auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
+    if (step && std::abs(number_of(*step)) == 1) {
+        code_.emit(number_of(*step) > 0 ? in_place.increase : in_place.decrease, {word, 0});
+    } else {
+        convert(emit(by), wide, type);
+        code_.emit(in_place.add, {word, 0});
+    }
+}
+
 // The last value and the step are computed once. The last value keeps its fraction, and the step its sign.
 void script_compiler::compile_count(count_statement& each) {
     label test, next, end;
@@ -459,14 +472,7 @@ void script_compiler::compile_count(count_statement& each) {
     code_.place(next);
     code_.begin_line(each.line);
     emit_limit_test(each, last, by, end);
-    const in_place& in_place = *find_in_place(type);
-    auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
-    if (step && std::abs(known_step) == 1) {
-        code_.emit(known_step > 0 ? in_place.increase : in_place.decrease, {word, 0});
-    } else {
-        convert(emit(*by), wide, type);
-        code_.emit(in_place.add, {word, 0});
-    }
+    emit_count_step(each, *by, wide);
     code_.jump(op_jump, test);
     if (!step) {
         code_.place(down);
@@ -544,7 +550,7 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
-// Of an event that names none. It also takes the place of one that an exception has cancelled.
+// The result of an event that names none. It also takes the place of one that an exception has cancelled.
 void script_compiler::emit_null_result() {
     if (has_failed_ || script_.result.code == type_void) return;
     code_.emit(op_push_null, {script_.result.code});

@@ -329,7 +329,7 @@ holding script_compiler::emit_operation(const operation_use& use) {
     return emit_result(use, left, emit_as(*use.right, use.operands));
 }
 
-// Of the two topmost values, which have the type that they need.
+// The result of the two topmost values, which have the type that they need.
 holding script_compiler::emit_result(const operation_use& use, holding left, holding right) {
     if (has_failed_) return holding::plain;
     if (use.operation >= operation::equal) return emit_comparison(use, left, right);

@@ -62,7 +62,7 @@ struct host {
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
-    // Of a file or one that programs know by its name; null when there is none.
+    // A picture of a file, or one that programs know by its name; null when there is none.
     virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
     // The printer that the user has chosen, or chooses now, and a title for the job. False when there is
     // none.
@@ -190,7 +190,7 @@ struct semantic_functions {
     ~semantic_functions() = default;
 };
 
-// Of rows that are copied between databases.
+// Numbers of rows that are copied between databases.
 struct copy_counts {
     std::int32_t read = 0, written = 0, refused = 0;
 };
@@ -233,7 +233,7 @@ struct external_functions {
     ~external_functions() = default;
 };
 
-// Of the engine's library; null when it can't be loaded.
+// The engine's library exports it; null when that can't be loaded.
 using engine_function = external_functions*();
 
 }  // namespace gridlet

@@ -34,17 +34,18 @@ class OVIString;
 
 // The text form of an id is "{8-4-4-4-12}" in upper-case hexadecimal digits. Leading spaces and whatever
 // follows the "}" are ignored; a field ends at its first character that is no digit.
-OV_EXPORT OVRESULT OVUtil_StringForOVIID(const OVIID* id, OVIString** text);
-OV_EXPORT OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text);
+OV_EXPORT_RESULT OVRESULT OVUtil_StringForOVIID(const OVIID* id, OVIString** text);
+OV_EXPORT_RESULT OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text);
 // The id is written only on success.
-OV_EXPORT OVRESULT OVUtil_OVIIDForString(OVIString* text, OVIID* id);
-OV_EXPORT OVRESULT OVUtil_OVCLSIDForString(OVIString* text, OVCLSID* id);
+OV_EXPORT_RESULT OVRESULT OVUtil_OVIIDForString(OVIString* text, OVIID* id);
+OV_EXPORT_RESULT OVRESULT OVUtil_OVCLSIDForString(OVIString* text, OVCLSID* id);
 OV_EXPORT std::uint32_t OVUtil_IsEqualOVIID(const OVIID* a, const OVIID* b);
 OV_EXPORT std::uint32_t OVUtil_IsEqualOVCLSID(const OVCLSID* a, const OVCLSID* b);
-OV_EXPORT OVRESULT OVUtil_CopyOVIID(OVIID* target, const OVIID* source);
-OV_EXPORT OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* source);
+OV_EXPORT_RESULT OVRESULT OVUtil_CopyOVIID(OVIID* target, const OVIID* source);
+OV_EXPORT_RESULT OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* source);
 // All zero on failure.
-OVRESULT OVUtil_NewOVIID(OVIID* id);
-OV_EXPORT OVRESULT OVUtil_DescriptionFor(OVRESULT result, OVIString** text);
+[[nodiscard]] OVRESULT OVUtil_NewOVIID(OVIID* id);
+OV_EXPORT_RESULT OVRESULT OVUtil_DescriptionFor(OVRESULT result, OVIString** text);
 // Moves every entry of a library list, whose entries are separated by ";", into the folder.
-OV_EXPORT OVRESULT OVUtil_ReplaceLibraryPathsIn(OVIString* libraries, OVIString* folder, OVIString** result);
+OV_EXPORT_RESULT OVRESULT OVUtil_ReplaceLibraryPathsIn(OVIString* libraries, OVIString* folder,
+                                                       OVIString** result);

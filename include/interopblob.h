@@ -29,6 +29,6 @@ class OV_INTERFACE OVIBlobRuntime : public OVIUnknown {
 };
 
 // Copies the bytes; without any, all are 0.
-OV_EXPORT OVRESULT CreateOVIBlob(std::uint32_t length, const void* bytes, OVIBlob** blob);
+OV_EXPORT_RESULT OVRESULT CreateOVIBlob(std::uint32_t length, const void* bytes, OVIBlob** blob);
 // Copies a buffer as GetBuffer gives it; null makes a null blob.
-OV_EXPORT OVRESULT CreateOVIBlobRuntime(const void* buffer, OVIBlobRuntime** blob);
+OV_EXPORT_RESULT OVRESULT CreateOVIBlobRuntime(const void* buffer, OVIBlobRuntime** blob);

@@ -16,7 +16,7 @@ class OV_INTERFACE OVIDate : public OVIUnknown {
     virtual OVRESULT GetYear(std::uint16_t* year) = 0;
     virtual OVRESULT GetMonth(std::uint32_t* month) = 0;
     virtual OVRESULT GetDay(std::uint32_t* day) = 0;
-    // Of the week: 0 Sunday to 6 Saturday.
+    // Day of the week: 0 Sunday to 6 Saturday.
     virtual OVRESULT GetDayNumber(std::uint32_t* number) = 0;
     virtual OVRESULT DaysAfter(OVIDate* other, std::int32_t* days) = 0;
     virtual OVRESULT RelativeDate(std::int32_t days, OVIDate** date) = 0;
@@ -127,14 +127,16 @@ class OV_INTERFACE OVIDateTimeRuntime : public OVIUnknown {
 };
 
 // Nobody checks whether such a date or time exists.
-OV_EXPORT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, std::uint32_t day, OVIDate** date);
-OV_EXPORT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second, OVITime** time);
+OV_EXPORT_RESULT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, std::uint32_t day,
+                                        OVIDate** date);
+OV_EXPORT_RESULT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second,
+                                        OVITime** time);
 // A null date leaves out the date, a null time is 00:00:00.
-OV_EXPORT OVRESULT CreateOVIDateTime(OVIDate* date, OVITime* time, OVIDateTime** datetime);
+OV_EXPORT_RESULT OVRESULT CreateOVIDateTime(OVIDate* date, OVITime* time, OVIDateTime** datetime);
 // By the local clock. Both hold date and time.
-OV_EXPORT OVRESULT CreateOVIDateToday(OVIDate** date);
-OV_EXPORT OVRESULT CreateOVITimeNow(OVITime** time);
+OV_EXPORT_RESULT OVRESULT CreateOVIDateToday(OVIDate** date);
+OV_EXPORT_RESULT OVRESULT CreateOVITimeNow(OVITime** time);
 // These copy the record; null makes a null object.
-OV_EXPORT OVRESULT CreateOVIDateRuntime(const shr_datetime* cell, OVIDateRuntime** date);
-OV_EXPORT OVRESULT CreateOVITimeRuntime(const shr_datetime* cell, OVITimeRuntime** time);
-OV_EXPORT OVRESULT CreateOVIDateTimeRuntime(const shr_datetime* cell, OVIDateTimeRuntime** datetime);
+OV_EXPORT_RESULT OVRESULT CreateOVIDateRuntime(const shr_datetime* cell, OVIDateRuntime** date);
+OV_EXPORT_RESULT OVRESULT CreateOVITimeRuntime(const shr_datetime* cell, OVITimeRuntime** time);
+OV_EXPORT_RESULT OVRESULT CreateOVIDateTimeRuntime(const shr_datetime* cell, OVIDateTimeRuntime** datetime);

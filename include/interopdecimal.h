@@ -47,6 +47,6 @@ class OV_INTERFACE OVIDecimalRuntime : public OVIUnknown {
 };
 
 // A null decimal.
-OV_EXPORT OVRESULT CreateOVIDecimal(OVIDecimal** decimal);
+OV_EXPORT_RESULT OVRESULT CreateOVIDecimal(OVIDecimal** decimal);
 // Copies the record; null makes a null decimal.
-OV_EXPORT OVRESULT CreateOVIDecimalRuntime(const shr_dec* cell, OVIDecimalRuntime** decimal);
+OV_EXPORT_RESULT OVRESULT CreateOVIDecimalRuntime(const shr_dec* cell, OVIDecimalRuntime** decimal);

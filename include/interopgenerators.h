@@ -50,4 +50,4 @@ class OV_INTERFACE OVIGeneratorRegistry : public OVIUnknown {
     ~OVIGeneratorRegistry() = default;
 };
 
-OV_EXPORT OVRESULT CreateOVIGeneratorRegistry(OVIGeneratorRegistry** registry);
+OV_EXPORT_RESULT OVRESULT CreateOVIGeneratorRegistry(OVIGeneratorRegistry** registry);

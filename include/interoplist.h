@@ -35,8 +35,8 @@ using OVIScriptDefList = OVIListOf<OVIScriptDef>;
 using OVIArrayBoundsList = OVIListOf<OVIArrayBounds>;
 
 // Each makes an empty list.
-OV_EXPORT OVRESULT CreateOVIStringList(OVIStringList** list);
-OV_EXPORT OVRESULT CreateOVIClassDefList(OVIClassDefList** list);
-OV_EXPORT OVRESULT CreateOVIVariableDefList(OVIVariableDefList** list);
-OV_EXPORT OVRESULT CreateOVIScriptDefList(OVIScriptDefList** list);
-OV_EXPORT OVRESULT CreateOVIArrayBoundsList(OVIArrayBoundsList** list);
+OV_EXPORT_RESULT OVRESULT CreateOVIStringList(OVIStringList** list);
+OV_EXPORT_RESULT OVRESULT CreateOVIClassDefList(OVIClassDefList** list);
+OV_EXPORT_RESULT OVRESULT CreateOVIVariableDefList(OVIVariableDefList** list);
+OV_EXPORT_RESULT OVRESULT CreateOVIScriptDefList(OVIScriptDefList** list);
+OV_EXPORT_RESULT OVRESULT CreateOVIArrayBoundsList(OVIArrayBoundsList** list);

@@ -120,28 +120,32 @@ class OV_INTERFACE OVIInstanceRuntime : public OVIUnknown {
 // A session over libraries, whose names are separated by ";". Its runtime starts when it is first needed,
 // with the application of that name, or that of programs which have none. It has machine code to run unless
 // the third argument is set. The context is asked for services before the session's own; null for none.
-OV_EXPORT OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uint32_t interprets,
-                                    OVIContext* context, OVISession** session);
-OV_EXPORT OVRESULT CreateOVISessionEx(OVIString* application, OVIString* libraries, std::uint32_t interprets,
-                                      OVIContext* context, OVISession** session);
+OV_EXPORT_RESULT OVRESULT CreateOVISession(OVIString* application, OVIString* libraries,
+                                           std::uint32_t interprets, OVIContext* context,
+                                           OVISession** session);
+OV_EXPORT_RESULT OVRESULT CreateOVISessionEx(OVIString* application, OVIString* libraries,
+                                             std::uint32_t interprets, OVIContext* context,
+                                             OVISession** session);
 // Over a runtime that is there, which it does not end.
-OV_EXPORT OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session);
+OV_EXPORT_RESULT OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session);
 // Null is a context without services.
-OV_EXPORT OVRESULT CreateOVIContextRuntime(OB_ICONTEXT* services, OVIContextRuntime** context);
+OV_EXPORT_RESULT OVRESULT CreateOVIContextRuntime(OB_ICONTEXT* services, OVIContextRuntime** context);
 
-OV_EXPORT OVRESULT CreateOVIInstanceByName(OVIString* class_name, OVISession* session,
-                                           OVIInstance** instance);
-// Of an object that is there. One that comes with its variable, as a structure, is copied.
-OV_EXPORT OVRESULT CreateOVIInstanceByID(OB_OBJECT* object, OVISession* session, OVIInstance** instance);
-OV_EXPORT OVRESULT CreateOVIInstanceRuntime(OB_OBJECT* object, OVISession* session,
-                                            OVIInstanceRuntime** instance);
+OV_EXPORT_RESULT OVRESULT CreateOVIInstanceByName(OVIString* class_name, OVISession* session,
+                                                  OVIInstance** instance);
+// An instance of an object that is there. One that comes with its variable, as a structure, is copied.
+OV_EXPORT_RESULT OVRESULT CreateOVIInstanceByID(OB_OBJECT* object, OVISession* session,
+                                                OVIInstance** instance);
+OV_EXPORT_RESULT OVRESULT CreateOVIInstanceRuntime(OB_OBJECT* object, OVISession* session,
+                                                   OVIInstanceRuntime** instance);
 // The error that ended the last failed call, reading or writing of an instance on this thread, and who tells
 // of it. It can be asked for once.
-OV_EXPORT OVRESULT OVUtil_GetErrorInfo(OVIString** description, OVIString** source);
+OV_EXPORT_RESULT OVRESULT OVUtil_GetErrorInfo(OVIString** description, OVIString** source);
 // Without a message it has an empty one.
-OV_EXPORT OVRESULT CreateOVIException(OVIString* message, OVIException** exception);
+OV_EXPORT_RESULT OVRESULT CreateOVIException(OVIString* message, OVIException** exception);
 
 // Definitions by name, without a session of the caller's own.
-OV_EXPORT OVRESULT CreateOVIClassDef(OVIString* name, OVIString* libraries, OVIClassDef** definition);
-OV_EXPORT OVRESULT CreateOVITypeDef(OVIString* name, OVIString* libraries, OVITypeDef** definition);
-OV_EXPORT OVRESULT CreateOVIScriptDef(OVIString* name, OVIString* libraries, OVIScriptDef** definition);
+OV_EXPORT_RESULT OVRESULT CreateOVIClassDef(OVIString* name, OVIString* libraries, OVIClassDef** definition);
+OV_EXPORT_RESULT OVRESULT CreateOVITypeDef(OVIString* name, OVIString* libraries, OVITypeDef** definition);
+OV_EXPORT_RESULT OVRESULT CreateOVIScriptDef(OVIString* name, OVIString* libraries,
+                                             OVIScriptDef** definition);

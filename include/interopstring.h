@@ -36,4 +36,4 @@ class OV_INTERFACE OVIStringToBlob : public OVIUnknown {
 };
 
 // A null text gives a null string.
-OV_EXPORT OVRESULT CreateOVIString(const char16_t* text, OVIString** string);
+OV_EXPORT_RESULT OVRESULT CreateOVIString(const char16_t* text, OVIString** string);

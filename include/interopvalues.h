@@ -147,24 +147,24 @@ class OV_INTERFACE OVIArrayRuntime : public OVIUnknown {
     ~OVIArrayRuntime() = default;
 };
 
-// Of one of the types above; null, but a boolean is false.
-OV_EXPORT OVRESULT CreateOVIValue(std::uint32_t type, OVISession* session, OVIValue** value);
+// A value of one of the types above; null, but a boolean is false.
+OV_EXPORT_RESULT OVRESULT CreateOVIValue(std::uint32_t type, OVISession* session, OVIValue** value);
 // A copy of what the record holds, or refers to.
-OV_EXPORT OVRESULT CreateOVIValueRuntime(const value_record* record, OVISession* session,
-                                         OVIValueRuntime** value);
-OV_EXPORT OVRESULT CreateOVIArgument(OVIValue* value, std::uint32_t mode, OVIArgument** argument);
+OV_EXPORT_RESULT OVRESULT CreateOVIValueRuntime(const value_record* record, OVISession* session,
+                                                OVIValueRuntime** value);
+OV_EXPORT_RESULT OVRESULT CreateOVIArgument(OVIValue* value, std::uint32_t mode, OVIArgument** argument);
 
 // Arrays with so many items as the bounds say, of a simple type or of a class. One without bounds grows when
 // the runtime writes to it.
-OV_EXPORT OVRESULT CreateOVIArray(OVIArrayBoundsList* bounds, std::uint32_t type, OVISession* session,
-                                  OVIArray** array);
-OV_EXPORT OVRESULT CreateOVIUnboundedArray(OVIArrayBoundsList* bounds, std::uint32_t type,
-                                           OVISession* session, OVIArray** array);
-OV_EXPORT OVRESULT CreateOVIArrayOfObject(OVIArrayBoundsList* bounds, OVIString* class_name,
-                                          OVISession* session, OVIArray** array);
-OV_EXPORT OVRESULT CreateOVIUnboundedArrayOfObject(OVIArrayBoundsList* bounds, OVIString* class_name,
-                                                   OVISession* session, OVIArray** array);
-OV_EXPORT OVRESULT CreateOVIArrayRuntime(const value_record* record, OVISession* session,
-                                         OVIArrayRuntime** array);
-OV_EXPORT OVRESULT CreateOVIArrayBounds(std::int32_t lower, std::int32_t upper, OVISession* session,
-                                        OVIArrayBounds** bounds);
+OV_EXPORT_RESULT OVRESULT CreateOVIArray(OVIArrayBoundsList* bounds, std::uint32_t type, OVISession* session,
+                                         OVIArray** array);
+OV_EXPORT_RESULT OVRESULT CreateOVIUnboundedArray(OVIArrayBoundsList* bounds, std::uint32_t type,
+                                                  OVISession* session, OVIArray** array);
+OV_EXPORT_RESULT OVRESULT CreateOVIArrayOfObject(OVIArrayBoundsList* bounds, OVIString* class_name,
+                                                 OVISession* session, OVIArray** array);
+OV_EXPORT_RESULT OVRESULT CreateOVIUnboundedArrayOfObject(OVIArrayBoundsList* bounds, OVIString* class_name,
+                                                          OVISession* session, OVIArray** array);
+OV_EXPORT_RESULT OVRESULT CreateOVIArrayRuntime(const value_record* record, OVISession* session,
+                                                OVIArrayRuntime** array);
+OV_EXPORT_RESULT OVRESULT CreateOVIArrayBounds(std::int32_t lower, std::int32_t upper, OVISession* session,
+                                               OVIArrayBounds** bounds);

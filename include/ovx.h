@@ -41,7 +41,7 @@ using OVBlob = value_record*;    // GetBlob gives the bytes
 using OVDecimal = shr_dec*;
 using OVDateTime = shr_datetime*;  // also a date or a time alone
 using OVBool = std::uint16_t;
-// Of a method, a field or a variable, for the class or group in which it was found.
+// Number of a method, a field or a variable, for the class or group in which it was found.
 using OVId = std::uint16_t;
 inline constexpr OVId ov_no_id = 0xFFFF;
 

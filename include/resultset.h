@@ -29,7 +29,7 @@ class OV_INTERFACE IOV_ResultSet : public OVIUnknown {
     virtual OVRESULT GetDateTime(std::uint32_t row, std::uint32_t column, OVIDateTime** item) = 0;
     virtual OVRESULT GetDate(std::uint32_t row, std::uint32_t column, OVIDate** item) = 0;
     virtual OVRESULT GetTime(std::uint32_t row, std::uint32_t column, OVITime** item) = 0;
-    // Of int, uint, long, ulong, byte, longlong, boolean, real and double.
+    // An item of the type int, uint, long, ulong, byte, longlong, boolean, real or double.
     virtual OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* item,
                                std::uint32_t* is_null) = 0;
     virtual OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) = 0;

@@ -72,7 +72,7 @@ struct toolbar_description {
     std::uint32_t extra;  // kept for the caller. Not 0: nothing can be customized while it is there
 };
 static_assert(sizeof(toolbar_description) == 58);
-// Of the flags. Without the first one a button that was clicked stays down.
+// Bits of the flags. Without the first one a button that was clicked stays down.
 inline constexpr std::uint16_t toolbar_pushes = 1, toolbar_chooses_one = 2;
 
 enum : std::uint16_t {
@@ -95,7 +95,7 @@ static_assert(sizeof(toolbar_control) == 34);
 
 #pragma pack(pop)
 
-// Of WM_NOTIFY. The arrow of a button is pressed: whoever is told drops something down.
+// A code of WM_NOTIFY. The arrow of a button is pressed: whoever is told drops something down.
 inline constexpr std::int32_t tool_arrow_pressed = 115;
 struct tool_arrow_notice {
     NMHDR header;  // the number of the toolbar

@@ -8,7 +8,7 @@
 std::string test_data(std::string_view below = "");  // "/scripts": a folder or file in tests/data
 std::string source_folder(std::string_view below = "");
 
-// Of a test, gone with it.
+// The folder of a test, gone with it.
 class temporary_folder {
   public:
     temporary_folder();

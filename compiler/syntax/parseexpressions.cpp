@@ -164,9 +164,14 @@ expression* parser::parse_primary() {
             made->items = parse_list(token_kind::close_brace, u"\"}\"");
             return made;
         }
-        case token_kind::name: break;
+        case token_kind::name: return parse_word();
         default: fail(message::expression_expected, {text_of(first)}); return make_null(first.line);
     }
+}
+
+// What begins with a name or a word of the language.
+expression* parser::parse_word() {
+    const token first = peek();
     switch (first.word->meaning) {
         case word::true_:
         case word::false_: {
@@ -183,8 +188,12 @@ expression* parser::parse_primary() {
             return made;
         }
         case word::create_: return parse_create();
-        default: break;
+        default: return parse_name();
     }
+}
+
+expression* parser::parse_name() {
+    const token first = peek();
     if (first.word->is_reserved && !first.is(word::super_)) {
         fail(message::expression_expected, {text_of(first)});
         return make_null(first.line);

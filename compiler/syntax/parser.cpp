@@ -491,6 +491,36 @@ void parser::parse_throws(routine& made) {
     made.throws = memory_.keep(types);
 }
 
+// on TYPE.EVENT
+routine parser::parse_on_head(const name*& owner) {
+    routine made;
+    made.line = peek().line;
+    scanner_.next();
+    made.is_event = made.is_opened_by_on = true;
+    owner = take_name(u"The name of a type");
+    expect(token_kind::dot, u"\".\"");
+    // `create` and `destroy` are events, too.
+    made.word =
+        at(word::create_) || at(word::destroy_) ? scanner_.next().word : take_name(u"The name of the event");
+    return made;
+}
+
+void parser::parse_script_body(routine& made, word end, std::uint32_t line) {
+    made.body = parse_statements();
+    while (!at_end() && !(at(word::end_) && peek(1).is(end))) {
+        std::u16string ends(scanner_.text_of(peek()));
+        if (at(word::end_)) ends += u" " + std::u16string(scanner_.text_of(peek(1)));
+        fail(message::wrong_end, {u"\"" + ends + u"\""});
+        while (!at_end_of_statement()) scanner_.next();
+        end_line();
+        parse_statements();
+    }
+    made.end_line = peek().line;
+    if (!end_block(end, line)) return;
+    skip_lines();
+    if (!at_end()) fail(message::outside_of_blocks, {text_of(peek())});
+}
+
 void parser::parse_script(source_entry& entry, source_block_kind kind, bool with_body) {
     variable words{};
     bool is_global = take(word::global_);
@@ -499,17 +529,9 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
     word end = kind == source_function ? word::function_ : word::event_;
     const name* owner = nullptr;
     routine made;
-    if (take(word::on_)) {  // on TYPE.EVENT
+    if (at(word::on_)) {
         end = word::on_;
-        made.line = line;
-        made.is_event = made.is_opened_by_on = true;
-        owner = take_name(u"The name of a type");
-        expect(token_kind::dot, u"\".\"");
-        // `create` and `destroy` are events, too.
-        if (at(word::create_) || at(word::destroy_))
-            made.word = scanner_.next().word;
-        else
-            made.word = take_name(u"The name of the event");
+        made = parse_on_head(owner);
     } else {
         if (at(word::subroutine_)) end = word::subroutine_;
         made = parse_routine_head();
@@ -529,22 +551,7 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
     if (!type) return;
     made.source = scanner_.text();
     std::size_t told = errors_.all().size();
-    if (with_body) {
-        made.body = parse_statements();
-        while (!at_end() && !(at(word::end_) && peek(1).is(end))) {
-            std::u16string ends(scanner_.text_of(peek()));
-            if (at(word::end_)) ends += u" " + std::u16string(scanner_.text_of(peek(1)));
-            fail(message::wrong_end, {u"\"" + ends + u"\""});
-            while (!at_end_of_statement()) scanner_.next();
-            end_line();
-            parse_statements();
-        }
-        made.end_line = peek().line;
-        if (end_block(end, line)) {
-            skip_lines();
-            if (!at_end()) fail(message::outside_of_blocks, {text_of(peek())});
-        }
-    }
+    if (with_body) parse_script_body(made, end, line);
     // What has mistakes in its form is not looked at further.
     made.has_body = with_body && errors_.all().size() == told;
     type->scripts.push_back(made);

@@ -55,6 +55,8 @@ class parser {
     void parse_variables(std::vector<variable>& variables);
     void parse_namespaces(source_entry& entry);
     void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
+    routine parse_on_head(const name*& owner);
+    void parse_script_body(routine& made, word end, std::uint32_t line);
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
     void parse_names(const variable& words, std::vector<variable>& variables);
@@ -75,6 +77,7 @@ class parser {
     statement* parse_statement();
     statement* parse_simple_statement();
     statement* parse_name_statement();
+    statement* parse_assignment(expression* target, std::uint32_t line);
     statement* parse_declaration(const name* first);
     statement* parse_choice();
     void skip_condition();
@@ -117,6 +120,8 @@ class parser {
     expression* parse_expression(int binding = 0);
     expression* parse_operand();
     expression* parse_primary();
+    expression* parse_word();
+    expression* parse_name();
     expression* parse_members(expression* start);
     expression* parse_call(expression* object);
     expression* parse_create();

@@ -147,26 +147,8 @@ bool parser::at_declaration() {
            (peek(3).is(token_kind::name) || peek(3).is(token_kind::grave));
 }
 
-statement* parser::parse_name_statement() {
-    std::uint32_t line = peek().line;
-    bool is_call =
-        (at(word::post_) || at(word::dynamic_) || at(word::event_)) && peek(1).is(token_kind::name);
-    if (!is_call && at_declaration()) {
-        auto* made = make<declaration_statement>(statement_kind::declaration, line);
-        variable words{};
-        words.is_constant = take(word::constant_);
-        std::vector<variable> variables;
-        parse_declarators(words, variables);
-        made->variables = memory_.keep(variables);
-        return made;
-    }
-    if (peek().word->is_reserved && !at(word::this_) && !at(word::parent_) && !at(word::super_) &&
-        !at(word::create_)) {
-        fail(message::statement_expected, {text_of(peek())});
-        return nullptr;
-    }
-    // What would be a comparison in an expression is an assignment here.
-    expression* target = parse_members(parse_primary());
+// Null when no sign of an assignment follows.
+statement* parser::parse_assignment(expression* target, std::uint32_t line) {
     token sign = peek();
     if (sign.is(token_kind::increment) || sign.is(token_kind::decrement)) {
         scanner_.next();
@@ -189,6 +171,30 @@ statement* parser::parse_name_statement() {
         made->operation = operation;
         return made;
     }
+    return nullptr;
+}
+
+statement* parser::parse_name_statement() {
+    std::uint32_t line = peek().line;
+    bool is_call =
+        (at(word::post_) || at(word::dynamic_) || at(word::event_)) && peek(1).is(token_kind::name);
+    if (!is_call && at_declaration()) {
+        auto* made = make<declaration_statement>(statement_kind::declaration, line);
+        variable words{};
+        words.is_constant = take(word::constant_);
+        std::vector<variable> variables;
+        parse_declarators(words, variables);
+        made->variables = memory_.keep(variables);
+        return made;
+    }
+    if (peek().word->is_reserved && !at(word::this_) && !at(word::parent_) && !at(word::super_) &&
+        !at(word::create_)) {
+        fail(message::statement_expected, {text_of(peek())});
+        return nullptr;
+    }
+    // What would be a comparison in an expression is an assignment here.
+    expression* target = parse_members(parse_primary());
+    if (statement* made = parse_assignment(target, line)) return made;
     // `if x then y end if` lacks the parentheses of y.
     bool ends_part = at(word::end_) && peek(1).is(token_kind::name);
     if (when<name_use>(target) && at(token_kind::name) && peek().word->is_reserved && !at(word::else_) &&

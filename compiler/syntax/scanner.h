@@ -86,7 +86,7 @@ class scanner {
         return text_.substr(each.start, each.end - each.start);
     }
     std::u16string_view text() const { return text_; }
-    // Of the token that was taken last; the line that it leads to.
+    // End of the token that was taken last; the line that it leads to.
     std::uint32_t taken_end() const { return taken_end_; }
     std::uint32_t taken_line() const { return taken_line_; }
     bool has_taken(word last) const { return taken_word_ && taken_word_->meaning == last; }

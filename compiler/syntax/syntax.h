@@ -108,7 +108,7 @@ struct call_use : expression {
     const name* ancestor = nullptr;  // whose routine is meant
     const call_target* target = nullptr;
     const literal* known = nullptr;  // what the call gives in any case
-    // Of the reader of an array whose items can be had singly: the functions that tell its lower and upper
+    // For the reader of an array whose items can be had singly: the functions that tell its lower and upper
     // bound.
     const name* bounds[2] = {};
 };
@@ -378,7 +378,7 @@ struct routine {
     std::uint16_t packing = 0;  // of the structures that a library gets: 1, 8, or 0 as the settings say
     bool is_remote = false;     // a procedure of a database
 
-    // Of scripts alone.
+    // For scripts alone.
     bool has_body = false;
     block body = nullptr;
     std::uint32_t end_line = 0;

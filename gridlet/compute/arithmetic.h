@@ -9,7 +9,7 @@
 
 namespace gridlet {
 
-// Of two items of one type: whether there is a result.
+// Operations on two items of one type, which answer whether there is a result.
 inline bool add(std::int64_t& sum, std::int64_t a, std::int64_t b) {
     __builtin_add_overflow(a, b, &sum);  // wraps around
     return true;

@@ -21,7 +21,7 @@ class calculator {
     // What `page()` and `pages()` give.
     void set_page(std::int32_t page, std::int32_t pages) { page_ = page, pages_ = pages; }
 
-    // Of a computed field; the element is its place in the definition. Its text stays until the next call.
+    // For a computed field; the element is its place in the definition. Its text stays until the next call.
     value compute(std::size_t element, buffer in, std::size_t place);
     // Gives the items of an expression for the rows that are shown, from `first` up to `end`, a block at a
     // time. False when the element has none, or a function has failed.

@@ -122,7 +122,7 @@ step::body compare(type of);
 step::body calculate(quillon::operation what, type of);  // null where there is none
 step::body negate(type of);                              // `not` of booleans
 step::body convert(type from, type to);                  // numbers
-// Of a group, or of all rows: `sum`, `average`, `lowest`, `highest`, `count`; null for other names.
+// Sums up a group, or all rows: `sum`, `average`, `lowest`, `highest`, `count`; null for other names.
 step::body summarize(std::u16string_view name, type of);
 }  // namespace steps
 

@@ -41,7 +41,7 @@ class database_access {
     // Ends a retrieval from within an event.
     void cancel() { is_cancelled_ = true; }
 
-    // Of the last operation.
+    // What the last operation left.
     std::int32_t error_code() const { return error_code_; }
     const std::u16string& error_message() const { return error_message_; }
     const row_place& update_status() const { return status_; }

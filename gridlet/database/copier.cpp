@@ -11,19 +11,46 @@ std::u16string copier::definition_of_refused(const definition& of) {
         made.elements.push_back({kinds::column, each->name, each->type});
         if (each->is(property::key)) made.elements.back().set[property::key] = u"yes";
     }
-    return write(made);
+    return gridlet::write(made);
 }
 
-outcome copier::insert(std::span<const value> row) {
-    if (sql_.empty()) {
-        std::u16string markers;
-        for (const element* each : columns_) {
-            sql_ += (sql_.empty() ? u"insert into " + of_.table + u" (" : u", ") + sql_name(*each);
-            markers += markers.empty() ? u"?" : u", ?";
-        }
-        sql_ += u") values (" + markers + u")";
+outcome copier::insert(std::span<const value> items) {
+    std::u16string sql, markers;
+    for (const element* each : columns_) {
+        sql += (sql.empty() ? u"insert into " + of_.table + u" (" : u", ") + sql_name(*each);
+        markers += markers.empty() ? u"(?" : u", ?";
     }
-    return inserting_.execute(sql_, row);
+    markers += u')';
+    sql += u") values " + markers;
+    for (std::size_t i = columns_.size(); i < items.size(); i += columns_.size()) sql += u", " + markers;
+    return inserting_.execute(sql, items);
+}
+
+void copier::write(std::span<const value> items) {
+    const std::size_t width = columns_.size(), rows = items.size() / width;
+    const outcome written = insert(items);
+    if (written) {
+        counts_.written += static_cast<std::int32_t>(rows);
+    } else if (rows == 1) {
+        refuse(items, written.message);
+    } else {
+        write(items.first(rows / 2 * width));
+        write(items.subspan(rows / 2 * width));
+    }
+}
+
+// Texts are the statement's until it reads the next row.
+void copier::keep(std::span<const value> row) {
+    for (value each : row) {
+        if (each.type == type::text) each.text = texts_.emplace_back(each.text);
+        kept_.push_back(each);
+    }
+}
+
+void copier::write_kept() {
+    if (!kept_.empty()) write(kept_);
+    kept_.clear();
+    texts_.clear();
 }
 
 void copier::refuse(std::span<const value> row, const std::u16string& why) {
@@ -36,6 +63,7 @@ void copier::refuse(std::span<const value> row, const std::u16string& why) {
 
 std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_values> arguments,
                           std::u16string& mistake) {
+    constexpr std::size_t most_items = 900;  // some databases take no more parameters
     std::u16string sql;
     std::vector<value> parameters, row;
     if (!insert_arguments(of_, from, arguments, sql, parameters)) {
@@ -50,13 +78,12 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
         return answer::failed;
     }
     while (read && (read = query.fetch(row))) {
-        ++counts_.read;
-        if (const outcome written = insert(row))
-            ++counts_.written;
-        else
-            refuse(row, written.message);
-        if (counts_.read % 100 == 0 && !tell_(counts_)) return answer::refused;
+        keep(row);
+        const bool is_hundred = ++counts_.read % 100 == 0;
+        if (is_hundred || kept_.size() + row.size() > most_items) write_kept();
+        if (is_hundred && !tell_(counts_)) return answer::refused;
     }
+    write_kept();
     mistake = read.message;
     if (!tell_(counts_)) return answer::refused;
     return read.code == outcome::not_found ? answer::done : answer::failed;

@@ -2,7 +2,11 @@
 //
 // Rows that the other database refuses go into a Gridlet, which gets the same columns and before them
 // `error`, the message. There a person or a script mends them, and they are tried again.
+//
+// One statement writes many rows, which takes a tenth of the time. When it fails, each half of them is tried.
 #pragma once
+
+#include <deque>
 
 #include "access.h"
 
@@ -26,7 +30,11 @@ class copier {
     static std::u16string definition_of_refused(const definition& of);
 
   private:
-    shr::db::outcome insert(std::span<const value> row);
+    // Of one row, or of several that stand one behind the other.
+    shr::db::outcome insert(std::span<const value> items);
+    void write(std::span<const value> items);
+    void keep(std::span<const value> row);
+    void write_kept();
     void refuse(std::span<const value> row, const std::u16string& why);
 
     const definition& of_;
@@ -35,7 +43,8 @@ class copier {
     const listener& tell_;
     const std::vector<const element*> columns_;
     shr::db::statement inserting_{to_};
-    std::u16string sql_;
+    std::vector<value> kept_;           // the items of rows that were read and not written yet
+    std::deque<std::u16string> texts_;  // of these
     copy_counts counts_;
 };
 

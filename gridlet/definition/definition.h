@@ -83,7 +83,7 @@ struct definition {
 // In the order of the select, and of the rows' columns.
 std::vector<const element*> columns_of(const definition& given);
 
-// Of the property "values".
+// A pair of the property "values".
 struct value_pair {
     std::u16string stored, shown, written;
     bool is_text = false;  // what is stored; else a number

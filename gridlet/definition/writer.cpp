@@ -29,7 +29,7 @@ std::u16string apart(std::u16string_view expression) {
     return std::u16string(expression);
 }
 
-// Of the properties that things in a band have, or of the others.
+// Writes the properties that things in a band have, or the others.
 void write_properties(std::u16string& line, const element& of, bool in_band) {
     for (const auto& [each, value] : of.set) {
         const property_row& row = row_of(each);

@@ -18,7 +18,7 @@ std::string read_part(std::string_view bytes, std::u16string_view name) {
     return shr::read_packed(archive, name, part) == shr::archive_failure::none ? part : "";
 }
 
-// Of the first sheet; and whether its days count from 1904.
+// The name of the first sheet; and whether its days count from 1904.
 std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
     const std::string book = read_part(bytes, u"xl/workbook.xml"),
                       relations = read_part(bytes, u"xl/_rels/workbook.xml.rels");

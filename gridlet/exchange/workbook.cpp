@@ -56,8 +56,10 @@ class writer {
             std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
         const bool is_exact = item.type == type::double_ || item.type == type::real || digits <= 15;
         value number = item;
-        if (item.type == type::text || !is_exact || !convert(number, type::double_) ||
-            !std::isfinite(number.number))
+        // Others read a real as a double, which would show more digits than it has.
+        const bool is_number =
+            item.type == type::real ? read_item(text, type::double_, number) : convert(number, type::double_);
+        if (item.type == type::text || !is_exact || !is_number || !std::isfinite(number.number))
             return write_text(row, column, text);
         note(write_number(sheet_, row, column, number.number, places < 0 ? nullptr : format_with(places)));
     }

@@ -24,7 +24,7 @@ class graph_style {
     draw::colour ground() const { return ground_; }
     draw::colour line() const { return draw::mix(text_.ink, ground_, 65); }
     draw::colour light_line() const { return draw::mix(text_.ink, ground_, 88); }
-    // Of a series, or of a slice.
+    // The colour of a series, or of a slice.
     draw::colour colour_of(std::size_t place) const;
 
   private:

@@ -40,7 +40,7 @@ std::u16string text_of(double amount, const std::u16string& format) {
 
 }  // namespace
 
-// Of halves, since the whole may be beyond all numbers.
+// Computed from halves, since the whole may be beyond all numbers.
 double scale::share(double amount) const { return (amount / 2 - lowest / 2) / (highest / 2 - lowest / 2); }
 
 std::vector<double> scale::marks() const {

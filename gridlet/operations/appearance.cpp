@@ -50,7 +50,7 @@ bool object::is_ticked(std::int32_t row, column_place column) {
     return is_stored(pairs.empty() ? value_pair{u"1"} : pairs[0], item);
 }
 
-// Of the band's group, or of all rows.
+// A graph of the band's group, or of all rows.
 graph object::graph_in_band(const element& shown, const band_place& band) {
     const auto place = static_cast<std::size_t>(&shown - definition_.elements.data());
     return compute([&](gridlet::calculator& by) {

@@ -202,7 +202,7 @@ class object final : public semantic_functions {
     const element* find_column(column_place column) const {
         return const_cast<object*>(this)->find_column(column);
     }
-    // Of a column that is stored; none for all others.
+    // The place of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
     void end_children();
     bool take_copy(const std::shared_ptr<object>& from, buffer in);
@@ -240,7 +240,7 @@ class object final : public semantic_functions {
     // The definition came with a state: it calls nothing that does more than compute.
     bool is_from_outside_ = false;
 
-    // Of the item that is being edited; its row is known by the id.
+    // The item that is being edited; its row is known by the id.
     struct edit {
         std::uint32_t row;
         std::int32_t column;

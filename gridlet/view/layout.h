@@ -29,7 +29,7 @@ struct screen_look {
     // is what people see.
     virtual bool paint_element(draw::painter& on, const band_place& band, const element_place& element,
                                std::u16string_view text) = 0;
-    // Of a text that usually has this colour: chosen rows have another.
+    // The colour of a text that usually has this one: chosen rows have another.
     virtual draw::colour ink(const band_place& band, draw::colour usual) = 0;
 
   protected:
@@ -47,16 +47,16 @@ class layout {
     std::int64_t height();  // of the strip
     // A form shows one row at a time: each is at least as high as the room that there is.
     void set_room(std::int32_t height);
-    // Of rows, in place of that of their band. 0 hides them.
+    // The height of rows, in place of that of their band. 0 hides them.
     void set_height(std::int32_t first, std::int32_t last, std::int32_t height);
 
     // The header or footer that stays. Its height is 0 when there is none.
     band_place fixed_band(band_kind kind);
     // Those of the strip that this part of it touches, from above.
     std::vector<band_place> bands(std::int64_t top, std::int64_t bottom);
-    // Of a row. Its height is 0 when the row is not there, or hidden in a closed group.
+    // The band of a row. Its height is 0 when the row is not there, or hidden in a closed group.
     band_place band_of(std::int32_t row);
-    // Of the groups that a row is in, the highest first; without their places.
+    // The headers of the groups that a row is in, the highest first; without their places.
     std::vector<band_place> headers_above(std::int32_t row);
     // "detail", "header city": as definitions and scripts name it.
     std::u16string name_of(const band_place& band);

@@ -31,7 +31,7 @@ class pages {
 
 // What the definition says of its paper, for a job that counts in pixels.
 void choose_paper(const definition& given, draw::print_settings& settings);
-// Of a page, within its margins.
+// The room on a page, within its margins.
 draw::rectangle room_of(const definition& given, const draw::print_job& job);
 
 }  // namespace gridlet

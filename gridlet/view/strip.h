@@ -41,11 +41,11 @@ class strip {
     std::int64_t height() const { return height_; }
     std::vector<band_place> between(std::int64_t top, std::int64_t bottom) const;
     band_place of_row(std::int32_t row) const;
-    // Of the groups that the row is in, the highest first; without their places.
+    // The headers of the groups that the row is in, the highest first; without their places.
     std::vector<band_place> headers_above(std::int32_t row) const;
 
   private:
-    // Of the lowest level, or all rows.
+    // A group of the lowest level, or all rows.
     struct group {
         std::size_t first;
         std::int32_t level;  // the highest that begins here

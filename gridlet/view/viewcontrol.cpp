@@ -293,7 +293,7 @@ void view_control::typed() {
     if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
-// Of an item without an editor: at once, as if it had been typed.
+// An item without an editor gets it at once, as if it had been typed.
 void view_control::set_item_text(const std::u16string& text) {
     of_->set_text(text);
     if (accept()) look_again();

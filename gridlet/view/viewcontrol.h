@@ -118,7 +118,7 @@ class view_control : public gui::control, private screen_look {
     void move_pointer(draw::point place);
     void release(draw::point place);
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
-    // Of the values that stand beside each other; -1 for none.
+    // The place among the values that stand beside each other; -1 for none.
     std::int32_t choice_at(const element_place& item, std::int32_t x) const;
 
     // viewlook.cpp

@@ -133,7 +133,7 @@ void view_control::toggle(const element_place& item) {
     if (pairs.size() < 2) return set_item_text(is_ticked ? u"0" : u"1");
     if (edit_kind_of(*item.of, type::text) == edit_kind::check)
         return set_item_text(pairs[is_ticked ? 1 : 0].shown);
-    // Of several the next one.
+    // Among several the next one.
     const std::u16string now = of_->get_text();
     const auto chosen = std::ranges::find(pairs, now, &value_pair::shown);
     set_item_text((chosen == pairs.end() || chosen + 1 == pairs.end() ? pairs.front() : chosen[1]).shown);

@@ -33,7 +33,7 @@ class font {
     int height() const { return height_; }  // of a line
     int average_width() const { return average_width_; }
     int widest() const { return widest_; }  // of the usual letters
-    // Of one line; control characters take no room.
+    // Width of one line; control characters take no room.
     int width(std::u16string_view) const;
 
   protected:

@@ -118,10 +118,12 @@ struct print_job::state {
         return pages != nullptr;
     }
 
+    // Cairo forgets some of the writes that have failed.
     bool finish_pages() {
         page.reset();
         cairo().surface_finish(surface);
-        return cairo().surface_status(surface) == CAIRO_STATUS_SUCCESS && std::fflush(pages) == 0;
+        return cairo().surface_status(surface) == CAIRO_STATUS_SUCCESS && std::fflush(pages) == 0 &&
+               !std::ferror(pages);
     }
 
     bool keep_file() {

@@ -69,11 +69,11 @@ class print_job {
     rectangle printable() const;  // what the printer reaches
     int page_number() const;      // from 1 on
 
-    // Of the page in hand; it ends with that page. The usual size of a picture is 96 pixels to an inch.
+    // The painter of the page in hand; it ends with that page. Pictures usually have 96 pixels to an inch.
     painter& page();
     void next_page();
     // Bytes in the printer's own language, after the pages that there are. False when they can't be kept.
-    bool send(std::span<const std::byte>);
+    [[nodiscard]] bool send(std::span<const std::byte>);
 
     // False when the printer or the file did not take it; then the job is gone all the same. A job without
     // any content prints nothing.

@@ -43,7 +43,8 @@ class print_queue {
         std::FILE* bytes;
         const char* format;
     };
-    bool print(const std::string& title, const print_settings&, const std::vector<document>&) const;
+    [[nodiscard]] bool print(const std::string& title, const print_settings&,
+                             const std::vector<document>&) const;
 
   private:
     std::vector<std::string> choices(const char* option) const;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int largest = 16;  // cairo draws larger corners
 
-// Of 255, within the square of a corner. The middle lies `radius` from both edges.
+// The part of 255 that is covered, within the square of a corner. The middle lies `radius` from both edges.
 int covered(double radius, double distance) {
     return static_cast<int>(std::lround(std::clamp(radius - distance + 0.5, 0.0, 1.0) * 255));
 }

@@ -104,7 +104,7 @@ void upright_rectangle(painter::state& s, const rectangle& area, const pen& line
     draw_bar(s, {inner.right, inner.top, area.right, inner.bottom}, false, line);
 }
 
-// Of one colour, and its corners are parts of circles.
+// Whether it has one colour, and its corners are parts of circles.
 bool is_plain_box(const painter::state& s, shape_kind kind, const rectangle& place, const pen& line,
                   const brush& inside, size corner) {
     if (inside.tile || inside.lines != hatch::none || s.now().scale_x != s.now().scale_y) return false;

@@ -19,7 +19,7 @@ struct MDICREATESTRUCTW {  // WM_MDICREATE; the sheet's lpCreateParams points to
     LPARAM lParam;
 };
 
-// Of WM_MDITILE and WM_MDICASCADE.
+// Flags of WM_MDITILE and WM_MDICASCADE.
 inline constexpr std::uint32_t MDITILE_VERTICAL = 0, MDITILE_HORIZONTAL = 1, MDITILE_SKIPDISABLED = 2;
 
 LRESULT DefFrameProcW(HWND frame, HWND client, std::uint32_t message, WPARAM first, LPARAM second);

@@ -64,14 +64,14 @@ class archive_reader {
     std::optional<packed_entry> next();
     // Some bytes of the entry that `next` gave: 0 at its end, -1 after a failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
-    // Of the archive; 0 for a pipe.
+    // Size of the archive; 0 for a pipe.
     std::int64_t size() const { return size_; }
     // How much of it has been read.
     std::int64_t position() const;
     archive_failure failure() const { return failure_; }
 
   private:
-    bool begin(std::u16string_view password);
+    [[nodiscard]] bool begin(std::u16string_view password);
     void fail();
     std::optional<packed_entry> end();
 

@@ -25,13 +25,13 @@ buffered_file::buffered_file(win::file file, use how)
 }
 
 bool buffered_file::close() {
-    flush();
+    (void)flush();  // has_lost_bytes_ keeps it
     if (std::exchange(has_reserved_, false)) (void)file_.resize(file_.size());
     return file_.close() && !has_lost_bytes_;
 }
 
 int buffered_file::lend_descriptor() {
-    flush();
+    (void)flush();  // closing will tell
     if (file_.is_plain()) {
         give_back();
         is_alone_ = false;
@@ -64,7 +64,8 @@ std::int64_t buffered_file::seek(std::int64_t distance, file_origin origin, std:
         return -1;
     if (only_asks) return target;
     if (file_.seek(target, FILE_BEGIN) < 0) return -1;
-    if (appends_) file_.set_appending(origin == FILE_END && distance == 0);
+    // Else what is written next would go elsewhere.
+    if (appends_ && !file_.set_appending(origin == FILE_END && distance == 0)) return -1;
     start_ = end_ = run_ = 0;
     may_be_at_start_ = true;
     return target;

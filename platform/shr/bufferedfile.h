@@ -26,12 +26,13 @@ class buffered_file {
         appending  // like shared; writes go to the end, until another position is sought
     };
     buffered_file(win::file file, use how);
-    ~buffered_file() { close(); }
+    // Whoever wrote and wants to know closes before.
+    ~buffered_file() { (void)close(); }
     buffered_file(const buffered_file&) = delete;
     buffered_file& operator=(const buffered_file&) = delete;
 
     // False when something that was written is lost.
-    bool close();
+    [[nodiscard]] bool close();
     // For somebody who reads, writes or seeks beside this object from now on.
     int lend_descriptor();
 
@@ -73,10 +74,10 @@ class buffered_file {
 
   private:
     bool check_start();
-    bool make_room(std::size_t wanted);
-    bool fill(std::size_t wanted);
+    [[nodiscard]] bool make_room(std::size_t wanted);
+    [[nodiscard]] bool fill(std::size_t wanted);
     void give_back();
-    bool flush();
+    [[nodiscard]] bool flush();
 
     win::file file_;
     bool is_alone_, appends_, is_lent_ = false, may_be_at_start_ = true;

@@ -21,7 +21,7 @@ struct compound_member {
 
     // Names that differ in case alone are one.
     std::shared_ptr<compound_member> find(std::u16string_view member) const;
-    bool remove(const std::shared_ptr<compound_member>& member);
+    [[nodiscard]] bool remove(const std::shared_ptr<compound_member>& member);
 };
 
 // At most 31 units, without `/`, `\`, `:` and `!`.

@@ -115,13 +115,13 @@ class connection {
     outcome open(const settings& wanted);
     // Works over an ODBC connection handle that somebody else has opened and will close.
     outcome attach(void* handle, std::u16string_view parameters);
-    // Of the parameters, takes those anew that the layer itself knows.
+    // Takes those of the parameters anew that the layer itself knows.
     void set_parameters(std::u16string_view parameters);
 
     const capabilities& can() const;
     // As the database calls itself: "SQLite", "PostgreSQL".
     const std::u16string& product() const;
-    // Of ODBC: kind 0 the connection, 1 the environment; else null.
+    // Handle of ODBC: kind 0 the connection, 1 the environment; else null.
     void* native_handle(std::uint32_t kind) const;
 
     bool has_autocommit() const;
@@ -157,7 +157,7 @@ class connection {
 
 enum class direction : std::uint8_t { next, first, last, prior };
 
-// Of a stored procedure that is called like a routine.
+// An argument of a stored procedure that is called like a routine.
 struct argument {
     db::value value;  // of an array only the type counts
     bool is_output = false;
@@ -197,7 +197,7 @@ class statement {
     // Finds the columns that a text would give, and changes nothing. Its parameters need no values.
     outcome describe(std::u16string_view sql);
 
-    // Of the current result; none when there is none.
+    // Columns of the current result; none when there is none.
     std::span<const column> columns() const;
     // The row has a value for each column, whose type the caller has set; the layer converts to it. Numbers
     // lose their fraction on the way to an integer; what is no value of the type, or too large, is a failure.

@@ -107,13 +107,13 @@ std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* byt
 
 std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length) {
     std::size_t written;
-    shr_wide_to_code_page(ansi_page, result, room, text, length, &written);
+    (void)shr_wide_to_code_page(ansi_page, result, room, text, length, &written);  // none is a length, too
     return written;
 }
 
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
     std::size_t written;
-    shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);
+    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);
     return written;
 }
 

@@ -69,7 +69,7 @@ struct shr_heap_statistics {
     std::size_t system_bytes;  // pages taken from the system
 };
 shr_heap_statistics shr_heap_stats(const shr_heap* heap);
-// Of one sub-pool, 0 the default pool.
+// Counts of one sub-pool, 0 the default pool.
 shr_heap_statistics shr_subpool_stats(const shr_heap* heap, shr_subpool subpool);
 
 // For tests: the Nth allocation from now fails, counted over all heaps and the process allocator, and only

@@ -1,6 +1,7 @@
 // Blocks under the address sanitizer: each is a block of malloc, linked to its pool. A poisoned strip in
 // front of the block shows writes before its start, as the sanitizer's own shows those behind its end.
 #include "heap_pool.h"
+#include "shr/sparseblock.h"
 
 #if OV_HEAP_CHECKED
 
@@ -68,6 +69,8 @@ using namespace shr::heap_part;
 void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     return allocate(subpool ? *reinterpret_cast<pool*>(subpool) : heap->main, bytes);
 }
+
+void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes) { return shr_heap_alloc(heap, bytes, 0); }
 
 void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     void* block = shr_heap_alloc(heap, bytes, subpool);

@@ -104,12 +104,12 @@ static chunk_head* find_mapped(std::size_t bytes) {
     return nullptr;
 }
 
-chunk_head* map_chunk(std::size_t bytes) {
+chunk_head* map_chunk(std::size_t bytes, bool will_be_full) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
     if (chunk_head* const kept = find_mapped(bytes)) return kept;
     auto* chunk = reinterpret_cast<chunk_head*>(map_block(bytes));
     if (!chunk) return nullptr;
-    want_large_pages(chunk, bytes);
+    if (will_be_full) want_large_pages(chunk, bytes);
     chunk->mapped = bytes;
     return chunk;
 }

@@ -27,7 +27,7 @@ void give_chunk(chunk_head* chunk);
 void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to);
 
 // A mapping of its own, aligned like a chunk.
-chunk_head* map_chunk(std::size_t bytes);
+chunk_head* map_chunk(std::size_t bytes, bool will_be_full);
 // Moves the pages into a larger mapping without copying them; null leaves the chunk as it was.
 chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes);
 // Keeps some for the next one that asks.

@@ -1,6 +1,7 @@
 // Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
+#include "shr/sparseblock.h"
 
 #if !OV_HEAP_CHECKED
 
@@ -61,8 +62,8 @@ void free_blocks(pool& pool) {
 // Where a run of slices of this class can start, in a chunk that has room for one block at least.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     if (shelf.current && chunk_size - shelf.current->slices * slice_size >= size) return shelf.current;
-    // Who has filled one fills the next, too.
-    chunk_head* chunk = take_chunk(shelf.current != nullptr);
+    // Who has filled two fills the next, too.
+    chunk_head* chunk = take_chunk(shelf.current && shelf.current->next);
     if (!chunk) return nullptr;
     chunk->mapped = 0;
     chunk->slices = 0;
@@ -147,9 +148,9 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
     add(shelf.system_bytes, bytes);
 }
 
-static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class) {
+static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class, bool will_be_full = true) {
     bool own_mapping = bytes > chunk_size - head_size;
-    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk(false);
+    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size, will_be_full) : take_chunk(false);
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
     chunk->slices = chunk_size / slice_size;
@@ -245,6 +246,10 @@ static void* grow_large(pool& pool, chunk_head* chunk, std::size_t bytes) {
 }  // namespace shr::heap_part
 
 using namespace shr::heap_part;
+
+void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes) {
+    return fails_now() ? nullptr : allocate_large(heap->main, bytes, large_class, false);
+}
 
 void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     pool& from = subpool ? *reinterpret_cast<pool*>(subpool) : heap->main;

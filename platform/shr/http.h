@@ -26,7 +26,7 @@ namespace shr::http {
 // Headers are a text of lines "Name: value", each ended by CR LF. Names are equal without regard to the case
 // of ASCII letters.
 
-// Of the first with the name, without white space around it. Takes any line end, and lines that are no
+// Value of the first with the name, without white space around it. Takes any line end, and lines that are no
 // headers.
 std::optional<std::u16string> find_header(std::u16string_view headers, std::u16string_view name);
 // In place of all others with the name, or beside them. False, and nothing is changed, when name or value

@@ -34,7 +34,7 @@ struct shr_lib {
         return read([&](store& all) { return all.read(name ? name : u"", found); });
     }
     bool writable() const { return !kept && entries->writable(); }
-    // Of something that was written.
+    // The result of something that was written.
     int stored(int result) const {
         if (result == SHR_LIB_OK && from) note_own_change(from->written);
         return result;

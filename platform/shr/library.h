@@ -116,7 +116,7 @@ inline std::int32_t shr_lib_enum_entries_info(shr_lib* lib, const char16_t* patt
     return shr_lib_enum_entries(lib, pattern, callback, context);
 }
 
-// Of the entry that is open for reading, tells what was opened; so open first, then ask for the length.
+// About the entry that is open for reading, tells what was opened; so open first, then ask for the length.
 std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_entry_data* data);
 // Whether all entries can be read: SHR_LIB_OK, or what the first other one would give.
 [[nodiscard]] std::int32_t shr_lib_check(shr_lib* lib);

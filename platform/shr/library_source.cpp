@@ -175,7 +175,7 @@ using namespace shr::library;
 
 shr_kept_library::shr_kept_library(const std::string& path)
     : path_(path), file_(::open(path.c_str(), O_PATH | O_CLOEXEC)) {
-    if (file_ >= 0) open();
+    if (file_ >= 0) (void)open();  // reading tells, or tries again
 }
 
 shr_kept_library::~shr_kept_library() {

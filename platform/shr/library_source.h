@@ -39,11 +39,11 @@ struct source {
 [[nodiscard]] std::unique_ptr<source> open_for_reading(const std::string& path, shr_lib_refusal& reason);
 [[nodiscard]] std::unique_ptr<source> open_for_writing(const std::string& path, shr_lib_refusal& reason);
 [[nodiscard]] std::unique_ptr<source> open_image(image_bytes image);
-// Of an image that stays for the life of the process.
+// A library in an image that stays for the life of the process.
 [[nodiscard]] std::unique_ptr<source> open_lasting_image(image_bytes image);
 
 // Libraries that are being made.
-bool add_draft(const std::string& path);
+[[nodiscard]] bool add_draft(const std::string& path);
 [[nodiscard]] store* find_draft(const std::string& path);  // null for none
 [[nodiscard]] std::unique_ptr<store> take_draft(const std::string& path);
 
@@ -70,8 +70,8 @@ struct shr_kept_library {
     int fault() const { return fault_; }
 
   private:
-    int read_unchanged(const std::function<int(shr::library::store&)>& call);
-    bool open();
+    [[nodiscard]] int read_unchanged(const std::function<int(shr::library::store&)>& call);
+    [[nodiscard]] bool open();
     bool is_unchanged() const;
 
     std::mutex turn_;

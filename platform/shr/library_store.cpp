@@ -442,7 +442,8 @@ int store::commit() {
 }
 
 void store::rollback() {
-    if (grouped_ && !sqlite3_get_autocommit(database_)) execute("ROLLBACK");
+    if (grouped_ && !sqlite3_get_autocommit(database_))
+        (void)execute("ROLLBACK");  // a failure leaves the journal, and the next one to open undoes it
     grouped_ = false;
 }
 

@@ -82,11 +82,11 @@ class store {
     store(sqlite3* database, bool writable) : database_(database), writable_(writable) {}
     // Nothing for a library that can be used.
     std::optional<shr_lib_refusal> examine();
-    bool add_checksums();
-    bool execute(const char* sql);
+    [[nodiscard]] bool add_checksums();
+    [[nodiscard]] bool execute(const char* sql);
     sqlite3_stmt* prepare(statement which);
     sqlite3_stmt* prepare_for(statement which, std::u16string_view name);
-    int change(sqlite3_stmt* statement);
+    [[nodiscard]] int change(sqlite3_stmt* statement);
     // The data of a row that `fetch` or `contents` gives; valid until the next step.
     int bytes_of(sqlite3_stmt* statement, std::u16string_view key, std::span<const std::byte>& bytes) const;
 

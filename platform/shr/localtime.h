@@ -11,7 +11,7 @@ namespace shr {
 
 // Without microseconds. False when the year is none that a record can have; then the record stays.
 [[nodiscard]] bool local_time(shr_datetime& record, std::int64_t seconds);
-// Of a time that comes twice when clocks are put back, the first. One that they skip counts as if they had
+// For a time that comes twice when clocks are put back, the first. One that they skip counts as if they had
 // not been put forward yet. The record must be valid.
 std::int64_t seconds_of_local(const shr_datetime& record);
 

@@ -170,21 +170,22 @@ std::optional<settings> settings::with(std::u16string_view section, std::u16stri
     const std::u16string setting = std::u16string(trimmed(key)).append(u"=").append(value);
     settings changed = *this;
     std::string added;
+    bool is_whole;
     if (found.value) {
-        encode(encoding_, value, added);
+        is_whole = encode(encoding_, value, added);
         changed.bytes_.replace(found.value_start, found.value_end - found.value_start, added);
     } else if (found.section_end != npos) {
-        encode(encoding_, setting, added = end);
+        is_whole = encode(encoding_, setting, added = end);
         changed.bytes_.insert(found.section_end, added);
     } else {
         const std::string_view last =
             std::string_view(bytes_).substr(bytes_.size() - std::min(bytes_.size(), unit_size(encoding_)));
         if (bytes_ != byte_order_mark(encoding_) && line_length(encoding_, last) != 0) added = end;
-        encode(encoding_, std::u16string(u"[").append(trimmed(section)).append(u"]"), added);
-        encode(encoding_, setting, added += end);
+        is_whole = encode(encoding_, std::u16string(u"[").append(trimmed(section)).append(u"]"), added) &&
+                   encode(encoding_, setting, added += end);
         changed.bytes_.append(added).append(end);
     }
-    if (!changed.find(section, key)) return std::nullopt;
+    if (!is_whole || !changed.find(section, key)) return std::nullopt;
     return changed;
 }
 

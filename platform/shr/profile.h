@@ -33,8 +33,8 @@ std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, s
                                                   std::u16string_view path);
 // The file must exist. One with the change takes its place, with the same owner and permissions; when that
 // fails, it is as it was.
-bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
-                                std::u16string_view value, std::u16string_view path);
+[[nodiscard]] bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
+                                              std::u16string_view value, std::u16string_view path);
 
 namespace shr {
 

@@ -49,9 +49,9 @@ struct shr_textbuf {
     std::uint32_t length;
     std::uint32_t capacity;  // units, the ending 0 included
 };
-bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text);
-bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length);
-bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit);
+[[nodiscard]] bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text);
+[[nodiscard]] bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length);
+[[nodiscard]] bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit);
 // Hands the text to the caller, who frees it in the heap; null when nothing was appended.
 [[nodiscard]] char16_t* shr_textbuf_detach(shr_textbuf* buffer);
 void shr_textbuf_free(shr_textbuf* buffer);
@@ -67,10 +67,10 @@ std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* t
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
 // Any code page by its Windows number, 0 for ANSI. False when the page is unknown or memory runs out; the
 // length goes to `written`.
-bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, const char16_t* text,
-                           std::size_t length, std::size_t* written);
-bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room, const char* bytes,
-                           std::size_t length, std::size_t* written);
+[[nodiscard]] bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room,
+                                         const char16_t* text, std::size_t length, std::size_t* written);
+[[nodiscard]] bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room,
+                                         const char* bytes, std::size_t length, std::size_t* written);
 
 // New texts with an ending 0 in the heap; the caller frees them. Null when memory runs out, and for bytes
 // that are no UTF-8.

@@ -35,7 +35,7 @@ constexpr std::size_t most_units(encoding which, std::size_t bytes) {
     return unit_size(which) == 2 ? (bytes + 1) / 2 : bytes;
 }
 // Appends. False when the text is too long, or has a character that ANSI lacks; then only a part is there.
-bool encode(encoding which, std::u16string_view text, std::string& bytes);
+[[nodiscard]] bool encode(encoding which, std::u16string_view text, std::string& bytes);
 
 // The longest beginning of whole characters that keeps both limits. The bytes must go on to the end of the
 // character that passes a limit.
@@ -46,7 +46,7 @@ text_extent whole_characters(encoding which, std::string_view bytes, text_extent
 
 // The bytes before the first line end, or all of them.
 std::size_t line_length(encoding which, std::string_view bytes, bool zero_ends_it = false);
-// Of the line end that the bytes begin with; 0 when they are empty.
+// Size of the line end that the bytes begin with; 0 when they are empty.
 std::size_t line_end_size(encoding which, std::string_view bytes);
 // CR LF.
 std::string_view line_end(encoding which);

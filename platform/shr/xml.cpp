@@ -14,7 +14,7 @@
 #include <memory>
 #include <optional>
 
-#include "shr/latelibrary.h"
+#include "shr/xmllibrary.h"
 #include "win/error.h"
 #include "win/file.h"
 #include "win/path.h"
@@ -23,13 +23,6 @@
 namespace shr::xml {
 
 namespace {
-
-const late_library& library() {
-    static const late_library it("libxml2.so.2");
-    return it;
-}
-// Every version of this library has the functions that are used here.
-#define XML(function) LATE_FUNCTION(library(), function)
 
 template <typename T>
 using owner = std::unique_ptr<T, void (*)(T*)>;

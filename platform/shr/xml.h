@@ -27,7 +27,7 @@ struct options {
 
 struct verdict {
     enum { good, bad, no_parser } kind = good;
-    // Of the first mistake. The location is a file's path, empty for a text. Line and column count from 1; 0
+    // The first mistake. The location is a file's path, empty for a text. Line and column count from 1; 0
     // is not known.
     std::u16string message, location;
     std::int32_t line = 0, column = 0;

@@ -2,17 +2,11 @@
 
 #include <libxml/xmlreader.h>
 
-#include "shr/latelibrary.h"
+#include "shr/xmllibrary.h"
 
 namespace shr::xml {
 
 namespace {
-
-const late_library& library() {
-    static const late_library it("libxml2.so.2");
-    return it;
-}
-#define XML(function) LATE_FUNCTION(library(), function)
 
 std::string text_of(const xmlChar* given) { return given ? reinterpret_cast<const char*>(given) : ""; }
 

@@ -21,10 +21,10 @@ class reader {
 
     // An empty element has an end, too.
     piece next();
-    // Of an element without its prefix, of a text its characters.
+    // An element's name without its prefix, or a text's characters.
     const std::string& name() const { return text_; }
     const std::string& text() const { return text_; }
-    // Of the element that was read last; empty when it has none.
+    // An attribute of the element that was read last; empty when it has none.
     std::string attribute(const char* name) const;
 
   private:

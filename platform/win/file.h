@@ -35,14 +35,15 @@ class file {
         std::swap(is_plain_, other.is_plain_);
         return *this;
     }
-    ~file() { close(); }
+    // Whoever wrote and wants to know closes before.
+    ~file() { (void)close(); }
 
     explicit operator bool() const { return descriptor_ >= 0; }
     int descriptor() const { return descriptor_; }
     // No device or pipe.
     bool is_plain() const { return is_plain_; }
     // False when the system tells only now that something was not written.
-    bool close();
+    [[nodiscard]] bool close();
 
     // As much as is there at once: 0 at the end, -1 on failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
@@ -54,7 +55,7 @@ class file {
     // True when all is written. At the end of a plain file it is all or nothing.
     [[nodiscard]] bool write(std::string_view bytes);
     // While it appends, each write goes to the end in one piece, wherever others have moved that.
-    bool set_appending(bool appends);
+    [[nodiscard]] bool set_appending(bool appends);
 
     // The new position, or -1.
     std::int64_t seek(std::int64_t distance, file_origin origin);
@@ -76,7 +77,7 @@ class file {
 };
 
 // Makes a file that does not exist. Nobody sees it without these bytes.
-bool create_file(std::u16string_view path, std::string_view bytes);
+[[nodiscard]] bool create_file(std::u16string_view path, std::string_view bytes);
 
 }  // namespace win
 

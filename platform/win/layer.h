@@ -64,7 +64,7 @@ class window_layer {
 };
 extern constinit window_layer* upper_layer;
 
-// Of a window of the calling thread, without a lock; null when there is none.
+// The part of a window of the calling thread, without a lock; null when there is none.
 window_part* part_of(HWND window);
 
 }  // namespace win

@@ -27,7 +27,7 @@ mode_t mode_of(std::u16string_view path) {
     return stat(native_path(path).c_str(), &status) == 0 ? status.st_mode : 0;
 }
 
-// Of "/x", "./x" and "../x".
+// Whether the name is like "/x", "./x" or "../x".
 bool tells_where(std::u16string_view name) {
     const std::u16string_view first = name.substr(0, name.find_first_of(u"/\\"));
     return first.size() < name.size() && (first.empty() || first == u"." || first == u"..");

@@ -22,16 +22,16 @@ std::optional<std::u16string> SearchPathW(std::u16string_view name,
 std::optional<std::u16string> GetCurrentDirectoryW();
 bool SetCurrentDirectoryW(std::u16string_view path);
 // The last level alone, which must not exist.
-bool CreateDirectoryW(std::u16string_view path);
+[[nodiscard]] bool CreateDirectoryW(std::u16string_view path);
 // Only an empty one.
-bool RemoveDirectoryW(std::u16string_view path);
+[[nodiscard]] bool RemoveDirectoryW(std::u16string_view path);
 
 // These respect the sharing of file.h: a file that is open is neither deleted, moved nor overwritten.
-bool DeleteFileW(std::u16string_view path);
+[[nodiscard]] bool DeleteFileW(std::u16string_view path);
 // The copy has the time of change of its source and, unless it replaces a file, its permissions.
-bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);
+[[nodiscard]] bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);
 // Also to another file system. The target must not exist.
-bool MoveFileW(std::u16string_view source, std::u16string_view target);
+[[nodiscard]] bool MoveFileW(std::u16string_view source, std::u16string_view target);
 
 namespace win {
 

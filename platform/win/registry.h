@@ -46,7 +46,7 @@ struct registry_value {
 
     static registry_value of_text(std::u16string_view text, registry_type type = REG_SZ);
     static registry_value of_texts(std::span<const std::u16string_view> texts);
-    // Of 8 bytes for REG_QWORD, else of 4.
+    // Has 8 bytes for REG_QWORD, else 4.
     static registry_value of_number(std::uint64_t number, registry_type type = REG_DWORD);
 
     // Up to the first 0.
@@ -63,12 +63,12 @@ std::optional<HKEY> RegOpenKeyExW(HKEY parent, std::u16string_view path);
 // Makes the keys of the path that are missing.
 std::optional<HKEY> RegCreateKeyExW(HKEY parent, std::u16string_view path);
 // With its values. Neither a root nor a key that has keys.
-bool RegDeleteKeyW(HKEY parent, std::u16string_view path);
+[[nodiscard]] bool RegDeleteKeyW(HKEY parent, std::u16string_view path);
 
 // The empty name is that of the key's default value.
 std::optional<win::registry_value> RegQueryValueExW(HKEY key, std::u16string_view name);
-bool RegSetValueExW(HKEY key, std::u16string_view name, const win::registry_value& value);
-bool RegDeleteValueW(HKEY key, std::u16string_view name);
+[[nodiscard]] bool RegSetValueExW(HKEY key, std::u16string_view name, const win::registry_value& value);
+[[nodiscard]] bool RegDeleteValueW(HKEY key, std::u16string_view name);
 
 // All names at once: keys by name, values in the order in which they were made.
 std::optional<std::vector<std::u16string>> RegEnumKeyExW(HKEY key);

@@ -30,7 +30,7 @@ class replacement {
     [[nodiscard]] bool put(bool replaces);
 
   private:
-    bool give_name();
+    [[nodiscard]] bool give_name();
 
     std::string path_, name_;  // an empty name: none yet
     file contents_;
@@ -46,7 +46,7 @@ class replacement {
 std::string without_links(const std::string& path);
 
 // Fails with EEXIST when there is a target. Answers as rename does.
-int rename_to_new(const std::string& source, const std::string& target);
+[[nodiscard]] int rename_to_new(const std::string& source, const std::string& target);
 
 // Removes what killed processes left in the folder of a path.
 void clear_abandoned(const std::string& path);

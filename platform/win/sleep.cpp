@@ -11,6 +11,7 @@
 
 #include "win/reading.h"
 #include "win/thread.h"
+#include "win/ticks.h"
 #include "win/wakeups.h"
 
 namespace win {
@@ -106,6 +107,13 @@ late_wake_up::~late_wake_up() {
 void set_tick_count(std::uint32_t ticks) {
     tick_shift.store(0, std::memory_order_relaxed);
     tick_shift.store(ticks - GetTickCount(), std::memory_order_relaxed);
+}
+
+std::uint32_t recent_tick_count() {
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    return static_cast<std::uint32_t>(time.tv_sec * 1000 + time.tv_nsec / millisecond) +
+           tick_shift.load(std::memory_order_relaxed);
 }
 
 }  // namespace win

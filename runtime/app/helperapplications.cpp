@@ -86,9 +86,10 @@ COB_THIS* FN_RunHelperApp(HMODULE, const char16_t* application, const char16_t* 
     if (COB_THIS* running = show_running(application)) return running;
     *status = helper_no_runtime;
     OB_IPROCESS* manager;
-    ob_get_process_mgr(&manager);
     OB_ILOCAL_SESSION* made;
-    if (manager->createSessionWith(application, libraries, count, host_flags, &made) < 0) return nullptr;
+    if (ob_get_process_mgr(&manager) < 0 ||
+        manager->createSessionWith(application, libraries, count, host_flags, &made) < 0)
+        return nullptr;
     const auto session = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     COB_THIS* const context = made->getObThis();
     windows_of(context)->helper = GetActiveWindow();

@@ -43,11 +43,11 @@ class hosted_run {
     ~hosted_run() {
         if (is_linked()) rt_set_class_handle(session_, class_before_, nullptr);
         ob_SharedObjectCleanup(session_);
-        ob_destroy_process_mgr();
+        (void)ob_destroy_process_mgr();  // scripts that don't end are left behind
         ob_free_process_mgr();
-        // The next run starts with one that takes requests.
+        // The next run starts with one that takes requests, unless those left behind use this one.
         OB_ILOCAL_SESSION* next;
-        ob_new_local_session(session_, &next);
+        (void)ob_new_local_session(session_, &next);
         rt_stop_run(session_);
     }
     hosted_run(const hosted_run&) = delete;

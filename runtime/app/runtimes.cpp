@@ -9,6 +9,7 @@
 #include "loader.h"
 #include "processmanager.h"
 #include "reflection.h"
+#include "runstate.h"
 #include "systemtypes.h"
 #include "win/module.h"
 
@@ -48,7 +49,7 @@ COB_THIS* make_run_session(shr_trace_context* trace, shr_heap* heap, std::uint32
     ob_set_mode(session, mode_run);
     session->run_flags |= plain_run;
     session->development_env = 0;
-    session->host_flags = host_flags;
+    session->run->host_flags = host_flags;
     rt_init(session, heap);
     return session;
 }

@@ -16,7 +16,7 @@ class project {
     project(const project&) = delete;
     project& operator=(const project&) = delete;
 
-    // Of the session's default application.
+    // Links the session's default application.
     bool link_application();
     // What nothing but a text names.
     bool link(const OB_BUILD_OBJECT& object);

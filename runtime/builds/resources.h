@@ -35,7 +35,7 @@ class resource_set {
     // All of a library: only texts name them.
     void add_pipelines(const char16_t* library);
 
-    // Of the application, that Gridlets call. Gives each once.
+    // Functions of the application that Gridlets call. Gives each once.
     std::vector<std::u16string> take_functions() { return std::exchange(functions_, {}); }
     // Each under its name.
     [[nodiscard]] bool write(shr_lib* to) const;

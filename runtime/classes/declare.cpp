@@ -12,11 +12,6 @@ enum id_kind : std::uint16_t { system_kind = 1, group_kind = 2 };
 
 std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
 
-std::uint32_t store_name(COB_THIS* session, ob_conpool* pool, const std::u16string& name) {
-    auto size = static_cast<std::uint32_t>((name.size() + 1) * sizeof(char16_t));
-    return ob_add_const_data(session, pool, name.c_str(), conpool_text, 1, size);
-}
-
 }  // namespace
 
 void group_declaration::report(const std::string& message) { all_.mistakes.push_back(where_.with(message)); }
@@ -200,7 +195,7 @@ void group_declaration::add(const field& declared) {
 
 void group_declaration::set_initial(ob_index entry, std::uint16_t of_type, const std::u16string& text) {
     if (of_type == type_string) {
-        std::uint32_t place = store_name(session_, group_->pool, text);
+        std::uint32_t place = objmgr::add_text(session_, group_->pool, text.c_str());
         ob_set_field_init_value(session_, group_, class_id_, entry, place | group_pool_reference);
         return;
     }
@@ -228,8 +223,9 @@ void group_declaration::add(const attribute& declared) {
     for (const attribute_function& each : functions_of(declared, arrays_)) {
         constexpr std::uint16_t kinds[] = {attribute_set, attribute_get, attribute_lower_bound,
                                            attribute_upper_bound, attribute_item};
-        std::uint32_t name =
-            each.name.empty() ? no_offset : store_name(session_, group_->types->name_pool, each.name);
+        std::uint32_t name = each.name.empty()
+                                 ? no_offset
+                                 : objmgr::add_text(session_, group_->types->name_pool, each.name.c_str());
         items.push_back(
             {name, 0, static_cast<std::uint16_t>(each.shape.arguments.size()), kinds[items.size()], 0});
     }
@@ -254,8 +250,9 @@ std::vector<ob_prototype_argument> group_declaration::arguments_of(const prototy
     std::vector<ob_prototype_argument> arguments;
     for (const argument& each : declared.shape.arguments) {
         auto flags = static_cast<std::uint16_t>(each.types[0].is_array | each.mode << 1);
-        std::uint32_t name =
-            each.name.empty() ? no_offset : store_name(session_, group_->types->name_pool, each.name);
+        std::uint32_t name = each.name.empty()
+                                 ? no_offset
+                                 : objmgr::add_text(session_, group_->types->name_pool, each.name.c_str());
         arguments.push_back({name, 0, type(each.types[0].name), flags});
     }
     return arguments;

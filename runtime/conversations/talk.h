@@ -12,7 +12,7 @@
 
 namespace conversations {
 
-// Of a window with one partner.
+// What a window has with one partner.
 struct conversation {
     HWND partner;
     bool serves;  // this window does

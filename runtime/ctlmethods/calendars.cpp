@@ -22,7 +22,7 @@ struct bold_days {
     std::vector<gui::day> once;
 
     void set(const shr_datetime& date, bool on, bold_kind kind);
-    // Of so many months from the one of this day on.
+    // For so many months from the one of this day on.
     std::vector<std::uint32_t> masks(gui::day start, std::size_t count) const;
 };
 

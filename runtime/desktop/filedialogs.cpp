@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::int16_t picked = 1, declined = 0, no_dialog = -1;
 
-// Of the last argument. What the others ask for has no meaning on this system.
+// Bits of the last argument. What the others ask for has no meaning on this system.
 enum option : std::uint32_t {
     ask_before_creating = 1 << 0,
     file_must_exist = 1 << 3,

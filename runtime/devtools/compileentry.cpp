@@ -176,9 +176,9 @@ class entry_compiler {
         session_->group_table[group_->id].compile_result = 1;
         if (ob_write_group_entries(session_, library_, group_->id, writes_source, nullptr) != 0)
             return compile_failed;
-        if (is_whole && group_->system_type == system_type::userobject::id)
-            devtools::write_wanted_proxy(session_, library_, group_);
-        return compiled;
+        const bool may_want_proxy = is_whole && group_->system_type == system_type::userobject::id;
+        return !may_want_proxy || devtools::write_wanted_proxy(session_, library_, group_) ? compiled
+                                                                                           : compile_failed;
     }
 
     COB_THIS* session_;

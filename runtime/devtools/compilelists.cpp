@@ -53,7 +53,7 @@ bool is_development_library(const ob_liblist_entry& library) {
     return library.kind == library_listed && !name_equal()(extension_of(library.name), u"ovd");
 }
 
-// Of an entry or its source; nothing for others.
+// The compiled entry for an entry or its source; nothing for others.
 std::optional<std::u16string> compiled_entry(std::u16string_view entry) {
     constexpr std::u16string_view extensions[] = {u"apl", u"fun", u"men", u"xxy", u"str", u"udo", u"win"};
     const std::u16string_view extension = extension_of(entry);
@@ -157,7 +157,7 @@ class compile_order {
         return found && found->has_changed_since(since->built);
     }
 
-    // Of one that can't be loaded, mostly since an ancestor is missing.
+    // Looks into one that can't be loaded, mostly since an ancestor is missing.
     void examine_names_in(const place& where) {
         std::uint32_t status;
         ob_group* group =

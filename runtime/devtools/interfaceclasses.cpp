@@ -183,20 +183,20 @@ ob_status ob_create_interface_in_library(OVIClassDef* const* classes, std::uint3
     return result;
 }
 
-void devtools::write_wanted_proxy(COB_THIS* session, const char16_t* library, ob_group* group) {
+bool devtools::write_wanted_proxy(COB_THIS* session, const char16_t* library, ob_group* group) {
     const ob_class_id class_id = ob_type_reference(session, group, group->name());
     ob_group* its_group = group;
     if (class_id == no_class ||
         ob_get_ancestor_system_class(session, &its_group, class_id) != system_type::nonvisualobject::id)
-        return;
+        return true;
     std::uint32_t count, status;
     const shr::heap_owner fields(session->heap,
                                  ob_get_type_field_info(session, group, class_id, &count, &status, 1));
     constexpr std::uint32_t place = system_type::nonvisualobject::field::proxyname;
     const char16_t* name =
         fields && place < count ? fields.get()[place].initial.pointer<char16_t>() : nullptr;
-    if (!name || !*name) return;
+    if (!name || !*name) return true;
     const std::u16string wanted = name;
-    ob_create_interface_class(session, class_handle(group->id, class_id), wanted.c_str(), library, nullptr,
-                              nullptr);
+    return ob_create_interface_class(session, class_handle(group->id, class_id), wanted.c_str(), library,
+                                     nullptr, nullptr) >= 0;
 }

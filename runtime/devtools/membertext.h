@@ -11,7 +11,8 @@ namespace devtools {
 std::u16string field_line(COB_THIS* session, ob_group* group, const ob_field_info& field);
 std::u16string routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype);
 
-// A class that begins with a text in "proxyname" gets the proxy of that name, beside it in the library.
-void write_wanted_proxy(COB_THIS* session, const char16_t* library, ob_group* group);
+// A class that begins with a text in "proxyname" gets the proxy of that name, beside it in the library. False
+// when that can't be made.
+[[nodiscard]] bool write_wanted_proxy(COB_THIS* session, const char16_t* library, ob_group* group);
 
 }  // namespace devtools

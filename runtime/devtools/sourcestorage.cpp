@@ -31,16 +31,20 @@ ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holde
 }
 
 // Classes have texts of their own; the flag says that there is one.
-void store_in_class(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length,
-                    char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
-                    std::uint16_t flag) {
+struct class_text {
+    char16_t* ob_class_entry::*text;
+    std::uint32_t ob_class_entry::*length;
+    std::uint16_t flag;
+};
+void store_in_class(COB_THIS* session, ob_class_hndl handle, const class_text& which, char16_t* text,
+                    std::uint32_t length) {
     ob_load_group_source(session, group_of(handle));
     class_place place(session, handle);
     if (place.record) {
-        keep_text(session, place.group, place.record->*slot, place.record->*slot_length, text, length);
+        keep_text(session, place.group, place.record->*which.text, place.record->*which.length, text, length);
         auto& flags = place.record->header->flags;
-        flags = static_cast<std::uint16_t>(length || flag == ob_type_header::source_text ? flags | flag
-                                                                                         : flags & ~flag);
+        flags = static_cast<std::uint16_t>(
+            length || which.flag == ob_type_header::source_text ? flags | which.flag : flags & ~which.flag);
         ob_touch_group_time(session, place.group);
         place.group->unsaved = 1;
     }
@@ -135,17 +139,22 @@ char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, s
 }
 
 void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
-    store_in_class(session, handle, text, length, &ob_class_entry::source, &ob_class_entry::source_length,
-                   ob_type_header::source_text);
+    store_in_class(session, handle,
+                   {&ob_class_entry::source, &ob_class_entry::source_length, ob_type_header::source_text},
+                   text, length);
 }
 void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
                                std::uint32_t length) {
-    store_in_class(session, handle, text, length, &ob_class_entry::prototype_text,
-                   &ob_class_entry::prototype_text_length, ob_type_header::prototype_text);
+    store_in_class(session, handle,
+                   {&ob_class_entry::prototype_text, &ob_class_entry::prototype_text_length,
+                    ob_type_header::prototype_text},
+                   text, length);
 }
 void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
-    store_in_class(session, handle, text, length, &ob_class_entry::instvar_text,
-                   &ob_class_entry::instvar_text_length, ob_type_header::instvar_text);
+    store_in_class(
+        session, handle,
+        {&ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length, ob_type_header::instvar_text},
+        text, length);
 }
 char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
     return text_of_class(session, handle, &ob_class_entry::prototype_text,

@@ -25,7 +25,7 @@ bool is_reference(const ob_lookup_entry& entry) {
 }
 
 value_record* behind_packet(COB_THIS* session, value_record* value) {
-    if (!value || value->reference_mode() != value_flag::reference_packet) return value;
+    if (!value || !value->is_packet()) return value;
     const auto* packet = value->pointer<ot_refpak>();
     return packet ? objmgr::packet_target(session, *packet) : nullptr;
 }

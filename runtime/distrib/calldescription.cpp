@@ -124,8 +124,7 @@ ob_status call_description::writeRequest() {
 failure call_description::write_argument(message& to, const value_record& argument,
                                          const char16_t* declared_class) {
     value_writer writer(to, objects_);
-    if (argument.reference_mode() != value_flag::reference_packet)
-        return writer.write(argument, declared_class);
+    if (!argument.is_packet()) return writer.write(argument, declared_class);
     auto* const packet = argument.pointer<ot_refpak>();
     const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
     if (!variable) return fail(failures::internal);

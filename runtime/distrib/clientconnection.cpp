@@ -210,7 +210,11 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const bool exists = kept;
     ob_clear_instance_ref_no_del(session_, &kept);
     if (!made || !exists) return;
-    if (OB_OBJECT_REMOTE* const remote = as_proxy(made)) remote->setActualClass(local_class.c_str());
+    OB_OBJECT_REMOTE* const remote = as_proxy(made);
+    if (remote && remote->setActualClass(local_class.c_str()) < 0) {
+        last_error = fail(failures::no_such_class, {local_class});
+        return;
+    }
     static_cast<OB_OBJECT_SYSTEM*>(proxy)->transferReferences(made);
 }
 

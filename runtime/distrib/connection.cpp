@@ -5,7 +5,7 @@
 
 namespace distrib {
 
-// Of replies to requests that no service understands.
+// The service in replies to requests that no service understands.
 static constexpr std::uint8_t no_service = 255;
 
 static std::uint32_t size_of(const message& traced) { return static_cast<std::uint32_t>(traced.size()); }

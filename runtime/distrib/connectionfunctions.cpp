@@ -104,7 +104,7 @@ void fill(COB_THIS* session, OB_OBJECT* row, const client_info& client) {
     set_time(field::lastcalltime, client.last_call);
     ob_set_long_field(session, row, field::callcount, client.calls);
     value_record busy{client.is_busy, value_word::inline16, type_boolean};
-    row->setField(field::busy, &busy);
+    ob_set_field(session, row, field::busy, &busy);
     set_text(field::connectuserid, client.user);
     set_text(field::connectstring, client.connect_string);
 }

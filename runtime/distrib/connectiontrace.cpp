@@ -52,7 +52,7 @@ std::u16string dump_row(std::string_view row) {
 
 }  // namespace
 
-ob_status connection_trace::set_options(std::u16string_view text) {
+ob_minor_status connection_trace::set_options(std::u16string_view text) {
     std::vector<named_text> options;
     const ob_status result = read_options(text, options);
     std::uint32_t flags = 0;
@@ -68,8 +68,8 @@ ob_status connection_trace::set_options(std::u16string_view text) {
     const std::scoped_lock guard(lock_);
     options_ = text;
     // The old files are closed first: the new ones may be the same.
-    log_.close();
-    activity_log_.close();
+    log_ = {};
+    activity_log_ = {};
     log_ = open_log(log);
     activity_log_ = open_log(activity_log);
     flags_ = flags;

@@ -38,7 +38,7 @@ class connection_trace {
   public:
     // Names with numbers, where anything but 0 switches on: "Level=1, Log=/tmp/calls.txt". The file is made
     // anew. Fails at what is malformed; what stood before it counts.
-    ob_status set_options(std::u16string_view text);
+    ob_minor_status set_options(std::u16string_view text);
     std::u16string options() const;
 
     bool is_on(std::uint32_t categories) const { return flags_.load(std::memory_order_relaxed) & categories; }

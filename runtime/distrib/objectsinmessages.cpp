@@ -20,8 +20,8 @@ bool may_travel(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
 
 OB_OBJECT* make_for_others(COB_THIS* session, const std::u16string& class_name, value_record& holder) {
     holder = {0, value_word::heap, system_type::kernobject::id};
-    OB_RUNTIME_CLASS* its_class = nullptr;
-    ob_get_local_session(session)->getRuntimeClass(class_name.c_str(), &its_class);
+    const OB_RUNTIME_CLASS* const its_class =
+        ob_get_local_session(session)->getRuntimeClass(class_name.c_str());
     if (!may_travel(session, its_class) || is_system_class(its_class->class_id)) return nullptr;
     value_record made{};
     if (ob_create_object_using(session, &made, nullptr, class_name.c_str()) < 0 || !made.bits) return nullptr;
@@ -48,9 +48,8 @@ std::uint32_t objects_in_messages::hand_out(OB_OBJECT* object) {
 OB_OBJECT* objects_in_messages::take_in(std::uint32_t number, const std::u16string& class_name,
                                         const std::u16string& declared_class) {
     OB_ILOCAL_SESSION* const local = ob_get_local_session(session_);
-    OB_RUNTIME_CLASS* its_class = nullptr;
-    local->getRuntimeClass(class_name.c_str(), &its_class);
-    if (!its_class && !declared_class.empty()) local->getRuntimeClass(declared_class.c_str(), &its_class);
+    OB_RUNTIME_CLASS* its_class = local->getRuntimeClass(class_name.c_str());
+    if (!its_class && !declared_class.empty()) its_class = local->getRuntimeClass(declared_class.c_str());
     if (!where_.peer() || !may_travel(session_, its_class)) return nullptr;
     return OB_OBJECT_REMOTE::create(local, where_.peer(), number, its_class, class_name.c_str(),
                                     declared_class.empty() ? nullptr : declared_class.c_str());

@@ -116,10 +116,9 @@ ob_status peer_session::handle(const failure& why, value_record* substitute) {
 
 // ---- the end
 
-ob_status peer_session::destroyProxies() {
+void peer_session::destroyProxies() {
     const slots::counted<peer_session> kept(this);
     proxies_.destroy_all();
-    return status::ok;
 }
 
 message peer_session::farewell() {

@@ -58,15 +58,15 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return id_; }
     std::uint32_t isBusy() override { return 0; }
-    ob_status close() override { return status::fail; }
+    void close() override {}  // the connection ends it
     ob_status createObject(const char16_t*, OB_OBJECT** object) override {
         *object = nullptr;
         return status::fail;
     }
     ob_status addRequest(OB_REQUEST* request) override;
-    ob_status addProxy(OB_OBJECT* object) override { return proxies_.add(object); }
-    ob_status removeProxy(OB_OBJECT* object) override { return proxies_.remove(object); }
-    ob_status destroyProxies() override;
+    void addProxy(OB_OBJECT* object) override { proxies_.add(object); }
+    void removeProxy(OB_OBJECT* object) override { proxies_.remove(object); }
+    void destroyProxies() override;
     void releaseAllReferences() override { destroyProxies(); }
     OB_ISESSION* getTarget() override { return this; }
 

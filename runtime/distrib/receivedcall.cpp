@@ -199,7 +199,7 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
 bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* group,
                              const value_record& argument) {
     const declared_place place = declared_place::of_parameter(group, parameter);
-    const bool is_packet = argument.reference_mode() == value_flag::reference_packet;
+    const bool is_packet = argument.is_packet();
     if (parameter.mode() != pass_reference) return !is_packet && fits_place(session_, place, argument);
     if (!is_packet) return false;
     const value_record& variable = *packet_target(session_, *argument.pointer<ot_refpak>());
@@ -227,8 +227,7 @@ failure serving_marshaler::find_by_signature(const std::u16string& signature) {
     bool is_right = count_ >= single && (has_list || count_ == single);
     for (std::uint32_t i = 0; is_right && i < single; ++i)
         is_right = fits(parameters[i], routine_group, arguments_[i]);
-    for (std::uint32_t i = single; is_right && i < count_; ++i)
-        is_right = arguments_[i].reference_mode() != value_flag::reference_packet;
+    for (std::uint32_t i = single; is_right && i < count_; ++i) is_right = !arguments_[i].is_packet();
     if (!is_right) return script_error(session_, error::bad_arguments, name_.c_str());
     if (is_class_type(prototype.return_type))
         if (const char16_t* const name = ot_get_class_name(session_, routine_group, prototype.return_type))
@@ -239,16 +238,10 @@ failure serving_marshaler::find_by_signature(const std::u16string& signature) {
 // Whether the name leads to a routine that is not public. One that it doesn't lead to is told by the call.
 bool serving_marshaler::is_hidden() {
     OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(target_->getObject());
-    ob_group* group = its_class->group;
-    ob_class_id class_id = its_class->class_id;
     const bool is_event = name_.starts_with(u'+');
-    std::uint16_t slot;
-    std::uint32_t has_script, why;
-    if (!rt_lookup_routine_by_args(session_, &group, &class_id, name_.c_str() + is_event, arguments_, count_,
-                                   is_event, &slot, &has_script, &why))
-        return false;
-    const ob_called_routine routine = find_routine(session_, its_class, slot);
-    return !routine || routine.prototype().access() != access_public;
+    const ob_found_routine found = find_routine_for(session_, its_class->group, its_class->class_id,
+                                                    name_.c_str() + is_event, is_event, {arguments_, count_});
+    return found.routine && found.routine->prototype->access() != access_public;
 }
 
 // ---- fields
@@ -317,11 +310,10 @@ void serving_marshaler::release_references() {
     references_.clear();
 }
 
-// Of a call that did not run.
+// For a call that did not run.
 void serving_marshaler::release_arguments() {
     for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
-        if (arguments_[i].reference_mode() != value_flag::reference_packet)
-            ot_free_out_node(session_, &arguments_[i]);
+        if (!arguments_[i].is_packet()) ot_free_out_node(session_, &arguments_[i]);
     shr_delete(arguments_);
     release_references();
 }

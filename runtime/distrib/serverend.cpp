@@ -84,9 +84,9 @@ failure server_end::create_session(std::uint32_t sequence, message_reader& body)
 failure server_end::begin_session(std::function<void(COB_THIS* session)> work) {
     OB_IPROCESS* manager;
     OB_ILOCAL_SESSION* made = nullptr;
-    ob_get_process_mgr(&manager);
     has_begun_ = true;
-    if (manager->createSession(&made) < 0) return fail(failures::no_session_made, {u"session"});
+    if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&made) < 0)
+        return fail(failures::no_session_made, {u"session"});
     // The listener may end this connection meanwhile.
     const auto kept = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     if (made->activate() < 0) return fail(failures::no_session_made, {u"thread"});

@@ -53,7 +53,8 @@ failure server_listener::open() {
             slots::make<session_work>(session_work::own, [session, self](COB_THIS*) {
                 if (server_listener* const found = place().find(session, self)) found->stop();
             }));
-        if (work && place().find(session, self)) local->addRequest(work.get());
+        // A session that refuses is ending, and its listener with it.
+        if (work && place().find(session, self)) (void)local->addRequest(work.get());
     };
     const std::shared_ptr<listener> made = listener::make(
         trace, [](connection& owner) { return std::make_unique<server_end>(owner); }, stop_asked);

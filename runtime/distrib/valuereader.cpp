@@ -27,7 +27,7 @@ bool may_be_copied(COB_THIS* session, ob_class_hndl handle) {
             ob_is_class_descendant(session, structure, handle));
 }
 
-// Of the same classes that it could be one of here.
+// Whether the class is one of those that it could be here.
 bool is_of_kind(COB_THIS* session, ob_class_hndl handle, std::uint8_t kind) {
     if (handle == no_class_handle) return false;
     const bool is_enumeration = ob_is_class_enum(session, handle);

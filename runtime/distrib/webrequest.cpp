@@ -205,7 +205,7 @@ bool web_request::run(COB_THIS* session) {
         refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
     else
         is_done = call(session, holder, called);
-    if (holder.bits) object->destroy(0, 0);
+    if (holder.bits) object->end_unheld(0);
     return is_done;
 }
 

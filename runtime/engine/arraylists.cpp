@@ -132,16 +132,16 @@ OPCODE(build_bounded_arraylist) {
 OPCODE(transform_bounded_to_bounded) {
     bounds_operands bounds(session, ip[2], wide(ip + 3));
     return transform(session, ip[5], [&](value_record* source) {
-        return ot_convert_bounded_to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
-                                             bounds.dimensions(), bounds.data(), 0);
+        return values::to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
+                                  bounds.dimensions(), bounds.data());
     });
 }
 
 OPCODE(transform_unbounded_to_bounded) {
     bounds_operands bounds(session, ip[2], wide(ip + 3));
     return transform(session, false, [&](value_record* source) {
-        return ot_convert_unbounded_to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
-                                               bounds.dimensions(), bounds.data());
+        return values::to_bounded(session, source->pointer<ob_array>(), ip[1], wide(ip + 3),
+                                  bounds.dimensions(), bounds.data());
     });
 }
 
@@ -155,13 +155,13 @@ OPCODE(transform_any_to_bounded) {
 
 OPCODE(transform_bounded_to_unbounded) {
     return transform(session, false, [&](value_record* source) {
-        return ot_convert_bounded_to_unbounded(session, source->pointer<ob_array>(), ip[1]);
+        return values::to_unbounded(session, source->pointer<ob_array>(), ip[1]);
     });
 }
 
 OPCODE(transform_unbounded_to_unbounded) {
     return transform(session, false, [&](value_record* source) {
-        return ot_convert_unbounded_to_unbounded(session, source->pointer<ob_array>(), ip[1]);
+        return values::to_unbounded(session, source->pointer<ob_array>(), ip[1]);
     });
 }
 

@@ -1,3 +1,4 @@
+// What happens when the runtime is loaded and unloaded.
 #include <cerrno>
 #include <csignal>
 
@@ -8,8 +9,6 @@
 #include "messages.h"
 #include "ole.h"
 #include "win/module.h"
-
-// What happens when the runtime is loaded and unloaded.
 
 namespace {
 

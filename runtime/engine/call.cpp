@@ -38,8 +38,8 @@ std::int32_t call_object(COB_THIS* session, const std::uint16_t* ip, expr_stack_
 std::int32_t call_class(COB_THIS* session, const std::uint16_t* ip, expr_stack_slot* result, taker* take) {
     const expr_stack_slot of_class = operand(session, 1);
     drop_numbers(session);
-    return ot_process_classcall(session, of_class.group_id, of_class.value.pointer<ob_class_entry>(),
-                                of_class.value.type, ip[1], ip[2], static_cast<std::uint8_t>(ip[3]))
+    return ot_process_classcall(session, of_class.group_id, of_class.value.pointer<ob_class_entry>(), ip[1],
+                                ip[2], ip[3])
                ? take(session, result)
                : fail_call(session);
 }

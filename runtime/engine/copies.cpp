@@ -91,7 +91,7 @@ OPCODE(cat_binary) {
 OPCODE(dup_stacked_lvalue) {
     expr_stack_slot* other = session->expr_stack_top - 1;
     const expr_stack_slot& lvalue = *(other - 1);
-    bool packet = lvalue.value.reference_mode() == value_flag::reference_packet;
+    bool packet = lvalue.value.is_packet();
     target to = target_in(lvalue, packet);
     const value_record* record = to ? to.current(session) : nullptr;
     value_record value = record ? *record : value_record{0, value_word::heap | value_flag::null, type_void};

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Of the system or of the user, as the environment asks. Numbers keep their form: programs read and write
+// The system's or the user's, as the environment asks. Numbers keep their form: programs read and write
 // them with a point.
 void set_locale() {
     std::setlocale(LC_ALL, shr::wanted_locale().c_str());
@@ -48,7 +48,8 @@ std::uint32_t rt_start_run(COB_THIS* session) {
 }
 
 std::uint32_t rt_stop_run(COB_THIS* session) {
-    if (OVIUnknown* accessibility = std::exchange(session->accessibility, nullptr)) accessibility->Release();
+    if (OVIUnknown* accessibility = std::exchange(session->run->accessibility, nullptr))
+        accessibility->Release();
     rtdb_free_all_transactions(session);
     ob_run_stop_cleanup(session);
     session->stop_requested = 0;
@@ -58,7 +59,7 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 
 // A HALT in the close event that another one has led to is no more than its end.
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
-    if (session->no_halt || session->run->in_close_event) return 0;
+    if (session->run->no_halt || session->run->in_close_event) return 0;
     FN_RtTerminate(session, 1);
     if (close && session->appl_object) {
         const rt_call_target application{0, session->appl_object, target_object, 0};

@@ -108,7 +108,7 @@ void show(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
     trace_line(session, trace::always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
-    if (session->error_flags & no_message_box) return;
+    if (session->run->error_flags & no_message_box) return;
     rt_message_box(session, formatted_message(error::application_terminated, text.c_str()).c_str(),
                    formatted_message(title, std::uint32_t{error.number}).c_str());
 }
@@ -126,10 +126,10 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
 }  // namespace
 
 std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error, std::uint32_t act) {
-    if (!session->host_error_hook) return 1;
+    if (!session->run->host_error_hook) return 1;
     const rt_error_record nothing{session, u"", 0, 0, u"", u"", u""};
     std::uint32_t answer = 0, action = 0;
-    session->host_error_hook(error ? error : &nothing, &answer, &action);
+    session->run->host_error_hook(error ? error : &nothing, &answer, &action);
     if (act && action != 1) ot_halt(session, action != 2);
     return answer;
 }

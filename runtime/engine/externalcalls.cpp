@@ -116,18 +116,20 @@ bool can_return(const native_values& native, const ob_prototype& prototype) {
 
 }  // namespace
 
-std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id, const char16_t* name,
-                                 expr_stack_slot* operands, std::uint32_t count, ob_prototype_slot* slot) {
+std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count) {
+    const auto [group, record, slot] = routine;
+    const ob_prototype& prototype = *slot->prototype;
+    const char16_t* name = objmgr::plain_name(group, prototype);
     const auto* function = static_cast<const ob_bound_entry*>(
         std::atomic_ref(slot->entry_point).load(std::memory_order_acquire));
     if (!function && !(function = bind(session, group, name, slot))) return 0;
-    const ob_prototype& prototype = *slot->prototype;
     const std::span parameters = parameters_of(group, prototype);
     native_values native(session, function->is_unicode);
     native_arguments arguments(native, name, function->is_packed);
     // Arguments in a list of any length have no declared type.
     const bool is_declared = count == parameters.size();
-    if (is_declared && !arguments.build({operands, count}, parameters.data())) return 0;
+    if (is_declared && !arguments.build({session->expr_stack_top - count, count}, parameters.data()))
+        return 0;
     if (!is_declared || !can_return(native, prototype)) {
         rt_formatted_error(session, error::unsupported_type, name);
         return 0;

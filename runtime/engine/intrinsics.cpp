@@ -143,7 +143,7 @@ OPCODE(pi) {
 
 OPCODE(sqrt) { return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0, std::sqrt); }
 OPCODE(log) { return apply_above(session, number_in<type_double>(operand(session, 1)) > 0, std::log); }
-// Of 0 it is 0.
+// For 0 it is 0.
 OPCODE(logten) {
     return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0,
                        [](double x) { return x == 0 ? 0 : std::log10(x); });

@@ -15,7 +15,7 @@ constexpr const char* instruction_lines[] = {"Executing pcode #%d (%s) at line %
                                              "Executing pcode #%d (%s %d\t%d %d %d) at line %d\n",
                                              "Executing pcode #%d (%s %d\t%d %d %d %d) at line %d\n"};
 
-// Of the last line that begins at or before the place.
+// Index of the last line that begins at or before the place.
 std::uint32_t line_index(const ob_pcode_blk& code, std::int64_t place) {
     const ob_pcode_line *first = code.table, *end = first + code.table_count;
     const ob_pcode_line* next = std::upper_bound(
@@ -66,13 +66,6 @@ std::uint32_t rt_get_error_line(COB_THIS* session) {
     return line_at(session, std::int64_t{engine::program_counter(session)} - 1);
 }
 
-std::int32_t rt_get_next_line(COB_THIS* session) {
-    const ob_pcode_blk* code = session->current_routine;
-    std::uint32_t next = session->run->line_table_index + 1;
-    return code && next < code->table_count ? code->table[next].line : -1;
-}
-
-std::uint32_t rt_get_line_table_index(COB_THIS* session) { return session->run->line_table_index; }
 void rt_set_line_table_index(COB_THIS* session, std::uint32_t index) {
     session->run->line_table_index = index;
 }

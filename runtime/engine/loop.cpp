@@ -195,11 +195,6 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
                    rt_pcode_name_index(*instruction));
 }
 
-std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t,
-                                 std::uint32_t minimum) {
-    return objmgr::has_room(session, std::max<std::uint32_t>(code->stack_depth, minimum));
-}
-
 std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     rt_exception_record* record = ob_get_routine_exception(session);
     if (!record) {

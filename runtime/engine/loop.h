@@ -20,7 +20,7 @@ void call_handler(COB_THIS* session, const std::uint16_t* instruction);
 
 // Whether somebody looks at each instruction: translated code does not tell.
 inline bool is_watched(const COB_THIS* session) { return session->debugger || trace_active(session); }
-// Of the byte of the code at that place; 0 when the code tells no lines.
+// Line of the byte of the code at that place; 0 when the code tells no lines.
 std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place);
 
 // Whether a trace or the profiler wants to see lines or instructions.
@@ -28,19 +28,13 @@ bool traces_execution(const COB_THIS* session);
 
 }  // namespace engine
 
-// The stack never moves: makes sure of room for the code and `minimum` further operands.
-std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t depth,
-                                 std::uint32_t minimum);
 // 1 when a try statement of the running routine took the pending exception: execution goes on at the program
 // counter.
 std::uint32_t rt_catch_dispatch(COB_THIS* session);
 void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction);
 
-// Of the instruction that is executing.
+// Line of the instruction that is executing.
 std::uint32_t rt_get_error_line(COB_THIS* session);
-// -1 behind the last one.
-std::int32_t rt_get_next_line(COB_THIS* session);
-std::uint32_t rt_get_line_table_index(COB_THIS* session);
 
 // Asked before each instruction while a debugger is attached: 1 to go on, 0 to end the routine.
 std::uint32_t rt_debug_hook(COB_THIS* session);

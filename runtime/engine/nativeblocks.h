@@ -16,7 +16,7 @@ struct native_block {
 
 bool is_structure(const value_record& value);
 
-// Of an array or a structure. Nothing when a structure in it has no instance.
+// The block of an array or a structure. Nothing when a structure in it has no instance.
 std::optional<native_block> put_block(native_values& native, value_record& value, bool is_packed,
                                       bool is_read_back);
 // The value gets what the function has left in its block.

@@ -9,7 +9,7 @@
 // It does not change once the group has it, and goes with the group.
 struct ob_bound_entry {
     void* address = nullptr;
-    // Of an external function.
+    // For an external function.
     shr_dllcall_owner signature;
     bool is_unicode = true;
     bool is_packed = false;

@@ -57,7 +57,7 @@ OPCODE(free_ref_pak_n) {
     expr_stack_slot& packet = operand(session, ip[1]);
     if (packet.flags & expr_stack_slot::owns_packet) return go_on;
     // A null stands for a place that could not be had.
-    if (packet.value.reference_mode() != value_flag::reference_packet) return go_on;
+    if (!packet.value.is_packet()) return go_on;
     if (packet.value.bits) rtReferenceArgFree(session, &packet.value);
     packet.value.bits = 0;
     give_up(packet);

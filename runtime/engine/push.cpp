@@ -99,8 +99,7 @@ void push_packet(COB_THIS* session, const ot_refpak* packet, std::uint16_t owner
 // A by-reference argument brings the packet that its caller made.
 std::int32_t push_argument_packet(COB_THIS* session, std::uint16_t index) {
     const value_record* argument = session->current_routine_instance->variable(index);
-    if (argument->reference_mode() != value_flag::reference_packet || !argument->bits)
-        return push_missing(session);
+    if (!argument->is_packet() || !argument->bits) return push_missing(session);
     push_packet(session, argument->pointer<ot_refpak>(), 0);
     return go_on;
 }

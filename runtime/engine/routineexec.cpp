@@ -74,14 +74,10 @@ std::uint32_t forward(COB_THIS* session, const called_class& called, std::uint16
 
 std::uint32_t forward(COB_THIS* session, const called_class& called, const char16_t* name,
                       value_record* arguments, std::uint32_t count, std::uint32_t is_event) {
-    ob_group* group = called.runtime_class->group;
-    ob_class_id class_id = called.runtime_class->class_id;
-    std::uint16_t slot;
-    std::uint32_t has_script, status;
-    if (!rt_lookup_routine_by_args(session, &group, &class_id, name, arguments, count, is_event, &slot,
-                                   &has_script, &status))
-        return routine_mismatch;
-    return forward(session, called, slot, arguments, count);
+    const ob_found_routine found =
+        objmgr::find_routine_for(session, called.runtime_class->group, called.runtime_class->class_id, name,
+                                 is_event, {arguments, count});
+    return found.routine ? forward(session, called, found.slot, arguments, count) : routine_mismatch;
 }
 
 // routine_mismatch when the class has nothing that fits.

@@ -22,8 +22,6 @@ const char16_t* text_or_null(const ob_conpool* pool, std::uint32_t offset) {
     return offset == no_offset ? nullptr : pool->text(offset);
 }
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 template <typename T>
 bool make_array(COB_THIS* session, std::uint32_t count, T*& items) {
     items = static_cast<T*>(shr_heap_alloc(session->heap, (count + 1) * sizeof(T), 0));
@@ -115,7 +113,7 @@ std::uint32_t rtRoutineCount(COB_THIS* session, const rt_call_target* target, st
 std::uint32_t rtInitializeInfoForCall(COB_THIS* session, rt_routine_info* info) {
     for (std::uint32_t i = 0; i < info->argument_count; ++i) {
         value_record& argument = info->arguments[i];
-        bool by_reference = is_packet(argument);
+        bool by_reference = argument.is_packet();
         value_record fresh = null_value(argument);
         argument = fresh;
         if (!by_reference) continue;
@@ -136,7 +134,7 @@ std::uint32_t rtInitializeInfoForCall(COB_THIS* session, rt_routine_info* info) 
 std::uint32_t rtCleanupInfoAfterCall(COB_THIS* session, rt_routine_info* info) {
     for (std::uint32_t i = 0; i < info->argument_count; ++i) {
         value_record& argument = info->arguments[i];
-        if (!is_packet(argument) || !argument.bits) continue;
+        if (!argument.is_packet() || !argument.bits) continue;
         const auto* packet = argument.pointer<ot_refpak>();
         auto* value = packet->kind == refpak_variable ? static_cast<value_record*>(packet->target) : nullptr;
         if (value) ot_free_out_node(session, value);
@@ -174,7 +172,7 @@ std::uint32_t rtReferenceArgCreate(COB_THIS* session, value_record* argument, co
 void rtDataCopy(COB_THIS* session, value_record* copy, const value_record* source, std::uint32_t owning) {
     *copy = *source;
     if (!owning || !source->bits) return;
-    if (!is_packet(*source)) {
+    if (!source->is_packet()) {
         ot_dup_value_data(session, no_index, copy, 1, 1, 1);
         return;
     }
@@ -189,7 +187,7 @@ void rtDataCopy(COB_THIS* session, value_record* copy, const value_record* sourc
 }
 
 void rtDataFree(COB_THIS* session, value_record* value) {
-    if (!is_packet(*value)) ot_free_out_node(session, value);
+    if (!value->is_packet()) ot_free_out_node(session, value);
 }
 
 expr_stack_slot* rtReturnValGet(COB_THIS* session) { return session->last_return_record; }

@@ -1,6 +1,5 @@
-#include "session.h"
-
 // What the runtime keeps for each thread: its current session, and four words for the engine.
+#include "session.h"
 
 namespace {
 

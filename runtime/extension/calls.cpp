@@ -25,7 +25,7 @@ value_record passed(COB_THIS* session, const value& argument) {
     const place& its_place = argument.where();
     value_record given = its_place.record();
     given.flags &= ~value_flag::takes_any;
-    if (given.reference_mode() == value_flag::reference_packet || !given.bits) return given;
+    if (given.is_packet() || !given.bits) return given;
     if (holds_object(given)) {
         given.set_pointer(values::copy_if_structure(session, given.type, given.pointer<OB_OBJECT>(),
                                                     its_place.class_group()));

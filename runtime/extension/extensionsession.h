@@ -59,7 +59,7 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     void mark();
 
     COB_THIS* const session;
-    // Of the library that is called.
+    // What the library that is called takes.
     bool texts_are_wide = true;
 
   private:

@@ -101,7 +101,7 @@ class native_call {
     void mark();
 
     references local;
-    // Of a method that runs: the place of its result, and what stands behind its object. That lasts as long
+    // For a method that runs: the place of its result, and what stands behind its object. That lasts as long
     // as its outermost call, also when a script destroys the object meanwhile.
     owned_value* result = nullptr;
     void* extension = nullptr;

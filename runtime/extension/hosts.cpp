@@ -58,8 +58,8 @@ class COV_VM final : public IOV_VM {
                                std::uint16_t count) {
         OB_IPROCESS* manager;
         OB_ILOCAL_SESSION* local = nullptr;
-        ob_get_process_mgr(&manager);
-        if (!application || manager->createSessionWith(application, libraries, count, 0, &local) < 0)
+        if (!application || ob_get_process_mgr(&manager) < 0 ||
+            manager->createSessionWith(application, libraries, count, 0, &local) < 0)
             return nullptr;
         rt_set_current_this(local->getObThis());
         return ob_get_extension_session(local->getObThis());

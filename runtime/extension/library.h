@@ -28,7 +28,7 @@ class library {
 
     const std::u16string path;
     const HMODULE module;
-    // Of the types that OVLibraryFunctions has for the library's kind; null for what it lacks.
+    // Functions of the types that OVLibraryFunctions has for the library's kind; null for what it lacks.
     void *const create_object, *const create_visual_object, *const invoke_global_function,
                                                                 *const draw_visual_object, *const notify;
     // Whether it knows UTF-16 texts, and the session that has them.

@@ -26,7 +26,7 @@ bool is_lifetime_event(const ob_prototype& prototype) {
     return prototype.is_event() && prototype.slot <= kernobject::slot::destroy;
 }
 
-// Of the ancestors from the same library. Methods of one class mostly name the same one.
+// Counts those of the ancestors from the same library. Methods of one class mostly name the same one.
 OVId count_inherited_methods(const std::shared_ptr<library>& its_library, const OB_RUNTIME_CLASS* its_class) {
     OVId all = 0;
     std::u16string_view asked;
@@ -96,7 +96,8 @@ class lifetime_event {
   private:
     void run(OB_RUNTIME_CLASS* its_class, std::uint16_t slot) {
         value_record result{};
-        ob_invoke_native_method(its_class, session_.session, object_, slot, 0, nullptr, &result);
+        // What it throws is pending.
+        (void)ob_invoke_native_method(its_class, session_.session, object_, slot, 0, nullptr, &result);
     }
     bool make_object() {
         const library& its_library = *class_.library;

@@ -49,7 +49,7 @@ auto in_its_kind(COV_Session& session, const library& asked, const char16_t* tex
     return call(session.narrow(), narrow_text(text).c_str());
 }
 
-// Of the group and class that declare a routine of an extension. Null after a runtime error.
+// The group and class that declare a routine of an extension. Null after a runtime error.
 ob_native_class* class_of_routine(COB_THIS* session, const ob_called_routine& routine);
 // Raises the runtime error of that number.
 void raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* library, const char16_t* its_class,

@@ -15,9 +15,7 @@ namespace {
 bool takes_any(const value_record& value) {
     return value.flags & value_flag::takes_any || (value.type == type_any && !value.is_array());
 }
-bool is_reference(const value_record& value) {
-    return value.reference_mode() == value_flag::reference_packet;
-}
+bool is_reference(const value_record& value) { return value.is_packet(); }
 
 std::uint16_t flags_of_inline(OVType type) {
     switch (type) {

@@ -27,7 +27,7 @@ class place {
     bool is_null() const;
     bool is_read_only() const;
 
-    // Of a value that lies in the record itself, else 0.
+    // The bits of a value that lies in the record itself, else 0.
     std::uint64_t inline_bits() const;
     // What such a value has in the heap: a number, a text, an ob_blob, a date. It stays the place's.
     void* cell(OVType type) const;

@@ -21,7 +21,7 @@ class value final : public IOV_Value {
     OVBool IsArray() override { return place_.record().is_array(); }
     OVBool IsObject() override;
     OVBool IsEnum() override;
-    OVBool IsByRef() override { return place_.record().reference_mode() == value_flag::reference_packet; }
+    OVBool IsByRef() override { return place_.record().is_packet(); }
     OVBool IsNull() override { return place_.is_null(); }
     OVBool IsReadOnly() override { return place_.is_read_only(); }
     OVStatus SetToNull() override { return place_.set_null(); }

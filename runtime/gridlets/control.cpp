@@ -71,7 +71,7 @@ const struct : control_family {
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }
 
-    // Of something that is dragged over it.
+    // Arguments of events about something that is dragged over it.
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,
                         std::span<value_record> values) const override {
         if (event != ovm_gtndragdrop && event != ovm_gtndragwithin) return;

@@ -59,7 +59,7 @@ bool copy_login(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJE
     for (const auto& [field, text] : texts) {
         value_record copy;
         if (!text.empty() && sql::from_database(session, {.text = text}, type_string, copy))
-            transaction->setField(field, &copy);
+            ob_set_field(session, transaction, field, &copy);
     }
     return true;
 }

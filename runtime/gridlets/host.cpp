@@ -5,6 +5,7 @@
 #include "classtables.h"
 #include "convert.h"
 #include "events.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
@@ -12,7 +13,6 @@
 #include "prototypes.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
-#include "shr/library.h"
 #include "transactions.h"
 #include "units.h"
 
@@ -94,7 +94,7 @@ OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name) {
     if (!ob_instantiate_system_object(session, system_type::gridletobject::id, &element)) return nullptr;
     value_record text{0, value_word::heap, type_string};
     text.set_pointer(ob_dup_string(session, std::u16string(name).c_str()));
-    element->setField(system_type::gridletobject::field::name, &text);
+    ob_set_field(session, element, system_type::gridletobject::field::name, &text);
     return element;
 }
 
@@ -157,26 +157,20 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
 
 const gridlet::function* session_host::find_in(ob_group* group, ob_class_id class_id, const char16_t* name,
                                                std::span<const value_record> arguments, bool only_computing) {
-    std::uint16_t slot;
-    std::uint32_t has_script, status;
-    if (!group || !rt_lookup_routine_by_args(session_, &group, &class_id, name, arguments.data(),
-                                             static_cast<std::uint32_t>(arguments.size()), 0, &slot,
-                                             &has_script, &status))
-        return nullptr;
-    OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session_, group, class_id);
-    const ob_called_routine routine =
-        its_class ? objmgr::find_routine(session_, its_class, slot) : ob_called_routine{};
-    if (!routine) return nullptr;
-    const ob_prototype& prototype = routine.prototype();
+    const ob_found_routine found =
+        objmgr::find_routine_for(session_, group, class_id, name, false, arguments);
+    if (!found.routine) return nullptr;
+    const ob_prototype& prototype = *found.routine->prototype;
     const std::uint16_t result = prototype.return_type;
     const bool gives_value = result && result != type_any && result < simple_type_count &&
                              !(prototype.flags & ob_prototype::returns_array);
     if (!gives_value || (only_computing && !prototype.only_computes())) return nullptr;
-    functions_.push_back({{sql::database_type(result)}, class_handle(group->id, class_id), slot, result});
+    functions_.push_back(
+        {{sql::database_type(result)}, class_handle(found.group->id, found.class_id), found.slot, result});
     return &functions_.back();
 }
 
-// Of the application first, as in scripts; of the system only those that compute.
+// Functions of the application come first, as in scripts; of the system only those that compute.
 const gridlet::function* session_host::find_function(std::u16string_view name,
                                                      std::span<const gridlet::type> types,
                                                      bool only_computing) {
@@ -222,23 +216,17 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     return is_given;
 }
 
-// Of the first library that has the entry.
+// Reads that of the first library that has the entry.
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     std::uint32_t count = 0;
-    const shr::heap_owner libraries(session_->heap, ob_get_liblist(session_, &count));
-    bool is_read = false;
-    for (std::uint32_t i = 0; libraries && i < count && !is_read; ++i) {
-        shr_lib* opened = shr_lib_open_for_session(session_, session_->heap, libraries.get()[i]);
-        if (!opened) continue;
-        char16_t* text = nullptr;
-        std::int32_t found = 0;
-        shr_lib_entry_read_text(opened, entry.c_str(), session_->heap, &text, &found);
-        shr_lib_close(opened);
-        const shr::heap_owner<char16_t> held(session_->heap, text);
-        is_read = text;
-        if (is_read) definition = text;
-    }
-    return is_read;
+    const shr::heap_owner list(session_->heap, ob_get_liblist(session_, &count));
+    for (std::uint32_t i = 0; list && i < count; ++i)
+        if (auto text =
+                libraries::find_text(libraries::open(list.get()[i], SHR_LIB_READ).get(), entry.c_str())) {
+            definition = std::move(*text);
+            return true;
+        }
+    return false;
 }
 
 bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,

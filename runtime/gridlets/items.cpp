@@ -113,7 +113,7 @@ OV_EXPORT std::uint32_t fnGetItemNumber(COB_THIS* session, std::uint32_t count) 
 OV_EXPORT std::uint32_t fnGetItemDecimal(COB_THIS* session, std::uint32_t count) {
     return get_value<type_decimal>(session, count, is_number);
 }
-// Of every column.
+// Takes items of every column.
 OV_EXPORT std::uint32_t fnGetItemString(COB_THIS* session, std::uint32_t count) {
     return get_text(session, count, false, [](type) { return true; });
 }

@@ -58,7 +58,7 @@ gridlet::json_choice gridlets::read_json_choice(COB_THIS* session, sysfunc::argu
 gridlets::json_import::json_import(COB_THIS* session, sysfunc::arguments& given) {
     for (std::size_t place = 0; given.has_more();) {
         value_record* each = given.value();
-        const bool is_variable = each && each->reference_mode() == value_flag::reference_packet;
+        const bool is_variable = each && each->is_packet();
         if (is_variable)
             told.emplace(session, each);
         else if (!each || each->is_null())

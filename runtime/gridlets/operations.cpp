@@ -55,7 +55,7 @@ std::uint32_t give(COB_THIS* session, std::int32_t answer) {
     if constexpr (type == type_int)
         return sysfunc::give_int(session, static_cast<std::int16_t>(std::max(answer, -1)));
     if constexpr (type == type_long) return sysfunc::give_long(session, answer);
-    // Of an enumeration.
+    // Only an enumeration has such an answer.
     if (answer < 0) return sysfunc::give_null(session, type);
     return sysfunc::give(
         session, {static_cast<std::uint16_t>(answer), value_word::inline16 | value_flag::enumerated, type});

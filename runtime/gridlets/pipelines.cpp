@@ -87,7 +87,7 @@ void FN_PipelineLoadSyntax(COB_THIS* session, OB_OBJECT* pipeline) {
     value_record copy;
     gridlets::host_of(session)->read_definition(name + u".srp", definition);
     if (sql::from_database(session, {.text = definition}, type_string, copy))
-        pipeline->setField(pipeline_field::definitiontext, &copy);
+        ob_set_field(session, pipeline, pipeline_field::definitiontext, &copy);
 }
 
 OV_EXPORT std::uint32_t fnpipeCreate(COB_THIS* session, std::uint32_t) {

@@ -46,13 +46,3 @@ std::uint32_t ot_le_any(COB_THIS* session, expr_stack_slot* result, value_record
 std::uint32_t ot_and_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
 std::uint32_t ot_or_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
 std::uint32_t ot_not_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
-
-// Whether a value may be taken out as the expected type; if not, the error is raised.
-std::uint32_t ot_check_any_exact_type(COB_THIS* session, value_record* record, std::uint16_t expected);
-std::uint32_t ot_check_any_string_type(COB_THIS* session, value_record* record, std::uint16_t expected);
-std::uint32_t ot_check_any_binary_type(COB_THIS* session, value_record* record, std::uint16_t expected);
-std::uint32_t ot_check_any_math_type(COB_THIS* session, value_record* record, std::uint16_t expected);
-std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob_group* group,
-                                     std::uint16_t expected);
-std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, ob_group* group,
-                                       std::uint16_t expected);

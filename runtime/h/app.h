@@ -75,7 +75,7 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;
-    ob_status onIdle() override { return status::ok; }
+    void onIdle() override {}
 
   private:
     std::uint32_t ends_on_user_message_;

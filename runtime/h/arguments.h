@@ -71,7 +71,7 @@ class arguments {
     // Whether the script has passed another one.
     bool has_more() const { return left_ != 0; }
     bool has_null() const { return has_null_; }
-    // Of that one; type_void when there is none.
+    // The type of that one; type_void when there is none.
     std::uint16_t next_type() const {
         const value_record* next = left_ ? values::next_argument(session_) : nullptr;
         if (!next) return type_void;
@@ -101,7 +101,7 @@ class arguments {
     double double_number() { return number(ot_get_double_value); }
     shr_dec decimal();
     shr_datetime datetime();
-    // Of an enumeration or a boolean: as it stands.
+    // An enumeration or a boolean, as it stands.
     std::int16_t enumerated() {
         const value_record* argument = take();
         return argument ? argument->as_int() : std::int16_t{0};
@@ -162,9 +162,6 @@ inline std::uint32_t give_int(COB_THIS* session, std::int16_t number) {
 // 1 or -1.
 inline std::uint32_t give_success(COB_THIS* session, bool is_done) {
     return give_int(session, is_done ? 1 : -1);
-}
-inline std::uint32_t give_uint(COB_THIS* session, std::uint16_t number) {
-    return give_plain(session, {number, value_word::inline16, type_uint});
 }
 inline std::uint32_t give_boolean(COB_THIS* session, bool is_true) {
     return give_plain(session, {is_true, value_word::inline16, type_boolean});

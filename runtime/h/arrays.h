@@ -68,7 +68,7 @@ struct ob_array {
         return item_group == no_index ? otherwise : item_group;
     }
     std::uint32_t size() const { return is_unbounded() ? elements->used : count; }
-    // Of a bounded array, one for each dimension.
+    // Bounds of a bounded array, one for each dimension.
     ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
     const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
 
@@ -192,16 +192,12 @@ OV_EXPORT void ot_free_array(COB_THIS* session, value_record* record);
 OV_EXPORT ob_array* ot_get_array_values(COB_THIS* session, ob_array** array, std::uint32_t* count);
 OV_EXPORT std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint32_t count);
 
-// To another item type or other bounds; the source is the caller's unless free_source is set. Null after an
-// error.
-ob_array* ot_convert_bounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
-                                        std::uint32_t count, std::uint32_t dimensions,
-                                        const ob_array_bound* bounds, std::uint32_t free_source);
-ob_array* ot_convert_bounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type);
-ob_array* ot_convert_unbounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
-                                          std::uint32_t count, std::uint32_t dimensions,
-                                          const ob_array_bound* bounds);
-ob_array* ot_convert_unbounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type);
+// To another item type or other bounds. Null after an error.
+namespace values {
+ob_array* to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type, std::uint32_t count,
+                     std::uint32_t dimensions, const ob_array_bound* bounds);
+ob_array* to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type);
+}  // namespace values
 ob_array* ot_convert_any_to_bounded(COB_THIS* session, value_record* record, std::uint16_t item_type,
                                     std::uint32_t count, std::uint32_t dimensions,
                                     const ob_array_bound* bounds);

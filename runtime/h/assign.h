@@ -42,7 +42,7 @@ OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t clas
 OV_EXPORT ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t unused,
                                                   std::uint16_t class_group, OB_OBJECT* object,
                                                   std::uint32_t field, std::uint32_t item);
-// Of a record that carries it.
+// Frees the packet of a record that carries it.
 OV_EXPORT std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record);
 
 namespace objmgr {

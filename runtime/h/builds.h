@@ -8,7 +8,7 @@
 
 enum build_progress : std::uint32_t { build_begins = 0, build_adds_entry = 1 };
 
-// Of the session's run flags: traces and profiles are refused.
+// One of the session's run flags: traces and profiles are refused.
 inline constexpr std::uint32_t run_without_traces = 4;
 
 // Copies the source library to the output, but for sources.

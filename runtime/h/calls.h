@@ -102,7 +102,7 @@ inline bool has_room(COB_THIS* session, std::uint32_t slots) {
 
 // Whether the value has a text, blob, date, time or array behind it that somebody owns.
 inline bool has_data(const value_record& value) {
-    if (!value.bits || value.reference_mode() == value_flag::reference_packet) return false;
+    if (!value.bits || value.is_packet()) return false;
     if (value.is_array()) return true;
     constexpr std::uint32_t types =
         1 << type_string | 1 << type_blob | 1 << type_date | 1 << type_time | 1 << type_datetime;
@@ -250,9 +250,6 @@ OV_EXPORT void ob_close_routine_inst(COB_THIS* session);
 OV_EXPORT void ob_push_event_nesting(COB_THIS* session);
 OV_EXPORT void ob_pop_event_nesting(COB_THIS* session);
 OV_EXPORT ob_flag ob_is_current_event_nesting(COB_THIS* session);
-// The innermost call of a routine.
-ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,
-                                            std::uint16_t routine_index);
 
 // Finding a routine, and running it on the topmost operands. These are used up: they stay on the stack, and
 // what is left in them goes when they are dropped. Operands that don't own their data lend it to the call.
@@ -407,14 +404,11 @@ OV_EXPORT expr_stack_slot* ot_get_call_return_longlong(COB_THIS* session, std::i
 OV_EXPORT expr_stack_slot* ot_get_call_return_dec(COB_THIS* session, struct shr_dec* value,
                                                   std::uint16_t* class_group);
 
-// Routines of other kinds. They read their arguments as system functions do and set the running call's
-// result. 0 after a runtime error.
-std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                 const char16_t* name, expr_stack_slot* arguments, std::uint32_t count,
-                                 ob_prototype_slot* slot);
-std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_group* group,
-                                 ob_class_id class_id, const char16_t* name, expr_stack_slot* arguments,
-                                 std::uint32_t count, ob_prototype_slot* slot, const char16_t* external_name);
+// Routines of other kinds, on the topmost operands: functions of native libraries, and procedures of a
+// transaction's database. They set the running call's result. 0 after a runtime error.
+std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
+std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, const ob_called_routine& routine,
+                                 std::uint32_t count);
 ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                                   std::uint32_t count);
 
@@ -428,12 +422,9 @@ OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob
 std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t descriptor, std::uint32_t count,
                                      std::uint16_t flags);
 std::uint32_t ot_process_classcall(COB_THIS* session, std::uint16_t group_id, ob_class_entry* record,
-                                   std::uint16_t type, std::uint16_t routine_id, std::uint16_t count,
-                                   std::uint8_t flags);
+                                   std::uint16_t routine_id, std::uint16_t count, std::uint16_t flags);
 std::uint32_t ot_process_eventcall(COB_THIS* session, std::uint16_t routine_id, std::uint16_t count,
                                    std::uint16_t class_id);
-std::uint32_t ot_post_call(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
-                           std::uint16_t count, std::uint64_t argument);
 // Runs code that leaves a value. The record owns it; null without success.
 OV_EXPORT expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                         ob_pcode_blk* code, value_record* result);

@@ -12,7 +12,7 @@ class object_in_use {
     object_in_use(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {
         if (!object) return;
         was_held_ = !object->is_unused();
-        ob_add_reference_entry(object, &object_, 0, nullptr, 0);
+        ob_add_reference_entry(object, &object_, 0);
     }
     ~object_in_use() {
         OB_OBJECT* object = object_;

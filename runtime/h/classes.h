@@ -57,13 +57,9 @@ enum class_lookup_status : std::uint32_t {
 };
 OV_EXPORT ob_class_id ob_get_local_class(COB_THIS* session, ob_group* group, const char16_t* name,
                                          std::uint16_t level, std::uint32_t* status);
-ob_class_id ob_add_external_class_ref(COB_THIS* session, const char16_t* name, ob_group* group,
-                                      std::uint16_t class_group, ob_class_id class_there, std::uint16_t level,
-                                      std::uint32_t* status);
 OV_EXPORT ob_class_hndl ob_get_class_from_name(COB_THIS* session, const char16_t* name,
                                                std::uint32_t* enumeration);
 OV_EXPORT ob_class_id ob_find_type_by_name(COB_THIS* session, ob_group* group, const char16_t* name);
-char16_t* ob_build_qual_sec_class_name(COB_THIS* session, const char16_t* outer, const char16_t* nested);
 OV_EXPORT ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,
                                                  const char16_t* nested, std::uint32_t* status);
 OV_EXPORT ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there,
@@ -74,8 +70,6 @@ OV_EXPORT ob_flag ob_is_an_ancestor(COB_THIS* session, ob_group* group, ob_class
                                     ob_group* other_group, ob_class_id other, std::uint32_t* status);
 ob_flag ob_is_an_ancestor_excl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                ob_group* other_group, ob_class_id other, std::uint32_t* status);
-ob_class_id ob_find_ancestor_in_chain(COB_THIS* session, ob_group** group, const ob_class_entry* record,
-                                      ob_group* target_group, ob_class_id target);
 OV_EXPORT ob_flag ob_is_class_descendant(COB_THIS* session, ob_class_hndl ancestor, ob_class_hndl descendant);
 // 1 the first is the second or its ancestor, 2 the other way round, 0 unrelated; negative when both
 // autoinstantiate.
@@ -83,8 +77,6 @@ OV_EXPORT std::int32_t ob_find_type_ancestor(COB_THIS* session, ob_group* group,
                                              ob_group* other_group, ob_class_id other);
 std::int32_t ob_compare_class_relation(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        ob_group* other_group, ob_class_id other);
-ob_class_id ob_find_common_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                    ob_group** other_group, ob_class_id other);
 ob_class_id ob_find_sec_class_in_ancestors(COB_THIS* session, ob_group** group, ob_class_id class_id,
                                            ob_group* other_group, ob_class_id other);
 OV_EXPORT ob_class_id ob_get_ancestor_system_class(COB_THIS* session, ob_group** group, ob_class_id class_id);

@@ -68,7 +68,7 @@ struct ob_conpool {
     std::uint32_t mapping_used;
     shr_subpool subpool;
     ob_pool_index* strings;  // null in a pool read from an entry
-    // Of the names that the pool holds for a table: made when one is first looked up, see namedtable.h.
+    // Index of the names that the pool holds for a table: made when one is first looked up, see namedtable.h.
     std::atomic<ob_symtab*> symbols;
 
     std::byte* item(std::uint32_t offset) const { return data + (offset & ~group_pool_reference); }
@@ -97,6 +97,10 @@ ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpoo
 // Offset of the item, 65535 when it can't be stored.
 OV_EXPORT std::uint32_t ob_add_const_data(COB_THIS* session, ob_conpool* pool, const void* data,
                                           std::uint16_t kind, std::uint32_t count, std::uint32_t size);
+namespace objmgr {
+// A text of any pool; the offset as above.
+std::uint32_t add_text(COB_THIS* session, ob_conpool* pool, const char16_t* text);
+}  // namespace objmgr
 void ob_del_conpool(COB_THIS* session, ob_conpool* pool);
 std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool);
 // Without conversion the mapping stays as stored and is not looked at.

@@ -33,7 +33,7 @@ class visible_fields {
     double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
-    // Of an array; a single empty text stands for none.
+    // Texts of an array; a single empty text stands for none.
     std::vector<std::u16string> texts(attribute name) const;
     std::vector<std::int32_t> numbers(attribute name) const;
     std::optional<shr_datetime> date(attribute name) const;  // with its time

@@ -40,7 +40,7 @@ std::uint32_t ot_cnv_chararray_to_string(COB_THIS* session, value_record* record
 
 // Texts are UTF-16 and end with 0. Results are new cells of the value sub-pool, null when memory runs out.
 //
-// Of a string the text that the record or its group owns, null for none; of a char or a char array a new one.
+// For a string the text that its record or group owns, null for none; for a char or a char array a new one.
 OV_EXPORT char16_t* ot_get_string_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t ot_get_char_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t* ot_get_string_from_char(COB_THIS* session, char16_t unit);
@@ -80,14 +80,13 @@ inline bool owns_text(const value_record& record) {
     return (record.flags & bits) == (value_word::heap & bits) && record.bits;
 }
 
-// Of a string record that is no reference packet; 0 without a text.
+// Length of a string record that is no reference packet; 0 without a text.
 std::uint32_t text_length(COB_THIS* session, const value_record& record);
-// Of an operand, which may also be lent a text that lies anywhere.
+// The same for an operand, which may also be lent a text that lies anywhere.
 std::uint32_t text_length(COB_THIS* session, const expr_stack_slot& operand);
-// Of an argument that a system function has been given. Saves looking for the end of a long text.
+// The same for an argument that a system function has been given. Saves looking for the end of a long text.
 std::uint32_t argument_length(COB_THIS* session, const value_record& argument);
-// Makes room behind the text, for a record that is not null. False when there is none; no error is raised.
-bool reserve_text(COB_THIS* session, value_record* target, std::uint32_t more);
+// What append_text does when the cell has no room.
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length);
 
 // Appends to a string record that is not null; the text may be a part of the record's own. False after error

@@ -78,18 +78,13 @@ bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value
 // The proxies that were made through a connection, for its session's thread.
 class proxy_set {
   public:
-    ob_status add(OB_OBJECT* object) {
-        if (!object->isRemote()) return status::no_interface;
-        proxies_.insert(object);
-        return status::ok;
+    void add(OB_OBJECT* object) {
+        if (object->isRemote()) proxies_.insert(object);
     }
-    ob_status remove(OB_OBJECT* object) {
-        proxies_.erase(object);
-        return status::ok;
-    }
+    void remove(OB_OBJECT* object) { proxies_.erase(object); }
     // One proxy may take others with it, and the last one the connection: who calls this keeps that.
     void destroy_all() {
-        while (!proxies_.empty()) proxies_.extract(proxies_.begin()).value()->destroy(1, 1);
+        while (!proxies_.empty()) proxies_.extract(proxies_.begin()).value()->end_unheld(1);
     }
 
   private:

@@ -141,7 +141,7 @@ struct OB_STACKLOCATION {
 };
 #pragma pack(pop)
 static_assert(sizeof(OB_STACKLOCATION) == 46);
-// Of the routine that is shown, in a block of the session's heap, which the caller frees. Null for none.
+// Where the shown routine is, in a block of the session's heap, which the caller frees. Null for none.
 OV_EXPORT OB_STACKLOCATION* ob_get_current_stack_location(COB_THIS* session);
 
 // The body of the system function that stops in the debugger.

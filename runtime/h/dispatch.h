@@ -13,7 +13,7 @@ class OV_INTERFACE OB_DISPATCH_HANDLER {
     }
     // Takes at most one message. `exit` asks the loop to end.
     virtual ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) = 0;
-    virtual ob_status onIdle() = 0;
+    virtual void onIdle() = 0;
 
   protected:
     ~OB_DISPATCH_HANDLER() = default;
@@ -25,8 +25,8 @@ class OV_INTERFACE OB_DISPATCH_HANDLER {
 OV_EXPORT OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session,
                                                                OB_DISPATCH_HANDLER* handler);
 // Status of the last step; 0x80004005 on a thread that does not own the session.
-OV_EXPORT ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only,
-                                         std::uint32_t exit_on_idle);
+OV_EXPORT ob_minor_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only,
+                                               std::uint32_t exit_on_idle);
 ob_status ob_dispatch_next_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode,
                                    std::uint32_t pump, std::uint32_t* more, std::uint32_t* exit);
 OV_EXPORT ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only, std::uint32_t pump,

@@ -43,14 +43,14 @@ class OV_INTERFACE OB_OBJECT_PROXY final : public OB_OBJECT_SYSTEM {
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
-    ob_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
-    ob_status getClassName(const char16_t** name) override;
-    ob_status getParent(OB_OBJECT** parent) override;
-    ob_status getFieldCount(std::uint32_t* count) override;
-    ob_status getFirstUserField(std::uint32_t* field) override;
+    ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
+    ob_minor_status getClassName(const char16_t** name) override;
+    ob_minor_status getParent(OB_OBJECT** parent) override;
+    ob_minor_status getFieldCount(std::uint32_t* count) override;
+    ob_minor_status getFirstUserField(std::uint32_t* field) override;
     ob_status getField(std::uint32_t field, value_record* value) override;
     ob_status getFieldZero(std::uint32_t, value_record*) override { return status::fail; }
-    ob_status getFieldAddress(std::uint32_t field, value_record** value) override;
+    ob_minor_status getFieldAddress(std::uint32_t field, value_record** value) override;
     ob_status reserved13() override { return status::fail; }
     ob_status setField(std::uint32_t, value_record*) override { return status::fail; }
     ob_status reserved15() override { return status::fail; }
@@ -63,8 +63,8 @@ class OV_INTERFACE OB_OBJECT_PROXY final : public OB_OBJECT_SYSTEM {
     ob_status invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t routine_id, std::uint32_t count,
                                 value_record* arguments) override;
     std::uint32_t isRemote() override { return 1; }
-    ob_status markUsed() override;
-    ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
+    void markUsed() override;
+    value_record* getFieldLvalue(std::uint32_t field) override;
 
   private:
     OB_OBJECT_PROXY(COB_THIS* owner, OB_RUNTIME_CLASS* its_class);

@@ -108,13 +108,9 @@ OV_EXPORT ob_flag ob_convert_fields_to_const(COB_THIS* session, ob_group* group,
 std::uint32_t ob_field_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                           std::uint16_t entry, const ob_indattr_item* functions,
                                           std::uint32_t count);
-ob_indattr_item* ob_field_get_indattr_funcs(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                            std::uint16_t entry, std::uint32_t* count);
 OV_EXPORT ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group,
                                                         ob_class_id class_id, std::uint32_t field);
 OV_EXPORT ob_looksym* ob_get_field_symtab(COB_THIS* session, ob_group* group, ob_class_id class_id);
-// Empties the table, before the fields are declared anew.
-void ob_type_fields_rebuild(COB_THIS* session, ob_group* group, ob_class_id class_id);
 // The image belongs to all sessions. What does not fit in a record is a constant of the class's group there:
 // an instance gets a copy in the heap. 0 built, 1 a value could not become a constant, 2 the class can't be
 // resolved.

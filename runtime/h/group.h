@@ -134,8 +134,6 @@ void ob_io_stats_print(COB_THIS* session);
 
 // Life of a group.
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry);
-void ob_group_init(COB_THIS* session);
-std::uint32_t ob_group_get_next_index();
 OV_EXPORT ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                  std::uint32_t lock_state, std::uint32_t load_state);
 OV_EXPORT ob_group* ob_load_group_by_lib_entry(COB_THIS* session, const char16_t* library,
@@ -198,7 +196,6 @@ void ob_grow_group_table(COB_THIS* session);
 OV_EXPORT ob_index ob_find_group_id_in_lib(COB_THIS* session, const char16_t* library, const char16_t* entry);
 ob_index ob_get_group_slot_for_entry(COB_THIS* session, const char16_t* entry, const char16_t* library);
 OV_EXPORT ob_index ob_is_group_in_memory(COB_THIS* session, const char16_t* library, const char16_t* entry);
-ob_group* ob_find_loaded_group(COB_THIS* session, const char16_t* library, const char16_t* entry);
 ob_group* ob_loader_find_group(COB_THIS* session, const char16_t* entry);
 OV_EXPORT const char16_t* ob_get_group_name(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT char16_t* ob_get_group_full_name(COB_THIS* session, std::uint16_t group_id);

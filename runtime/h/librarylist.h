@@ -34,8 +34,6 @@ ob_liblist_entry* ob_liblist_add_library(COB_THIS* session, shr_list* list, cons
 void ob_liblist_remove_group_id(COB_THIS* session, ob_liblist_entry* library, std::uint16_t group_id);
 void ob_liblist_free_library(COB_THIS* session, ob_liblist_entry* library, ob_group_slot* table);
 void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table);
-shr_list* ob_liblist_create_default(COB_THIS* session);
-shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list);
 
 // The open library and entry. 0 done, 1 can't be opened or read, 3 not written, 6 no such entry.
 // An entry is stored when it is closed, and only when every write succeeded: the old one stays otherwise.
@@ -47,8 +45,6 @@ std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* e
 std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, const char16_t* comment);
 std::uint32_t ob_close_entry(COB_THIS* session);
 ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry);
-void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool);
-std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint32_t length);
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length);
 OV_EXPORT std::uint32_t ob_read_entry_header(COB_THIS* session, const char16_t* library,
                                              const char16_t* entry, void* header);
@@ -171,9 +167,6 @@ OV_EXPORT ob_flag ob_is_a_system_class(COB_THIS* session, const char16_t* name);
 OV_EXPORT ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function,
                                                  const char16_t* library, std::uint16_t* group_id,
                                                  std::uint16_t* class_id, std::uint32_t* found);
-ob_index ob_find_entry_in_liblist(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
-                                  std::uint16_t* group_id, std::uint16_t* class_id, std::uint16_t system_type,
-                                  std::uint32_t flag, std::uint32_t* found);
 OV_EXPORT ob_group* ob_get_appl_info(COB_THIS* session, ob_class_id* class_id);
 OV_EXPORT char16_t** ob_get_global_func_names_in_lib(COB_THIS* session, std::uint32_t* count,
                                                      const char16_t* library);

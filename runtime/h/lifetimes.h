@@ -23,7 +23,7 @@ struct ob_lifetimes {
     OB_OBJECT_WITH_FIELDS* marked_objects;
     std::uint32_t is_marking;
     std::uint32_t collection_interval;  // in milliseconds
-    std::uint32_t last_collection;      // by the system's tick count
+    std::uint32_t last_collection;      // by win::recent_tick_count
     std::uint32_t collect_always;       // for tests: before each object that is made
 
     OVSession* reflection;  // answers for definitions; null until one is asked for

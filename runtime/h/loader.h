@@ -72,7 +72,7 @@ class OV_INTERFACE OB_GroupReference final : public OVIUnknown {
     std::uint32_t Release() override { return 0; }
 
     // The last count lets the group go, unless it is kept.
-    ob_status releaseGroup(COB_THIS* session);
+    void releaseGroup(COB_THIS* session);
     void rename(const char16_t* entry);
     // Makes the id free. Only for references that no session holds.
     void reset();
@@ -140,9 +140,9 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     std::uint32_t Release() override;
 
     // A group that can't be had is null; the session's last_status tells why.
-    ob_status loadGroupById(COB_THIS* session, std::uint16_t id, ob_group** group, bool require_full);
-    ob_status loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
-                              std::uint32_t lock_state, bool create, ob_group** group);
+    ob_group* loadGroupById(COB_THIS* session, std::uint16_t id, bool require_full);
+    ob_group* loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                              std::uint32_t lock_state, bool create);
     // Without a group only the id is entered.
     ob_status registerGroup(COB_THIS* session, ob_group* group, const char16_t* library,
                             const char16_t* entry, std::uint32_t lock_state, std::uint32_t load_state,
@@ -152,12 +152,12 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_status takeGroup(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry,
                         std::uint32_t lock_state, std::uint32_t source_value);
     void moveGroup(OB_GroupReference& reference, const char16_t* library);
-    ob_status createGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
-                          std::uint32_t lock_state, std::uint32_t load_state, ob_group** group);
+    ob_group* createGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                          std::uint32_t lock_state, std::uint32_t load_state);
     // Fills the session's group table. The names lie one behind the other, each with its ending 0.
     ob_status loadGroupTable(COB_THIS* session, const char16_t* names, std::uint32_t count);
-    ob_status clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id, bool keep_locked);
-    ob_status findOrAddLibrary(const char16_t* name, ob_loader_library** library, bool add);
+    void clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id, bool keep_locked);
+    ob_loader_library* findOrAddLibrary(const char16_t* name, bool add);
     // The reference carries one more count.
     ob_status findGroupReference(COB_THIS* session, std::uint16_t lowest_id, const char16_t* library,
                                  const char16_t* entry, OB_GroupReference** reference);
@@ -228,7 +228,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
 
 class OV_INTERFACE OB_GroupLoaderFactory final : public OVIUnknown {
   public:
-    static ob_status getInstance(OB_GroupLoaderFactory** factory);
+    static OB_GroupLoaderFactory& getInstance();
     // All sessions have ended.
     static void destroyInstance();
 
@@ -238,11 +238,11 @@ class OV_INTERFACE OB_GroupLoaderFactory final : public OVIUnknown {
 
     // The loader carries one reference for the caller. It becomes the session's; the session's groups move
     // along.
-    ob_status getLoader(COB_THIS* session, const char16_t* const* libraries, std::uint32_t count,
-                        bool keep_current, bool create, bool force_new, OB_GroupLoader** loader);
+    OB_GroupLoader* getLoader(COB_THIS* session, const char16_t* const* libraries, std::uint32_t count,
+                              bool keep_current, bool create, bool force_new);
     ob_status findLoader(COB_THIS* session, const char16_t* first_library, const char16_t* const* libraries,
                          std::uint32_t count, OB_GroupLoader** loader);
-    ob_status removeLoader(OB_GroupLoader* loader);
+    void removeLoader(OB_GroupLoader* loader);
     // Opens the system class group for the session and makes it current.
     ob_status setTypedefGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t create);
@@ -269,8 +269,6 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
                                bool copy_shared);
 // Gives the session its own values of the group's shared variables; 0 when it has them already.
 ob_flag ob_copy_shared_symbols(COB_THIS* session, ob_group* group, bool initialise);
-inline std::uint32_t ob_get_group_load_state(const OB_GroupReference* reference) { return reference->state; }
-inline ob_group* ob_get_groupref_group(const OB_GroupReference* reference) { return reference->group; }
 // The heap in which all groups lie; a group's sub-pool belongs to it.
 shr_heap* ob_group_heap();
 

@@ -31,16 +31,16 @@ class OV_INTERFACE OB_ISESSION : public OVIUnknown {
     virtual void* destroy(std::uint32_t flags) = 0;
     virtual std::uint32_t getSessionId() = 0;
     virtual std::uint32_t isBusy() = 0;
-    virtual ob_status close() = 0;
+    virtual void close() = 0;
     virtual ob_status createObject(const char16_t* class_name, OB_OBJECT** object) = 0;
     virtual ob_status addRequest(OB_REQUEST* request) = 0;
     // The reply to a call through this connection has arrived.
-    virtual ob_status endCall() { return 0; }
-    virtual ob_status addProxy(OB_OBJECT*) { return 0; }
-    virtual ob_status removeProxy(OB_OBJECT*) { return 0; }
+    virtual void endCall() {}
+    virtual void addProxy(OB_OBJECT*) {}
+    virtual void removeProxy(OB_OBJECT*) {}
     // A connection destroys the proxies made through it; a local session has all its connections do so,
     // on its own thread.
-    virtual ob_status destroyProxies() { return 0; }
+    virtual void destroyProxies() {}
 
   protected:
     ~OB_ISESSION() = default;
@@ -61,16 +61,16 @@ class OV_INTERFACE OB_ILOCAL_SESSION : public OB_ISESSION {
     virtual void detach() = 0;
     virtual ob_status getExportedReference(std::uint32_t id, OB_IREMOTE_REFERENCE** reference) = 0;
     virtual ob_status exportObject(OB_OBJECT* object, OB_IREMOTE_REFERENCE** reference) = 0;
-    virtual ob_status removeExport(OB_IREMOTE_REFERENCE* reference) = 0;
-    virtual ob_status pushReplyFrame(std::uint32_t sequence) = 0;
+    virtual void removeExport(OB_IREMOTE_REFERENCE* reference) = 0;
+    virtual void pushReplyFrame(std::uint32_t sequence) = 0;
     virtual ob_status waitForReply(OB_REQUEST** reply) = 0;
-    virtual ob_status abortReplyWaits() = 0;
+    virtual void abortReplyWaits() = 0;
     virtual ob_status connect(OB_ISESSION* target, OB_IREMOTE_SESSION** connection) = 0;
-    virtual ob_status removeConnection(OB_IREMOTE_SESSION* connection) = 0;
-    virtual ob_status addIncoming(OB_ILOCAL_SESSION* session) = 0;
-    virtual ob_status removeIncoming(OB_ILOCAL_SESSION* session) = 0;
+    virtual void removeConnection(OB_IREMOTE_SESSION* connection) = 0;
+    virtual void addIncoming(OB_ILOCAL_SESSION* session) = 0;
+    virtual void removeIncoming(OB_ILOCAL_SESSION* session) = 0;
     virtual std::uint32_t getCloseState() = 0;
-    virtual ob_status getRuntimeClass(const char16_t* class_name, OB_RUNTIME_CLASS** descriptor) = 0;
+    virtual OB_RUNTIME_CLASS* getRuntimeClass(const char16_t* class_name) = 0;
 
   protected:
     ~OB_ILOCAL_SESSION() = default;

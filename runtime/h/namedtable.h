@@ -70,14 +70,11 @@ OV_EXPORT ob_index ob_looksym_reference(COB_THIS* session, ob_looksym* table, co
 // The entry of the same name after the one given; 65535 at the end. Changes nothing, so threads may share a
 // table.
 ob_index ob_looksym_next(COB_THIS* session, ob_looksym* table, const char16_t* name, ob_index after);
-// The same after the entry that was found last, which only sessions at design time note.
-ob_index ob_looksym_next_reference(COB_THIS* session, ob_looksym* table, const char16_t* name);
 std::uint32_t ob_looksym_rename(COB_THIS* session, ob_looksym* table, ob_index index,
                                 const char16_t* new_name);
 // The entry keeps its place, so that the indexes of the others stay.
 std::uint32_t ob_looksym_delete(COB_THIS* session, ob_looksym* table, ob_index index);
 OV_EXPORT std::uint32_t ob_looksym_delete_routine(COB_THIS* session, ob_looksym* table, ob_index index);
-std::uint32_t ob_looksym_delete_current(COB_THIS* session, ob_looksym* table, ob_index index);
 std::uint32_t ob_looksym_write(COB_THIS* session, ob_looksym* table);
 // What the values of a table's entries are. The value of a field that is read and written by functions is the
 // offset of their names; variables have no such, and what looks like one is not taken from a file.
@@ -85,7 +82,6 @@ enum class looksym_use { variables, fields };
 // 0, or 1 when the section is damaged or memory runs out.
 std::uint32_t ob_looksym_read(COB_THIS* session, ob_looksym* table, shr_subpool subpool, looksym_use use);
 void ob_looksym_free_values(COB_THIS* session, ob_looksym* table);
-const char16_t* ob_looksym_keyfunc(const void* node, const void* pool);
 
 namespace objmgr {
 
@@ -114,10 +110,7 @@ ob_symbol_node ob_sym_declare(COB_THIS* session, ob_symtab* table, const char16_
 ob_symbol_node ob_dup_sym_declare(COB_THIS* session, ob_symtab* table, const char16_t* name,
                                   std::uint32_t* status);
 ob_index ob_sym_reference(COB_THIS* session, ob_symtab* table, const char16_t* name);
-ob_index ob_sym_next_reference(COB_THIS* session, ob_symtab* table, const char16_t* name);
-void ob_sym_delete(COB_THIS* session, ob_symtab* table, const char16_t* name);
 void ob_sym_delete_dup(COB_THIS* session, ob_symtab* table, const char16_t* name, ob_index index);
-void ob_sym_delete_current(COB_THIS* session, ob_symtab* table);
 ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t* old_name, ob_index index,
                              const char16_t* new_name, std::uint32_t* status);
 ob_flag ob_sym_insert_node(COB_THIS* session, ob_symtab* table, std::uint32_t name_offset, ob_index index);

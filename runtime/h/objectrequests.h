@@ -15,7 +15,8 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     }
     OB_REQUEST* setSequenceNo(std::uint32_t number) override;
     ob_status abort(COB_THIS* session) override { return answer_error(session); }
-    void cancel(COB_THIS* session) override { answer_error(session); }
+    // A caller that can't be answered has ended.
+    void cancel(COB_THIS* session) override { (void)answer_error(session); }
     std::uint32_t isSynchronous() override { return 1; }
     std::uint32_t isLocalAsync() override { return 0; }
     std::uint32_t isReply() override { return 0; }
@@ -26,8 +27,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
         return marshaler_->readReply(wait_status, reply);
     }
     virtual std::uint32_t exceptionRaised() { return 0; }
-
-    // What tells of a failure that has no error of its own.
 
   protected:
     OB_OBJECT_REQUEST(OB_IMARSHALING* marshaler, std::uint32_t failure_message);
@@ -43,7 +42,7 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status answer_error(COB_THIS* session);
     ob_status answer_exception(COB_THIS* session);
 
-    std::uint32_t failure_message_;
+    std::uint32_t failure_message_;  // tells of a failure that has no error of its own
 };
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {

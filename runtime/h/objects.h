@@ -129,14 +129,15 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     // The argument is 1 when the object goes for want of holders. An object whose destructor fails stays
     // allocated when it was to be destroyed on request, unless force is set.
     virtual ob_status destroy(std::uint32_t argument, std::uint32_t force);
-    virtual ob_status getInstanceRecord(OB_RUNTIME_CLASS** record);
-    virtual ob_status getClassName(const char16_t** name);
-    virtual ob_status getParent(OB_OBJECT** parent);
-    virtual ob_status getFieldCount(std::uint32_t* count);
-    virtual ob_status getFirstUserField(std::uint32_t* field);
+    // Questions whose result stays as it was, or is null, when there is no answer.
+    virtual ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record);
+    virtual ob_minor_status getClassName(const char16_t** name);
+    virtual ob_minor_status getParent(OB_OBJECT** parent);
+    virtual ob_minor_status getFieldCount(std::uint32_t* count);
+    virtual ob_minor_status getFirstUserField(std::uint32_t* field);
     virtual ob_status getField(std::uint32_t field, value_record* value);
     virtual ob_status getFieldZero(std::uint32_t field, value_record* value);
-    virtual ob_status getFieldAddress(std::uint32_t field, value_record** value);
+    virtual ob_minor_status getFieldAddress(std::uint32_t field, value_record** value);
     virtual ob_status reserved13();
     virtual ob_status setField(std::uint32_t field, value_record* value);
     virtual ob_status reserved15();
@@ -149,6 +150,9 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     virtual ob_status invokeStaticAsync(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
                                         std::uint32_t count, value_record* arguments);
     virtual std::uint32_t isRemote();
+
+    // For want of holders: it ends however its destructor fares.
+    void end_unheld(std::uint32_t force) { (void)destroy(1, force); }
 
     std::uint32_t holder_count() const { return holders.size() + on_stack.variables; }
     // Whether the last release would destroy it: no exception is looked at.
@@ -172,14 +176,15 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
 class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
   public:
     virtual std::uint32_t isMarkedUsed() { return used; }
-    virtual ob_status markUsed();
-    virtual ob_status clearMark();
-    virtual ob_status markIfExternallyReferenced();
+    virtual void markUsed();
+    virtual void clearMark();
+    virtual void markIfExternallyReferenced();
     virtual ob_status reserved25();
     // Classes refuse that have no meaning for a copy.
     virtual ob_status clone(OB_OBJECT** copy);
-    virtual ob_status transferReferences(OB_OBJECT* target);
-    virtual ob_status getFieldLvalue(std::uint32_t field, value_record** value);
+    virtual void transferReferences(OB_OBJECT* target);
+    // Null when it can't be had.
+    virtual value_record* getFieldLvalue(std::uint32_t field);
     virtual ob_status reserved29();
 
     std::uint32_t used = 0;
@@ -191,15 +196,15 @@ class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
 // An object that has its fields in this session. Marking it marks what the fields name.
 class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
   public:
-    ob_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
-    ob_status getClassName(const char16_t** name) override;
-    ob_status getParent(OB_OBJECT** parent) override;
-    ob_status getFieldCount(std::uint32_t* count) override;
-    ob_status getFirstUserField(std::uint32_t* field) override;
+    ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
+    ob_minor_status getClassName(const char16_t** name) override;
+    ob_minor_status getParent(OB_OBJECT** parent) override;
+    ob_minor_status getFieldCount(std::uint32_t* count) override;
+    ob_minor_status getFirstUserField(std::uint32_t* field) override;
     ob_status getField(std::uint32_t field, value_record* value) override;
-    ob_status getFieldAddress(std::uint32_t field, value_record** value) override;
-    ob_status markUsed() override;
-    ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
+    ob_minor_status getFieldAddress(std::uint32_t field, value_record** value) override;
+    void markUsed() override;
+    value_record* getFieldLvalue(std::uint32_t field) override;
 
     OB_OBJECT* parent = nullptr;  // the object that this one is nested in
     std::uint32_t field_count = 0;
@@ -271,7 +276,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
 inline bool holds_object(const value_record& value) {
     constexpr std::uint16_t shape = value_flag::storage | value_flag::array;
     return is_class_type(value.type) && (value.flags & shape) == (value_word::heap & shape) &&
-           value.reference_mode() != value_flag::reference_packet;
+           !value.is_packet();
 }
 
 // Creation and destruction.
@@ -289,7 +294,6 @@ ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_I
                                            OB_OBJECT** object);
 OV_EXPORT OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object);
 void ob_init_group_objects(COB_THIS* session, ob_group* group);
-ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT ob_flag ob_destroy_rtinst(COB_THIS* session, OB_OBJECT* object);
 
@@ -317,9 +321,9 @@ OV_EXPORT void ob_clear_instance_ref(COB_THIS* session, void* holder);
 OV_EXPORT void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder);
 OV_EXPORT std::uint32_t ob_collect_released_instance(COB_THIS* session);
 ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object);
-ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal, const char* source,
-                                 std::uint32_t line);
-ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder);
+void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal);
+// False when the place was not listed.
+bool ob_remove_reference_entry(OB_OBJECT* object, void* holder);
 namespace objmgr {
 // Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
 // yet.
@@ -328,11 +332,12 @@ void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);
 }  // namespace objmgr
 
-// Fields by number.
+// Fields by number. Setting one fails only when the object has no such field, which those of the class texts
+// are never without.
 OV_EXPORT value_record* ob_get_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                      value_record* value);
-OV_EXPORT ob_status ob_set_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                 value_record* value);
+OV_EXPORT ob_minor_status ob_set_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                       value_record* value);
 OV_EXPORT value_record* ob_get_field_data(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
 OV_EXPORT std::uint32_t ob_get_no_fields(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT OB_OBJECT* ob_get_parent_obinst(COB_THIS* session, OB_OBJECT* object);
@@ -347,21 +352,22 @@ OV_EXPORT std::int64_t ob_get_longptr_field(COB_THIS* session, OB_OBJECT* object
 OV_EXPORT void* ob_get_ptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
 OV_EXPORT OB_OBJECT* ob_get_inst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
 OV_EXPORT float* ob_get_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, float* value);
-OV_EXPORT ob_status ob_set_int_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                     std::int16_t value);
-OV_EXPORT ob_status ob_set_uint_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                      std::uint16_t value);
-OV_EXPORT ob_status ob_set_long_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                      std::int32_t value);
-OV_EXPORT ob_status ob_set_ulong_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       std::uint32_t value);
-OV_EXPORT ob_status ob_set_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       float value);
-OV_EXPORT ob_status ob_set_longptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                         std::int64_t value);
-OV_EXPORT ob_status ob_set_ptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, void* value);
-OV_EXPORT ob_status ob_set_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       ob_array* value);
+OV_EXPORT ob_minor_status ob_set_int_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                           std::int16_t value);
+OV_EXPORT ob_minor_status ob_set_uint_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                            std::uint16_t value);
+OV_EXPORT ob_minor_status ob_set_long_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                            std::int32_t value);
+OV_EXPORT ob_minor_status ob_set_ulong_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             std::uint32_t value);
+OV_EXPORT ob_minor_status ob_set_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             float value);
+OV_EXPORT ob_minor_status ob_set_longptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                               std::int64_t value);
+OV_EXPORT ob_minor_status ob_set_ptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                           void* value);
+OV_EXPORT ob_minor_status ob_set_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             ob_array* value);
 OV_EXPORT value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                             OB_OBJECT* value);
 OV_EXPORT ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
@@ -388,7 +394,6 @@ OV_EXPORT OB_OBJECT* ot_get_nested_obinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced);
 OV_EXPORT void ob_mark_value_references(COB_THIS* session, value_record* value);
 void ob_mark_object_references_in_stacks(COB_THIS* session);
-void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group);
 void ob_mark_group_referenced(COB_THIS* session, ob_group* group);
 void ob_mark_extension_session_references(COB_THIS* session);
 // Ends what the session keeps for extensions, when its objects have ended.

@@ -20,7 +20,7 @@ class OV_INTERFACE OB_IPROCESS {
                                         std::uint32_t count, std::uint32_t flags,
                                         OB_ILOCAL_SESSION** session) = 0;
     // The manager will not end it.
-    virtual ob_status removeSession(OB_ILOCAL_SESSION* session) = 0;
+    virtual void removeSession(OB_ILOCAL_SESSION* session) = 0;
     // On the session's thread. Fails while there is another one.
     virtual ob_status registerPrimary(OB_ILOCAL_SESSION* session) = 0;
     // Closes the primary session to others, and ends all that the manager made. Fails when one is left

@@ -122,6 +122,3 @@ ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group
 // From and to the entry that is open; null when it is damaged.
 ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group);
 ob_status ob_write_group_properties(ob_group_properties* properties, COB_THIS* session);
-// What a class or routine that goes leaves behind. The entry stays.
-void ob_free_class_property_entry(ob_class_properties* entry);
-void ob_free_routine_property_entry(ob_routine_properties* entry);

@@ -9,6 +9,8 @@
 // Names, arguments and signatures lie in the pools of the class's group; adding to a pool may move them.
 #pragma once
 
+#include <span>
+
 #include "arrays.h"
 #include "group.h"
 
@@ -44,14 +46,6 @@ enum proto_declaration_status : std::uint32_t {
 // Index in the session's table.
 OV_EXPORT ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                       const ob_prototype_declaration* declaration, std::uint32_t* status);
-// Return type and arguments from names of types. 0 when the group does not know one of them. The caller frees
-// the arguments in the session's heap.
-ob_flag ob_create_proto_args(COB_THIS* session, ob_class_hndl handle, const char16_t* return_type,
-                             std::uint32_t count, const std::uint16_t* modes, const char16_t* const* types,
-                             const char16_t* const* names, const std::uint16_t* arrays, std::uint16_t* type,
-                             ob_prototype_argument** arguments);
-ob_flag ob_create_proto_throws_list(COB_THIS* session, ob_class_hndl handle, std::uint32_t count,
-                                    const char16_t* const* classes, std::uint16_t** list);
 // Codes of the return type and of each argument with its mode and bounds: "LRSI" gives a long for a string by
 // reference and an integer. The caller frees the text.
 OV_EXPORT char16_t* ob_build_proto_signature(COB_THIS* session, ob_group* group, const char16_t* name,
@@ -133,16 +127,8 @@ OV_EXPORT ob_index ob_new_event(COB_THIS* session, ob_class_hndl handle, const c
                                 std::uint32_t count, const std::uint16_t* modes, const char16_t* const* types,
                                 const char16_t* const* names, const std::uint16_t* arrays,
                                 std::uint32_t external);
-ob_flag ob_update_event(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, const char16_t* name,
-                        const char16_t* system_event, const char16_t* return_type, std::uint32_t count,
-                        const std::uint16_t* modes, const char16_t* const* types,
-                        const char16_t* const* names, const std::uint16_t* arrays, std::uint32_t external,
-                        std::uint32_t throws_count, const char16_t* const* throws);
 ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name);
-// Binds the event to a system event.
-ob_flag ob_modify_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
-                        const char16_t* system_event);
-// Of the class or the nearest ancestor that has the event.
+// The token of the class or the nearest ancestor that has the event.
 OV_EXPORT ob_index ob_get_event_token_id(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                                          std::uint16_t* slot);
 // The slot that handles a token.
@@ -159,8 +145,6 @@ OV_EXPORT ob_flag ob_has_events(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_flag ob_has_scripts(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_index ob_get_routid_from_vtable_id(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT ob_flag ob_does_event_script_exist(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
-ob_class_id ob_declare_external_event_type(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                           ob_class_id ancestor, std::uint32_t* status);
 
 // How a search ended.
 enum proto_status : std::uint32_t {
@@ -180,41 +164,16 @@ enum proto_status : std::uint32_t {
 OV_EXPORT std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current,
                                                std::uint32_t status);
 
-// The first prototype of a list that has the name and these types. Events are told apart by name alone. A
-// return type of 65535 fits any. The lists belong to one group each.
+// A return type that fits any.
 inline constexpr std::uint16_t any_return_type = 0xFFFF;
-ob_flag ob_proto_args_match(COB_THIS* session, const ob_prototype_argument* arguments, ob_group* group,
-                            std::uint32_t count, const ob_prototype_argument* given, ob_group* given_group,
-                            std::uint32_t given_count, std::uint32_t* status);
-ob_flag ob_proto_match(COB_THIS* session, ob_group* group, const ob_prototype* prototype,
-                       const char16_t* name, ob_group* given_group, std::uint16_t return_type,
-                       const ob_prototype_argument* given, std::uint32_t given_count, std::uint32_t as_event,
-                       std::uint32_t* status);
-ob_index ob_prototype_search(COB_THIS* session, const ob_prototype* prototypes, std::uint32_t count,
-                             ob_group* group, const char16_t* name, std::uint32_t kind, ob_group* given_group,
-                             std::uint16_t return_type, const ob_prototype_argument* given,
-                             std::uint32_t given_count, std::uint32_t* status);
-ob_flag ob_prototype_match_for_event(COB_THIS* session, ob_group* group, const ob_prototype* prototype,
-                                     ob_group* given_group, std::uint16_t return_type,
-                                     const ob_prototype_argument* given, std::uint32_t given_count);
 // Whether an ancestor has the same function with another return type or other pass modes: proto_found when
 // not.
 OV_EXPORT std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                  const char16_t* name, std::uint32_t kind,
                                                  std::uint16_t return_type,
                                                  const ob_prototype_argument* arguments, std::uint32_t count);
-ob_flag ob_proto_overload_search_source(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
-                                        std::uint32_t kind, const char16_t* return_type, std::uint32_t count,
-                                        const std::uint16_t* modes, const char16_t* const* types,
-                                        const std::uint16_t* arrays, std::uint32_t* conflict);
-// Among the class's own prototypes.
-ob_flag ob_find_routine(COB_THIS* session, ob_class_hndl handle, std::uint32_t kind, const char16_t* name,
-                        const char16_t* return_type, std::uint32_t count, const std::uint16_t* modes,
-                        const char16_t* const* types, const std::uint16_t* arrays, std::uint32_t* status,
-                        std::uint16_t* prototype, std::uint16_t* slot);
 
-// The routine that fits a call best, by name and by the types of its arguments. The name may be qualified;
-// kind 1 means events. Group and class become those that the routine belongs to.
+// The routine that fits a call best, by name and by the types of its arguments.
 struct ob_given_argument {
     std::uint16_t type;
     std::uint16_t group_id;  // in whose terms the type is told; 65535 for simple types
@@ -222,11 +181,32 @@ struct ob_given_argument {
     std::uint32_t dimensions;
     const ob_array_bound* bounds;
 };
+struct ob_routine_search {
+    ob_group* group;  // of the class that is searched
+    ob_class_id class_id;
+    const char16_t* name;  // may be qualified
+    bool is_event = false;
+    std::span<const ob_given_argument> arguments = {};
+    std::uint32_t situation = 0;     // the caller's reference_situation
+    bool refuses_conflicts = false;  // with a function of an ancestor, as a compiler does
+    bool exact_bounds = true;
+};
+struct ob_found_routine {
+    std::uint32_t status;  // a proto_status; the rest counts for proto_found alone
+    ob_group* group;       // whose class has the routine
+    ob_class_id class_id;
+    std::uint16_t prototype;
+    std::uint16_t slot;
+    ob_prototype_slot* routine;
+};
+OV_EXPORT ob_flag ob_find_called_routine(COB_THIS* session, const ob_routine_search* search,
+                                         ob_found_routine* found);
+// The same for hosts. Kind 1 means events; group and class become those that the routine belongs to.
 OV_EXPORT ob_prototype_slot* ob_type_proto_search(
     COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name, std::uint32_t kind,
     std::uint32_t situation, const ob_given_argument* const* arguments, std::uint32_t count,
     std::uint32_t* status, std::uint16_t* prototype, std::uint16_t* slot, std::uint32_t exact_bounds);
-// The same for the compiler, which also refuses conflicts. Gives the module index.
+// Refuses conflicts, and gives the module index.
 OV_EXPORT ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                      const char16_t* name, std::uint32_t kind, std::uint32_t situation,
                                      const ob_given_argument* const* arguments, std::uint32_t count,

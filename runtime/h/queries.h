@@ -34,7 +34,7 @@ OV_EXPORT OB_VARINFO* ob_get_obinst_field_info(COB_THIS* session, OB_OBJECT* obj
 OV_EXPORT OB_VARINFO* ob_get_obinst_all_field_info(COB_THIS* session, OB_OBJECT* object, std::uint32_t* count,
                                                    std::uint32_t only_numbered);
 OV_EXPORT OB_VARINFO* ob_named_field_info(COB_THIS* session, OB_OBJECT* object, const char16_t* name);
-// Of a class, with the values that objects begin with: instance variables alone, or all fields.
+// Fields of a class, with the values that objects begin with: instance variables alone, or all fields.
 OV_EXPORT OB_VARINFO* ob_get_instance_field_info(COB_THIS* session, ob_class_hndl handle,
                                                  std::uint32_t* count);
 OV_EXPORT OB_VARINFO* ob_get_class_field_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count);

@@ -36,15 +36,15 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     void deleteObject(std::uint32_t flags) override;
     // To release is to let go of the object, without a wait; otherwise it is destroyed for all.
     ob_status destroy(std::uint32_t release_only, std::uint32_t force) override;
-    ob_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
-    ob_status getClassName(const char16_t** name) override;
-    ob_status getParent(OB_OBJECT** parent) override;
-    ob_status getFieldCount(std::uint32_t* count) override;
-    ob_status getFirstUserField(std::uint32_t* field) override;
+    ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
+    ob_minor_status getClassName(const char16_t** name) override;
+    ob_minor_status getParent(OB_OBJECT** parent) override;
+    ob_minor_status getFieldCount(std::uint32_t* count) override;
+    ob_minor_status getFirstUserField(std::uint32_t* field) override;
     // The data is the proxy's, until the field is read again.
     ob_status getField(std::uint32_t field, value_record* value) override;
     ob_status getFieldZero(std::uint32_t, value_record*) override { return status::fail; }
-    ob_status getFieldAddress(std::uint32_t, value_record**) override { return status::fail; }
+    ob_minor_status getFieldAddress(std::uint32_t, value_record**) override { return status::fail; }
     ob_status reserved13() override { return status::fail; }
     // Takes over what a local object would.
     ob_status setField(std::uint32_t field, value_record* value) override;
@@ -58,17 +58,17 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     ob_status invokeStaticAsync(OB_RUNTIME_CLASS* asked, std::uint16_t routine_id, std::uint32_t count,
                                 value_record* arguments) override;
     std::uint32_t isRemote() override { return 1; }
-    ob_status markUsed() override;
+    void markUsed() override;
     // Another proxy of the same object.
     ob_status clone(OB_OBJECT** copy) override;
-    ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
+    value_record* getFieldLvalue(std::uint32_t field) override;
 
     virtual OB_IREMOTE_SESSION* getRemoteSession() { return connection_.get(); }
     virtual std::uint32_t getRemoteObjectId() { return id_; }
     virtual std::uint32_t getTargetId() { return id_; }
     virtual std::uint32_t getCreationFlag() { return creation_flag_; }
     virtual ob_status setActualClass(const char16_t* class_name);
-    virtual ob_status getAsClassName(const char16_t** name);
+    virtual ob_minor_status getAsClassName(const char16_t** name);
 
     // The session of this process that has the object; none behind other kinds of connection.
     slots::counted<OB_ILOCAL_SESSION> home();

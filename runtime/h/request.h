@@ -90,7 +90,8 @@ class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status abort(COB_THIS*) override { return answer(); }
-    void cancel(COB_THIS*) override { answer(); }
+    // A requester that can't be answered has ended.
+    void cancel(COB_THIS*) override { (void)answer(); }
     std::uint32_t object_id() const { return object_id_; }
 
   private:

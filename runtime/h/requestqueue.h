@@ -52,7 +52,7 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     // From another thread: returns when the session's thread has left its loop.
     virtual ob_status shutdown();
     virtual void signal();
-    virtual ob_status cancelAllRequests();
+    virtual void cancelAllRequests();
     virtual void abortReplyWaits();
     virtual std::uint32_t setDispatchState(std::uint32_t state);
     virtual void drainOnOwnerThread();

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "calls.h"
+#include "prototypes.h"
 
 enum rt_target_kind : std::uint32_t {
     target_object = 0,  // and its class
@@ -54,7 +55,12 @@ OV_EXPORT std::uint64_t rt_exec_routine_return_value(COB_THIS* session, const rt
 OV_EXPORT std::uint32_t rtRoutineSearch(COB_THIS* session, const rt_call_target* target, const char16_t* name,
                                         const value_record* arguments, std::uint32_t count,
                                         std::uint32_t is_event, std::uint16_t* slot);
-// Group and class become those that have the routine. The status is one of proto_status.
+namespace objmgr {
+// The routine that fits a call with these values.
+ob_found_routine find_routine_for(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                  const char16_t* name, bool is_event, std::span<const value_record> values);
+}  // namespace objmgr
+// The same for hosts. Group and class become those that have the routine. The status is one of proto_status.
 OV_EXPORT std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                                   const char16_t* name, const value_record* arguments,
                                                   std::uint32_t count, std::uint32_t is_event,

@@ -8,6 +8,12 @@ struct rt_error_record;
 struct rt_exception_record;
 struct rt_gosub_record;
 class OB_OBJECT;
+class OVIUnknown;
+
+// Told of an error that no script handled. Answer: 1 to show the usual report. Action: 1 go on, 2 end the
+// run, else end it after the application's close event. Both are 0 before.
+using ob_host_error_hook = void (*)(const rt_error_record* error, std::uint32_t* answer,
+                                    std::uint32_t* action);
 
 struct ob_script_line {
     std::uint16_t group_id, class_id, routine_index, line;
@@ -39,4 +45,11 @@ struct rt_run_state {
     std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
+
+    // What the host wants of the run.
+    std::uint32_t host_flags;
+    std::uint32_t error_flags;  // the bits 1 and 4: errors show no message box
+    std::uint32_t no_halt;
+    ob_host_error_hook host_error_hook;
+    OVIUnknown* accessibility;  // of the windows; released when the run ends
 };

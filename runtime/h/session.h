@@ -52,12 +52,6 @@ enum run_mode : std::uint32_t {
 
 inline constexpr std::uint32_t no_thread = 0xFFFFFFFF;
 
-using ob_looksym_key_function = const char16_t* (*)(const void* node, const void* pool);
-// Told of an error that no script handled. Answer: 1 to show the usual report. Action: 1 go on, 2 end the
-// run, else end it after the application's close event. Both are 0 before.
-using ob_host_error_hook = void (*)(const struct rt_error_record* error, std::uint32_t* answer,
-                                    std::uint32_t* action);
-
 struct ob_event_nesting {
     std::int32_t depth;
     std::uint32_t operands;  // slots of the expression stack in use
@@ -73,6 +67,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
 
     // Records with headers of their own.
     struct ob_open_entry* entry;       // openentry.h
+    struct ob_session_groups* groups;  // objmgr/groups/sessiongroups.h
     struct ob_declared* declared;      // objmgr/types/declared.h
     struct ob_linking* linking;        // linker.h
     struct ob_lifetimes* lifetimes;    // lifetimes.h
@@ -90,18 +85,13 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t development_env;
     ob_pcode_blk* current_routine;
     std::uint32_t close_event_ran;
-    std::uint32_t current_event;
-    std::uint32_t no_halt;
     compiler_context* local_class;
     shr_list* liblist;
     ob_group_slot* group_table;
-    ob_looksym_key_function looksym_keyfunc;
-    std::uint32_t group_table_step;
     std::uint32_t group_table_size;
     shr_subpool aux_subpool;
     shr_subpool list_subpool;
     shr_subpool record_subpool;
-    shr_list* groups_in_use;
     ob_group* current_group;
     ob_group* system_typedef_group;
     ob_routine_instance* current_routine_instance;
@@ -128,8 +118,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     expr_stack_slot* return_record;
     expr_stack_slot* last_return_record;
     std::int32_t nesting_depth;
-    std::uint32_t error_flags;
-    ob_group* working_group;
     COB_THIS* parent;
     CRITICAL_SECTION* cs;
     OB_SharedObjectDirectory* shared_object_dir;
@@ -138,12 +126,10 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t service_flags;
     std::uint32_t gc_running;
     OB_REQUEST_QUEUE* request_queue;
-    ob_host_error_hook host_error_hook;
     OB_DISPATCH_HANDLER* dispatch_handler;
     OB_ILOCAL_SESSION* local_session;
     OB_ICONTEXT* context_info;
     OB_CONTEXT* context;
-    const char16_t* vm_library_name;
     std::uint32_t debug_pending;
     OB_GroupLoader* group_loader;
     OB_OBJECT* pending_exception;
@@ -151,8 +137,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t event_nesting_capacity;
     std::uint32_t event_nesting_count;
     COV_Session* extension_session;
-    std::uint32_t refuse_duplicate_symbols;
-    struct ob_found_classes* found_classes;  // answers of the global class search
 
     // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
     expr_stack_slot* expr_stack_limit;
@@ -163,11 +147,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t routine_failed;   // a handler ended it without an error
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
     std::uint32_t native_caller;    // the routine runs for somebody outside the scripts
-
-    std::uint32_t host_flags;  // as the host gave them
-    // Takes messages of the compiler while it works.
-    void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
-    OVIUnknown* accessibility;  // of the windows; released when the run ends
 };
 
 struct COB_THIS : ob_this {

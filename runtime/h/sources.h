@@ -20,7 +20,7 @@ inline constexpr char16_t source_notes_entry[] = u"_sources";
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
 // as it was then. What the compiler says is in the session's context, which is made when there is none yet.
 OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
-// Of the library's applications the one that has the name of the file, or else the last. Empty for none.
+// That of the library's applications with the name of the file, or else the last. Empty for none.
 std::u16string ob_find_application(const char16_t* library, const char16_t* file);
 
 enum compile_result : std::int32_t {

@@ -4,13 +4,15 @@
 #include <cstdint>
 
 // Negative is failure. Codes that begin with 0x0004 say that an optional call found nothing to do.
-using ob_status = std::int32_t;
+enum [[nodiscard]] ob_status : std::int32_t{};
+// The same from functions whose callers may go on without looking at it.
+using ob_minor_status = std::int32_t;
 
 namespace status {
 
 constexpr ob_status code(std::uint32_t bits) { return static_cast<ob_status>(bits); }
 
-inline constexpr ob_status ok = 0;
+inline constexpr ob_status ok = code(0);
 inline constexpr ob_status fail = code(0x80004005);
 inline constexpr ob_status no_interface = code(0x80004002);
 inline constexpr ob_status out_of_memory = code(0x8007000E);
@@ -31,8 +33,8 @@ inline constexpr ob_status no_shared_object = code(0x80040C66);
 inline constexpr ob_status shared_name = code(0x80040C67);
 inline constexpr ob_status no_reply = code(0x80040C70);
 inline constexpr ob_status unexpected_reply = code(0x80040C72);
-inline constexpr ob_status nothing_ran = 0x00040C51;
-inline constexpr ob_status nothing_done = 0x00040C73;
+inline constexpr ob_status nothing_ran = code(0x00040C51);
+inline constexpr ob_status nothing_done = code(0x00040C73);
 
 }  // namespace status
 

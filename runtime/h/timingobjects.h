@@ -18,7 +18,7 @@ class OB_TIMER_OBJECT_MGR {
     ob_status timer_add_record(COB_THIS* session, OB_OBJECT* object, std::uint32_t milliseconds);
     void timer_remove_object(COB_THIS* session, OB_OBJECT* object);
     // Runs the event "timer" of the timer's object.
-    ob_status timer_fire(std::uintptr_t timer);
+    void timer_fire(std::uintptr_t timer);
 
     bool has_running(COB_THIS* session);
     void remove_session(COB_THIS* session);

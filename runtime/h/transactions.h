@@ -24,7 +24,7 @@ struct open_cursor {
     virtual ~open_cursor() = default;
 };
 
-// Of the enumeration that the sqlpreview event is given.
+// Items of the enumeration that the sqlpreview event is given.
 enum class statement_kind : std::uint16_t { other, select, insert, delete_, update, execute, remote_call };
 
 }  // namespace sql

@@ -210,14 +210,21 @@ ob_typedef* ob_init_typedef(COB_THIS* session, std::uint32_t type_count, std::ui
 std::uint32_t ob_add_type_descript(COB_THIS* session, ob_group* group, std::uint16_t kind,
                                    ob_class_id class_id);
 void ob_del_type_descript(COB_THIS* session, ob_typedef* types, std::uint32_t slot);
-void ob_del_typedef(COB_THIS* session, ob_typedef* types);
 
 OV_EXPORT ob_class_id ob_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                       std::uint16_t kind_bits, std::uint16_t kind, ob_class_id ancestor,
                                       ob_class_id outer, std::uint32_t autoinstantiate, std::uint32_t* error);
-ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const char16_t* name,
-                                  std::uint16_t kind_bits, std::uint16_t kind, ob_class_id ancestor,
-                                  ob_class_id outer, std::uint32_t autoinstantiate, std::uint32_t* error);
+struct ob_class_declaration {
+    const char16_t* name;
+    std::uint16_t kind_bits;
+    std::uint16_t kind;
+    ob_class_id ancestor = no_class;
+    ob_class_id outer = no_class;
+    std::uint32_t autoinstantiate = 0;
+};
+// The same without a virtual table.
+ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const ob_class_declaration& declared,
+                                  std::uint32_t* error);
 OV_EXPORT ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                                 std::uint16_t kind_bits, ob_class_id class_in_ancestor,
                                                 ob_class_id ancestor, std::uint32_t* error);
@@ -237,17 +244,12 @@ OV_EXPORT std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_
 // Descriptors lie in the group's sub-pool and go with it. A new one is not entered in the record.
 OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id);
-// The walk belongs to the session; start it anew after changing the group.
-const char16_t* ob_get_first_type(COB_THIS* session, ob_group* group, ob_class_id* class_id,
-                                  std::uint16_t* kind);
-const char16_t* ob_get_next_type(COB_THIS* session, ob_class_id* class_id, std::uint16_t* kind);
 struct ob_group_type {
     const char16_t* name;
     std::uint16_t group_id;
     std::uint16_t class_id;
 };
 ob_group_type* ob_list_group_types(COB_THIS* session, ob_group* group, std::uint32_t* count);
-char16_t* ob_get_pure_type_name(COB_THIS* session, const char16_t* name);
 
 ob_flag ob_type_rename(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* new_name);
 void ob_type_delete(COB_THIS* session, ob_group* group, ob_class_id class_id);

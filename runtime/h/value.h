@@ -95,6 +95,7 @@ struct value_record {
     bool is_array() const { return flags & value_flag::array; }
     storage_kind kind() const { return static_cast<storage_kind>(flags >> 10 & 7); }
     std::uint16_t reference_mode() const { return flags & value_flag::reference_mode; }
+    bool is_packet() const { return reference_mode() == value_flag::reference_packet; }
     unsigned detail() const { return (flags & value_flag::detail) >> 1; }
 
     std::int16_t as_int() const { return static_cast<std::int16_t>(bits); }

@@ -112,20 +112,11 @@ OV_EXPORT void ob_init_var_data(COB_THIS* session, value_record* record, ob_grou
 // Gives the session's values of the group's variables their initial data while a program runs. May run
 // scripts.
 void ob_init_group_vars(COB_THIS* session, ob_group* group);
-// Enters a group that was saved for the first time.
-ob_status ob_register_saved_group(COB_THIS* session, ob_group* group, const char16_t* library,
-                                  const char16_t* entry);
 
 // By the index of a global symbol; the last one by that of a variable of the group.
 OV_EXPORT value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
-// The result becomes a reference packet to the variable. They give its type.
-std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                     std::uint16_t index);
-std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                      std::uint16_t index);
-std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group, std::uint16_t index);
 
 namespace objmgr {
 

@@ -81,9 +81,8 @@ template <class Type>
 using held = std::unique_ptr<Type, release<Type>>;
 
 held<OVIString> text_object(const char16_t* text) {
-    OVIString* made = nullptr;
-    CreateOVIString(text, &made);
-    return held<OVIString>(made);
+    OVIString* made;
+    return held<OVIString>(CreateOVIString(text, &made) < 0 ? nullptr : made);
 }
 
 held<palette_key> open_palette(palette_store* store) {

@@ -53,7 +53,7 @@ OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_success(session, windows_of(session) && pop_up(session, menu, x, y));
 }
 
-// Of the menu with the number that `Handle` gives.
+// Texts of the menu with the number that `Handle` gives.
 OV_EXPORT std::uint32_t fnGetMenuString(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int32_t number = given.long_number(), position = given.long_number();

@@ -51,7 +51,7 @@ class shown_menu {
     bool moves_marked_ = false;
 };
 
-// Of the menu that the window has, each before those below it; null without one.
+// Items of the menu that the window has, each before those below it; null without one.
 std::deque<rtmen>* items_of(const FN_CTLDATA& window);
 // Whoever shows an item as something else than a part of its menu asks this first: the menus above it are
 // told as if they opened, and their scripts say what holds for it. False when it has gone.
@@ -62,7 +62,7 @@ visible_fields fields_of(COB_THIS* session, OB_OBJECT* item);
 std::vector<OB_OBJECT*> parts_of(COB_THIS* session, OB_OBJECT* menu);
 
 gui::menu_item item_of(COB_THIS* session, const rtmen& item);
-// Of the menu that an item opens. What neither it nor its items say is that of the menu above.
+// Look of the menu that an item opens. What neither it nor its items say is that of the menu above.
 gui::menu_look look_of(COB_THIS* session, OB_OBJECT* menu, const gui::menu_look& above);
 
 }  // namespace menus

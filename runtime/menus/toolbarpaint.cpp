@@ -47,7 +47,7 @@ void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group,
     theme::paint(on, theme::part::arrow_down, how, arrow);
     if (how & theme::state::hot) {
         const int x = arrow.left == item.place.left ? arrow.right : arrow.left;
-        on.fill({x, arrow.top + 4, x + 1, arrow.bottom - 4}, theme::colours().line);
+        on.line({x, arrow.top + 4}, {x, arrow.bottom - 5}, draw::pen(theme::colours().line));
     }
 }
 

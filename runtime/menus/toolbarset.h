@@ -85,7 +85,7 @@ struct ToolBarGroup {
     draw::rectangle place;  // in the window that shows it
     int end = 0;            // along its row, as it was laid out last
     HWND float_window = nullptr;
-    // Of a host: a button that was clicked stays down, and lets the others go.
+    // In a host: a button that was clicked stays down, and lets the others go.
     bool stays_down = false, is_exclusive = false;
     int space_behind = 0;  // separators that wait for the next button
     std::uint32_t extra = 0;
@@ -132,7 +132,7 @@ struct ToolBarSet {
     COB_THIS* session = nullptr;
     FN_CTLDATA* window = nullptr;
 
-    // Of a host: what lies between the toolbars, the room that is kept below it, and the area that stands for
+    // In a host: what lies between the toolbars, the room that is kept below it, and the area that stands for
     // the inside of the frame.
     HWND content = nullptr;
     int room_below = 0;
@@ -235,12 +235,12 @@ void drop_group(ToolBarSet& set, std::uint16_t id);
 // The label stands before the first comma, the tip behind it.
 void read_text(const std::u16string& text, fn_toolitem& button);
 
-// Of hosts: a button or its arrow is used, and controls go where their toolbars are.
+// For hosts: a button or its arrow is used, and controls go where their toolbars are.
 void use_button(ToolBarSet& set, HWND bar, std::uint16_t group, std::uint16_t command);
 void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_toolitem& item);
 void park_controls(const kept_set& alive, ToolBarSet& set);
 void place_controls(const kept_set& alive, ToolBarSet& set);
-// Of a button with this command, else its number on a card.
+// Picture of a button with this command, else of its number on a card.
 std::shared_ptr<const draw::picture> picture_of(const ToolBarSet& set, std::uint16_t command);
 // What the colour of a script is besides its red, green and blue: "W" of the window, "T" of texts, ...; 0 for
 // a plain one.

@@ -197,7 +197,7 @@ int storage::find_to_change(std::u16string_view name, std::shared_ptr<shr::compo
 int storage::remove_member(std::u16string_view name) {
     std::shared_ptr<shr::compound_member> found;
     if (const int result = find_to_change(name, found)) return result;
-    folder_->remove(found);
+    if (!folder_->remove(found)) return failed;
     document_->has_changed();
     return done;
 }

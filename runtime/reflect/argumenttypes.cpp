@@ -107,18 +107,10 @@ std::optional<described_routine> argument_types_given::find(const char16_t* name
         arguments.push_back(each.argument);
         if (!each.bounds.empty()) arguments.back().bounds = each.bounds.data();
     }
-    std::vector<const ob_given_argument*> pointers;
-    for (const ob_given_argument& each : arguments) pointers.push_back(&each);
-    ob_group* group = described_.group;
-    ob_class_id class_id = described_.place().type;
-    std::uint32_t status;
-    std::uint16_t prototype, slot = no_index;
-    if (!ob_type_proto_search(runtime_, &group, &class_id, name, is_event ? proto_events : proto_functions,
-                              from_anywhere, pointers.data(), static_cast<std::uint32_t>(pointers.size()),
-                              &status, &prototype, &slot, 1) ||
-        slot == no_index)
-        return std::nullopt;
-    return described_routine{{group->id, class_id}, prototype, slot};
+    const ob_routine_search search{described_.group, described_.place().type, name, is_event, arguments};
+    ob_found_routine found;
+    if (!ob_find_called_routine(runtime_, &search, &found)) return std::nullopt;
+    return described_routine{{found.group->id, found.class_id}, found.prototype, found.slot};
 }
 
 }  // namespace reflection

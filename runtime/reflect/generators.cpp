@@ -125,8 +125,10 @@ class OVIGeneratorRegistryImpl final
     OVRESULT UnregisterGenerator(const OVCLSID& id) override {
         const std::u16string name = name_of(id);
         if (name.empty()) return OVRESULT_FAIL;
-        RegDeleteKeyW(HKEY_LOCAL_MACHINE, generator_keys + (u"\\" + name));
-        return 0;
+        const std::u16string path = generator_keys + (u"\\" + name);
+        const bool is_gone =
+            RegDeleteKeyW(HKEY_LOCAL_MACHINE, path) || !RegOpenKeyExW(HKEY_LOCAL_MACHINE, path);
+        return is_gone ? 0 : OVRESULT_FAIL;
     }
     OVRESULT GetGenerators(std::uint32_t object_type, OVIGeneratorDefIterator** generators) override {
         return create<OVIGeneratorDefIteratorImpl>(generators, object_type);

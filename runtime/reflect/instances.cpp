@@ -46,9 +46,9 @@ thread_local std::optional<error_info> last_error;
 // In place of the exception that the caller's variable names.
 void tell(OVIException** exception, const std::u16string& message) {
     OVIString* text = nullptr;
-    OVIException* made = nullptr;
+    OVIException* made;
     if (!exception || CreateOVIString(message.c_str(), &text)) return;
-    CreateOVIException(text, &made);
+    if (CreateOVIException(text, &made) < 0) made = nullptr;
     text->Release();
     if (OVIException* former = std::exchange(*exception, made)) former->Release();
 }
@@ -86,7 +86,7 @@ class call_arguments {
     call_arguments(COB_THIS* runtime, std::uint32_t count) : runtime_(runtime), records_(count) {}
     ~call_arguments() {
         for (std::uint32_t i = 0; i < added_; ++i) {
-            if (records_[i].reference_mode() == value_flag::reference_packet)
+            if (records_[i].is_packet())
                 rtReferenceArgFree(runtime_, &records_[i]);
             else
                 rtDataFree(runtime_, &records_[i]);
@@ -245,13 +245,27 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
                                                                 &holder, &prototype, &status, 1) >= 0;
     }
 
+    // Only while the runtime is in use. Without arguments the name alone tells the function, which is looked
+    // for once, if anybody may call it.
+    std::uint16_t slot_of(const char16_t* name) {
+        for (const called& each : called_)
+            if (each.name == name) return each.slot;
+        ob_called_routine routine;
+        const bool is_found =
+            objmgr::find_called(link_.runtime(), object_->runtime_class, {no_index, name}, 0, &routine) >= 0;
+        if (!is_found || routine.prototype().access() != access_public || called_.size() == most_called)
+            return no_index;
+        called_.push_back({name, routine.prototype().slot});
+        return called_.back().slot;
+    }
+
     // Runs the function. What it throws becomes the thread's error, and the exception if there is one to
     // fill.
-    ob_status run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
-                  value_record* result, OVIException** exception) {
+    OVRESULT run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
+                 value_record* result, OVIException** exception) {
         objmgr::nesting_scope nesting(runtime);
-        ob_status done =
-            object_->runtime_class->invoke(runtime, object_, {no_index, name}, count, arguments, result);
+        const ob_call_name called{count ? std::uint16_t{no_index} : slot_of(name), name};
+        ob_status done = object_->runtime_class->invoke(runtime, object_, called, count, arguments, result);
         if (!runtime->pending_exception) return done;
         const std::u16string error = take_exception(runtime);
         last_error = error_info{error, u"Orvant Generated Component"};
@@ -282,7 +296,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         if (!record) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, record, 1);
-        ob_status done = OVRESULT_FAIL;
+        OVRESULT done = OVRESULT_FAIL;
         if (known->field != no_index)
             done = ot_set_obinst_var(runtime, object_, known->field, &copy) ? 0 : OVRESULT_FAIL;
         else if (!known->writer.empty())
@@ -303,7 +317,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
             return OVRESULT_FAIL;
         }
         value_record told{};
-        ob_status done = run(runtime, name, arguments.data(), count, &told, exception);
+        OVRESULT done = run(runtime, name, arguments.data(), count, &told, exception);
         if (done < 0) {
             if (done != OVRESULT_FAIL) tell(exception, u"No matching method");
             return OVRESULT_FAIL;
@@ -315,8 +329,15 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         return status;
     }
 
+    struct called {
+        std::u16string name;
+        std::uint16_t slot;
+    };
+    static constexpr std::size_t most_called = 16;
+
     session_link link_;
     OB_OBJECT* object_;
+    std::vector<called> called_;
     std::optional<objmgr::name_map<property>> properties_;
     std::vector<std::u16string> names_;
 };

@@ -15,7 +15,7 @@ described_type find_type(COB_THIS* runtime, const char16_t* name);
 // These give null when there is nothing of the name, or the session is closed.
 slots::counted<OVIClassDef> find_class_definition(OVSession* session, const char16_t* name);
 slots::counted<OVITypeDef> find_type_definition(OVSession* session, const char16_t* name);
-// Of a global function.
+// The definition of a global function.
 slots::counted<OVIScriptDef> find_script_definition(OVSession* session, const char16_t* name);
 
 }  // namespace reflection

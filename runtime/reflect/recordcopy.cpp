@@ -30,7 +30,7 @@ value_record* record_for(COB_THIS* runtime, OVIArray* array) {
 }
 
 value_record* referred_record(COB_THIS* runtime, const value_record* record) {
-    if (record->reference_mode() != value_flag::reference_packet) return const_cast<value_record*>(record);
+    if (!record->is_packet()) return const_cast<value_record*>(record);
     const auto* packet = record->pointer<ot_refpak>();
     if (!packet || packet->kind == refpak_variable)
         return packet ? static_cast<value_record*>(packet->target) : nullptr;

@@ -181,8 +181,9 @@ OV_EXPORT std::uint32_t ClassDef_FindMatchingFunction(COB_THIS* session, std::ui
     std::vector<OVIString*> pointers;
     types->insert(types->begin(), name);
     for (const std::u16string& each : *types) {
-        OVIString* made = nullptr;
-        CreateOVIString(each.c_str(), &made);
+        OVIString* made;
+        if (CreateOVIString(each.c_str(), &made) < 0)
+            return give_object(session, shown::scriptdefinition::id, nullptr);
         texts.push_back(slots::counted<OVIString>::adopt(made));
         pointers.push_back(made);
     }
@@ -216,7 +217,7 @@ ANSWER_WITH(ScriptDef_GetLocalVariable,
             single(session, count, shown::variabledefinition::id, local_variables))
 ANSWER_WITH(ScriptDef_LocsUpperBound, upper_bound(session, count, local_variables))
 
-// Of a routine without a result it is an object variable without an object, not null.
+// For a routine without a result it is an object variable without an object, not null.
 OV_EXPORT std::uint32_t ScriptDef_GetReturnType(COB_THIS* session, std::uint32_t) {
     auto* definition = static_cast<OVScriptDefLocal*>(called_on<OVIScriptDef>(session));
     if (definition && definition->has_result())

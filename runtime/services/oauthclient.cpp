@@ -25,7 +25,7 @@ const shr::http::response& answer_of(const shr::http::client& client, bool is_an
     return is_answered ? client.response() : nothing;
 }
 
-// Of an answer that does not exist all is empty.
+// Without an answer all is empty.
 void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& answer) {
     const std::string body = body_of(answer).value_or("");
     shr::json::document document;

@@ -28,7 +28,7 @@ struct web_client {
     std::optional<std::string> body() const { return body_of(http.response()); }
 };
 
-// Of the object whose function runs; null for none.
+// The client of the object whose function runs; null for none.
 web_client* own_client(COB_THIS* session);
 
 // Sends what has method, URL and body. The type is that of a body to which the script has given none; a token

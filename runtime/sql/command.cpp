@@ -20,14 +20,14 @@ connected connect_through(COB_THIS* session, OB_OBJECT* transaction) {
 connected connect_through_staging_area(COB_THIS* session, OB_OBJECT* staging_area) {
     if (!staging_area) return raise(session, error::null_object);
     value_record held{};
-    staging_area->getField(staging_field::transaction, &held);
+    ob_get_field(session, staging_area, staging_field::transaction, &held);
     if (!holds_object(held) || !held.bits) return raise(session, error::not_prepared);
     return connect_through(session, held.pointer<OB_OBJECT>());
 }
 
 std::u16string prepared_text(COB_THIS* session, OB_OBJECT* staging_area) {
     value_record held{};
-    staging_area->getField(staging_field::preparedtext, &held);
+    ob_get_field(session, staging_area, staging_field::preparedtext, &held);
     const char16_t* text = held.is_null() ? nullptr : ot_get_string_value(session, &held);
     return text ? text : u"";
 }

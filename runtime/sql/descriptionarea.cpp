@@ -54,7 +54,7 @@ void description_side::reset(std::uint32_t count) const {
         if (!old) continue;
         value_record fresh{reinterpret_cast<std::uint64_t>(old), value_word::array, old->item_type};
         ot_reset_array(session_, &fresh, count);
-        if (fresh.pointer<ob_array>() != old) area_->setField(field, &fresh);
+        if (fresh.pointer<ob_array>() != old) ob_set_field(session_, area_, field, &fresh);
     }
 }
 

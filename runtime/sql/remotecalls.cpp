@@ -151,10 +151,10 @@ std::uint32_t raise(COB_THIS* session, std::uint32_t error, const char16_t* rout
 
 }  // namespace
 
-std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_group* group, ob_class_id,
-                                 const char16_t* name, expr_stack_slot* arguments, std::uint32_t count,
-                                 ob_prototype_slot* slot, const char16_t* external_name) {
-    const ob_prototype& prototype = *slot->prototype;
+std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, const ob_called_routine& routine,
+                                 std::uint32_t count) {
+    const ob_prototype& prototype = routine.prototype();
+    const char16_t* name = objmgr::plain_name(routine.group, prototype);
     const std::uint16_t type = prototype.return_type;
     const sql::transaction record = sql::resolve(session, transaction);
     if (!record) return raise(session, error::not_connected, name);
@@ -163,10 +163,14 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
         count > prototype.argument_count())
         return raise(session, error::unsupported_type, name);
 
-    const std::u16string procedure = external_name ? external_name : name, shown = u"RPCEXECUTE " + procedure;
+    const std::u16string procedure = prototype.alias == no_offset
+                                         ? name
+                                         : routine.group->types->name_pool->text(prototype.alias),
+                         shown = u"RPCEXECUTE " + procedure;
     type == type_void ? ot_no_return_val(session) : ot_set_null_return_val(session, type);
     if (!sql::preview(*record, sql::statement_kind::remote_call, shown)) return 1;
-    remote_call call(session, {arguments, count}, objmgr::arguments_of(group, prototype));
+    remote_call call(session, {session->expr_stack_top - count, count},
+                     objmgr::arguments_of(routine.group, prototype));
     if (std::uint32_t error = call.ot_rpc_bind_args(record->connection->can()))
         return raise(session, error, name);
     value_record result{};

@@ -21,18 +21,18 @@ std::uint16_t fetched_type(const ot_refpak* packet) {
     return packet->type;
 }
 
-ob_array* array_behind(const ot_refpak& packet) {
+ob_array* array_behind(COB_THIS* session, const ot_refpak& packet) {
     value_record held{};
     if (packet.kind == refpak_variable)
         held = *static_cast<const value_record*>(packet.target);
     else if (packet.target)
-        static_cast<OB_OBJECT*>(packet.target)->getField(packet.field_index, &held);
+        ob_get_field(session, static_cast<OB_OBJECT*>(packet.target), packet.field_index, &held);
     return held.is_array() && held.kind() == storage_kind::heap ? held.pointer<ob_array>() : nullptr;
 }
 
 // An array with bounds takes what fits. For null all its items are null, or the one that another array gets.
 void assign_characters(COB_THIS* session, ot_refpak* packet, const value_record& value) {
-    ob_array* old = array_behind(*packet);
+    ob_array* old = array_behind(session, *packet);
     if (!old || old->item_type != type_char) return;
     std::u16string_view text = value.is_null() ? u"" : value.pointer<char16_t>();
     ob_array* made = old->is_unbounded() ? ot_array_create_unbounded(

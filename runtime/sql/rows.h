@@ -11,7 +11,7 @@ namespace sql {
 
 // Null for a value, also for the one that stands in where the place of a variable could not be had.
 inline ot_refpak* packet_of(const value_record& entry) {
-    return entry.reference_mode() == value_flag::reference_packet ? entry.pointer<ot_refpak>() : nullptr;
+    return entry.is_packet() ? entry.pointer<ot_refpak>() : nullptr;
 }
 
 // The variables of an INTO list, one for each column.

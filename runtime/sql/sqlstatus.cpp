@@ -106,7 +106,8 @@ std::u16string_view text_field(OB_OBJECT* object, std::uint32_t number) {
 void set_text_field(OB_OBJECT* object, std::uint32_t number, std::u16string_view text) {
     if (text.empty() && !object->fields[number].is_null() && text_field(object, number).empty()) return;
     value_record copy;
-    if (from_database(object->session, {.text = text}, type_string, copy)) object->setField(number, &copy);
+    if (from_database(object->session, {.text = text}, type_string, copy))
+        ob_set_field(object->session, object, number, &copy);
 }
 
 statement_kind kind_of(std::u16string_view sql) {

@@ -66,7 +66,7 @@ std::int32_t rtdb_prepare(COB_THIS* session, OB_OBJECT* staging_area, const char
     // This may end the transaction that the area had before, and so run script.
     value_record its_transaction{reinterpret_cast<std::uint64_t>(transaction), value_word::heap,
                                  system_type::transaction::id};
-    staging_area->setField(field::transaction, &its_transaction);
+    ob_set_field(session, staging_area, field::transaction, &its_transaction);
     report(*over, {});
     return 1;
 }

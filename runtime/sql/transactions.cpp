@@ -14,7 +14,7 @@
 using field = system_type::transaction::field;
 using shr::db::outcome;
 
-// Of a session, while it has anything of this.
+// What a session has, while it has anything of this.
 struct rtdb_session {
     // In the order of their connects. The record of an object stays while the object lives, so that a
     // statement whose event has disconnected it, and even connected it again, still knows whom to tell.

@@ -125,7 +125,7 @@ OV_EXPORT std::uint32_t fnLonglong2(COB_THIS* session, std::uint32_t count) {
     return give_longlong(session, static_cast<std::int64_t>(high << 32 | low));
 }
 
-// Of one value, or of year, month and day. Only the first argument makes it null.
+// Made of one value, or of year, month and day. Only the first argument makes it null.
 OV_EXPORT std::uint32_t fnDate(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();
@@ -140,7 +140,7 @@ OV_EXPORT std::uint32_t fnDate(COB_THIS* session, std::uint32_t count) {
     return give_datetime(session, type_date, date_of(date));
 }
 
-// Of one value, or of hour, minute, second and perhaps microsecond. Only the first argument makes it null.
+// Made of one value, or of hour, minute, second and perhaps microsecond. Only the first one makes it null.
 OV_EXPORT std::uint32_t fnTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();
@@ -157,7 +157,7 @@ OV_EXPORT std::uint32_t fnTime(COB_THIS* session, std::uint32_t count) {
     return give_datetime(session, type_time, time_of(time));
 }
 
-// Of one value, or of a date and a time.
+// Made of one value, or of a date and a time.
 OV_EXPORT std::uint32_t fnDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();

@@ -67,7 +67,7 @@ std::uint32_t write_moment(COB_THIS* session, room to, const value_record& value
     return write_text(to, {usual, shr_datetime_format(usual, &moment, kind)});
 }
 
-// Of a string or a boolean; it ends with 0.
+// Text of a string or a boolean; it ends with 0.
 std::u16string_view text_in(COB_THIS* session, const value_record& value) {
     if (value.is_null()) return u"";
     if (value.type == type_boolean) return value.as_uint() ? u"true" : u"false";

@@ -46,7 +46,7 @@ bool is_text_of(const char16_t* text) {
 std::uint32_t give_bound(COB_THIS* session, std::uint32_t count, std::int32_t ob_array_bound::*which) {
     arguments given(session, count);
     value_record* argument = ot_get_next_evaled_arg_no_convert(session);
-    bool is_reference = argument->reference_mode() == value_flag::reference_packet;
+    bool is_reference = argument->is_packet();
     value_record value = is_reference ? variable(session, argument).look() : *argument;
     int dimension = count > 1 ? given.int_number() : 1;
     if (given.has_null() || value.is_null()) return give_null(session, type_long);
@@ -71,7 +71,7 @@ OV_EXPORT std::uint32_t fnObjClassName(COB_THIS* session, std::uint32_t) {
     return object ? give_class_name(session, object) : give_null(session, type_string);
 }
 
-// Of a value of a simple type it is the name of that type.
+// For a value of a simple type it is the name of that type.
 OV_EXPORT std::uint32_t fnClassName(COB_THIS* session, std::uint32_t) {
     const value_record* value = ot_get_next_evaled_arg_no_convert(session);
     if (value->is_null()) return give_null(session, type_string);
@@ -106,8 +106,7 @@ OV_EXPORT std::uint32_t fnIsNull(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnSetNull(COB_THIS* session, std::uint32_t) {
     value_record* argument = ot_get_next_evaled_arg_no_convert(session);
-    if (!argument || argument->reference_mode() != value_flag::reference_packet || !argument->bits)
-        return give_int(session, -1);
+    if (!argument || !argument->is_packet() || !argument->bits) return give_int(session, -1);
     variable(session, argument).set_null();
     return give_int(session, 1);
 }

@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <iostream>
 #include <mutex>
 
 #include "arguments.h"
@@ -58,6 +57,13 @@ std::size_t find_button(const button_set& buttons, std::string_view answer, std:
     return 0;
 }
 
+// False at the end of what is typed. The standard streams would be made at the start of every program.
+bool read_line(std::string& line) {
+    for (int unit; (unit = std::getchar()) != '\n'; line += static_cast<char>(unit))
+        if (unit == EOF) return !line.empty();
+    return true;
+}
+
 std::int16_t ask_on_terminal(const std::string& title, const std::string& text, const button_set& buttons,
                              std::size_t usual) {
     static std::mutex one_at_a_time;
@@ -71,7 +77,7 @@ std::int16_t ask_on_terminal(const std::string& title, const std::string& text, 
         if (!somebody_is_there) std::printf("\n");
         std::fflush(stdout);
         std::string answer;
-        if (!somebody_is_there || !std::getline(std::cin, answer)) return not_answered;
+        if (!somebody_is_there || !read_line(answer)) return not_answered;
         pressed = find_button(buttons, answer, usual);
     }
     return static_cast<std::int16_t>(pressed);

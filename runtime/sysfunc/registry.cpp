@@ -161,7 +161,7 @@ OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
     const auto type = static_cast<registry_type>(given.enumerated());
     value_record* last = given.value();
     if (given.has_null()) return give_null(session, type_int);
-    const bool is_list = last->reference_mode() == value_flag::reference_packet;
+    const bool is_list = last->is_packet();
     const value_record value = is_list ? variable(session, last).look() : *last;
     if (value.is_null() || (value.is_array() && (!value.bits || value.pointer<ob_array>()->dimensions > 1)))
         return give_null(session, type_int);

@@ -12,7 +12,7 @@ using field = system_type::timing::field;
 
 OB_TIMER_OBJECT_MGR& timers() {
     OB_TIMER_OBJECT_MGR* manager;
-    ob_get_timer_object_mgr(&manager);
+    (void)ob_get_timer_object_mgr(&manager);  // the process always has one
     return *manager;
 }
 

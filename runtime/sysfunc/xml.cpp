@@ -31,7 +31,7 @@ std::optional<request> read_options(COB_THIS* session, arguments& given) {
     for (std::size_t flag_count = 0; given.has_more();) {
         value_record* option = given.value();
         const std::int16_t number = option->as_int();
-        if (option->reference_mode() == value_flag::reference_packet) {
+        if (option->is_packet()) {
             wanted.errors.emplace(session, option);
             if (wanted.errors->type() != type_string) return std::nullopt;
         } else if (option->type == type_boolean && flag_count < std::size(flags)) {

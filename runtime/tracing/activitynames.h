@@ -14,7 +14,7 @@ namespace tracing {
 
 class activity_names {
   public:
-    // Of the session's own activities. It must outlast the names.
+    // Names for the session's own activities. It must outlast the names.
     explicit activity_names(COB_THIS* session) : runtime_(session), has_own_numbers_(true) {}
     // Null when a library is missing.
     static std::unique_ptr<activity_names> of_trace(COB_THIS* asking, trace_reader& trace,

@@ -16,7 +16,7 @@ inline std::uint32_t give_outcome(COB_THIS* session, std::uint32_t value, bool i
                           system_type::tracestatus::id});
 }
 
-// Of a built program whose maker does not want it to be looked at.
+// Whether it is a built program whose maker does not want it to be looked at.
 inline bool refuses_tracing(const COB_THIS* session) { return session->run_flags & run_without_traces; }
 
 template <typename Native>
@@ -79,7 +79,7 @@ std::uint32_t build_model(COB_THIS* session, std::uint32_t count);
 std::uint32_t destroy_model(COB_THIS* session);
 std::uint32_t delete_model(COB_THIS* session);
 
-// Of files, profiles and trees.
+// For files, profiles and trees.
 inline std::uint32_t give_collection_time(COB_THIS* session) {
     return give_seconds<trace_object>(
         session, [](const trace_object& object) { return object.trace.header().recording_time; });

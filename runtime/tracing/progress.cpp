@@ -14,16 +14,14 @@ progress::~progress() {
 std::uint32_t progress::prepare(OB_OBJECT* object, const std::u16string& routine, std::int32_t percent) {
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     if (!its_class) return outcome::tracebadcallback;
-    ob_group* group = its_class->group;
-    ob_class_id class_id = its_class->class_id;
     const value_record number{0, value_word::inline32, type_long};
     const value_record numbers[] = {number, number};
-    std::uint32_t has_script, status = 0;
-    if (!rt_lookup_routine_by_args(session_, &group, &class_id, routine.c_str(), numbers, 2, 0, &slot_,
-                                   &has_script, &status))
-        return status >= 2 && status <= 10 ? outcome::tracecallbackunusable : outcome::tracebadcallback;
-    const ob_prototype_slot* found = ob_get_prototype(session_, &group, &class_id, slot_);
-    if (!found || found->prototype->return_type != type_boolean) return outcome::tracecallbackunusable;
+    const ob_found_routine found = objmgr::find_routine_for(session_, its_class->group, its_class->class_id,
+                                                            routine.c_str(), false, numbers);
+    if (!found.routine)
+        return found.status == proto_no_name ? outcome::tracebadcallback : outcome::tracecallbackunusable;
+    if (found.routine->prototype->return_type != type_boolean) return outcome::tracecallbackunusable;
+    slot_ = found.slot;
     percent_ = static_cast<std::uint32_t>(std::clamp(percent, 0, 101));
     object_ = object;
     ob_insert_instance_ref(session_, object, &object_);

@@ -16,7 +16,7 @@ constexpr unsigned handle_shift = 32;
 
 bool values::is_enumerated(const value_record& value) {
     return is_class_type(value.type) && !value.is_array() && value.kind() != storage_kind::heap &&
-           value.reference_mode() != value_flag::reference_packet;
+           !value.is_packet();
 }
 
 ob_class_hndl values::class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id) {

@@ -18,15 +18,14 @@ expr_stack_slot* operand_of(COB_THIS* session, value_record* argument) {
 }
 
 void release(COB_THIS* session, value_record* argument) {
-    if (argument->bits && !is_class_type(argument->type) &&
-        argument->reference_mode() != value_flag::reference_packet)
+    if (argument->bits && !is_class_type(argument->type) && !argument->is_packet())
         ot_free_out_node(session, argument);
 }
 
 }  // namespace
 
 void values::make_char_text(COB_THIS* session, value_record* argument) {
-    if (argument->is_null() || argument->reference_mode() == value_flag::reference_packet) return;
+    if (argument->is_null() || argument->is_packet()) return;
     char16_t* text = nullptr;
     if (!argument->is_array())
         text = ot_get_string_from_char(session, static_cast<char16_t>(argument->as_uint()));

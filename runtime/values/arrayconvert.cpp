@@ -1,3 +1,5 @@
+// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
+// holds.
 #include "arrayconvert.h"
 
 #include "any.h"
@@ -9,9 +11,6 @@
 #include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
-
-// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
-// holds.
 
 namespace values {
 namespace {
@@ -238,25 +237,12 @@ ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t ite
 
 using namespace values;
 
-ob_array* ot_convert_bounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
-                                        std::uint32_t count, std::uint32_t dimensions,
-                                        const ob_array_bound* bounds, std::uint32_t free_source) {
-    ob_array* result = convert(session, source, bounded_form(item_type, count, dimensions, bounds));
-    if (result && free_source) ob_free_array(session, source);
-    return result;
-}
-
-ob_array* ot_convert_bounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type) {
-    return convert(session, source, {item_type, false});
-}
-
-ob_array* ot_convert_unbounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
-                                          std::uint32_t count, std::uint32_t dimensions,
-                                          const ob_array_bound* bounds) {
+ob_array* values::to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
+                             std::uint32_t count, std::uint32_t dimensions, const ob_array_bound* bounds) {
     return convert(session, source, bounded_form(item_type, count, dimensions, bounds));
 }
 
-ob_array* ot_convert_unbounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type) {
+ob_array* values::to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type) {
     return convert(session, source, {item_type, false});
 }
 

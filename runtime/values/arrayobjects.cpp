@@ -1,3 +1,5 @@
+// Objects whose fields take the items of an array, in order, from the first field that the user's class
+// declares.
 #include "any.h"
 #include "arrayconvert.h"
 #include "assign.h"
@@ -9,9 +11,6 @@
 #include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
-
-// Objects whose fields take the items of an array, in order, from the first field that the user's class
-// declares.
 
 namespace values {
 namespace {
@@ -99,7 +98,7 @@ ob_array* make_objects(COB_THIS* session, ob_array& source, const array_form& fo
         made = object != nullptr;
         if (made) {
             item->set_pointer(object);
-            ob_add_reference_entry(object, item, 1, "arrayobjects", __LINE__);
+            ob_add_reference_entry(object, item, 1);
             if (fields && fields->bits) made = fill_object(session, object, *fields->pointer<ob_array>());
         }
         if (made) continue;

@@ -1,11 +1,10 @@
+// Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
+// say.
 #include "arrays.h"
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
 #include "objects.h"
-
-// Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
-// say.
 
 ob_array* ot_copy_array(COB_THIS* session, ob_array* array) {
     if (!array) {

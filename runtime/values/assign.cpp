@@ -166,7 +166,7 @@ void ot_assign_lvalue_obinst(COB_THIS* session, value_record* target, OB_OBJECT*
     auto* old = target->pointer<OB_OBJECT>();
     if (old == value && target->is_null() == (null != 0)) return;
     if (old != value) {
-        if (value) ob_add_reference_entry(value, target, 1, nullptr, 0);
+        if (value) ob_add_reference_entry(value, target, 1);
         target->set_pointer(value);
     }
     values::put_null(target, null);

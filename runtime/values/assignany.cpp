@@ -167,15 +167,14 @@ void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record*
     } else if (holds_object(value) && target->bits) {
         // One that it holds already stays held.
         if (holds_object(old) && old.bits == value.bits) return;
-        ob_add_reference_entry(value.pointer<OB_OBJECT>(), target, 1, nullptr, 0);
+        ob_add_reference_entry(value.pointer<OB_OBJECT>(), target, 1);
     }
     values::let_go(session, target, old);
 }
 
 std::uint32_t ot_set_lvalue(COB_THIS* session, std::uint16_t class_group, value_record* target,
                             value_record* source, std::uint32_t check_class) {
-    if (source->reference_mode() == value_flag::reference_packet)
-        return take_packet(session, target, *source);
+    if (source->is_packet()) return take_packet(session, target, *source);
     if (target->flags & value_flag::takes_any || (target->type == type_any && !target->is_array()))
         ot_assign_lvalue_any(session, target, source, type_any);
     else if (!store_converted(session, class_group, target, source, check_class))

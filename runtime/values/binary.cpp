@@ -70,7 +70,7 @@ ob_blob* ot_bytearray_to_binary(COB_THIS* session, ob_array* array) {
     return blob;
 }
 
-// Of a blob itself, which stays the record's.
+// For a blob, that itself, which stays the record's.
 ob_blob* ot_any_to_binary(COB_THIS* session, value_record* record) {
     if (record->is_null()) return nullptr;
     if (record->is_array())

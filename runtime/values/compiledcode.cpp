@@ -33,7 +33,7 @@ std::uint32_t otcg_binary_cat(COB_THIS* session, const ob_blob* a, std::uint32_t
 
 void otcg_add_object_argument_reference(COB_THIS*, value_record* argument) {
     if (argument->bits && holds_object(*argument))
-        ob_add_reference_entry(argument->pointer<OB_OBJECT>(), argument, 1, "otcgen", __LINE__);
+        ob_add_reference_entry(argument->pointer<OB_OBJECT>(), argument, 1);
 }
 
 ob_group* otcg_embedded_group(COB_THIS* session, ob_group* group, std::uint16_t class_id) {

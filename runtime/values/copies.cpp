@@ -40,7 +40,7 @@ void copy_object(COB_THIS* session, value_record* record, bool external, bool re
         object = ob_copy_rtinst(session, object);
         record->set_pointer(object);
     }
-    if (object && register_holder) ob_add_reference_entry(object, record, !external, "otvalue", __LINE__);
+    if (object && register_holder) ob_add_reference_entry(object, record, !external);
 }
 
 void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
@@ -48,7 +48,7 @@ void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group ? group->id : no_index, record->type));
     if (!object) return;
     record->set_pointer(object);
-    ob_add_reference_entry(object, record, 1, "otvalue", __LINE__);
+    ob_add_reference_entry(object, record, 1);
     record->flags &= ~value_flag::null;
 }
 
@@ -61,6 +61,13 @@ shr_dec zero_with_places(unsigned places) {
     shr_dec zero;
     shr::small_decimal::put_together(zero, 0, places == no_places ? default_places : places);
     return zero;
+}
+
+// A short one will fit, too.
+void* first_text(COB_THIS* session, shr_subpool subpool) {
+    void* cell = shr_heap_alloc_measured(session->heap, sizeof(char16_t), subpool);
+    if (cell) *static_cast<char16_t*>(cell) = 0;
+    return cell;
 }
 
 shr_datetime first_date() {
@@ -89,7 +96,7 @@ void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subp
 void* values::first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool) {
     switch (declared.type) {
         case type_decimal: return new_cell(session, subpool, zero_with_places(declared.detail()));
-        case type_string: return new_cell(session, subpool, u'\0');
+        case type_string: return first_text(session, subpool);
         case type_date:
         case type_datetime: return new_cell(session, subpool, first_date());
         case type_time: return new_cell(session, subpool, shr_datetime{});

@@ -99,8 +99,7 @@ std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference,
 }
 
 std::uint32_t ot_process_classcall(COB_THIS* session, std::uint16_t group_id, ob_class_entry* record,
-                                   std::uint16_t, std::uint16_t routine_id, std::uint16_t count,
-                                   std::uint8_t flags) {
+                                   std::uint16_t routine_id, std::uint16_t count, std::uint16_t flags) {
     if (!record) return 0;
     OB_RUNTIME_CLASS* runtime_class = record->runtime_class.load(std::memory_order_acquire);
     if (!runtime_class)
@@ -120,13 +119,6 @@ std::uint32_t ot_process_eventcall(COB_THIS* session, std::uint16_t routine_id, 
     if (!runtime_class) return 0;
     return finish(session, ob_invoke_native_method(runtime_class, session, session->current_object,
                                                    routine_id, count, nullptr, nullptr));
-}
-
-std::uint32_t ot_post_call(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
-                           std::uint16_t count, std::uint64_t argument) {
-    if (!runtime_class) return 0;
-    auto* object = reinterpret_cast<OB_OBJECT*>(argument);
-    return finish(session, ob_post_method_call(runtime_class, session, object, routine_id, count, nullptr));
 }
 
 expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry* record, ob_pcode_blk* code,

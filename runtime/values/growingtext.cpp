@@ -49,19 +49,6 @@ static void replace_text(COB_THIS* session, value_record* target, char16_t* text
     target->flags = (target->flags & ~(value_flag::storage | value_flag::reference_mode)) | value_word::heap;
 }
 
-bool reserve_text(COB_THIS* session, value_record* target, std::uint32_t more) {
-    if (owns_text(*target)) {
-        shr_block_measure measure = shr_heap_measure(target->pointer<char16_t>());
-        if (measure.number && std::uint64_t{*measure.number} + more < measure.size / sizeof(char16_t))
-            return true;
-    }
-    std::uint32_t length = text_length(session, *target);
-    char16_t* grown = grow(session, *target, length, std::uint64_t{length} + more);
-    if (!grown) return false;
-    replace_text(session, target, grown);
-    return true;
-}
-
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length) {
     std::uint32_t old_length = text_length(session, *target);
     std::uint64_t end = std::uint64_t{old_length} + length;

@@ -1,3 +1,4 @@
+// Reading a value's data, and freeing what a record owns.
 #include "arrays.h"
 #include "calls.h"
 #include "objects.h"
@@ -6,11 +7,9 @@
 #include "tracecategories.h"
 #include "variables.h"
 
-// Reading a value's data, and freeing what a record owns.
-
 namespace {
 
-// Of a cursor's or a procedure's copy in the heap.
+// Size of a cursor's or a procedure's copy in the heap.
 constexpr std::uint32_t statement_cell_size = 64;
 
 // Whether the address lies in the record's own slot or anywhere in the expression stack, its end included.
@@ -90,7 +89,7 @@ void ot_free_val_ptr(COB_THIS* session, value_record* record) {
 }
 
 void ot_free_out_node(COB_THIS* session, value_record* record) {
-    bool packet = record->reference_mode() == value_flag::reference_packet;
+    bool packet = record->is_packet();
     bool borrowed = record->reference_mode() == value_flag::read_only;
     if (record->is_array() && !packet) {
         if (!borrowed) ot_free_array(session, record);

@@ -32,7 +32,7 @@ bool set_number_of(COB_THIS* session, const value_record& value) {
 
 // False when the value is no number that has a cell.
 bool set_number(COB_THIS* session, const value_record& value) {
-    if (value.is_array() || value.reference_mode() == value_flag::reference_packet) return false;
+    if (value.is_array() || value.is_packet()) return false;
     switch (value.type) {
         case type_double: return set_number_of<type_double>(session, value);
         case type_longlong: return set_number_of<type_longlong>(session, value);

@@ -1,7 +1,6 @@
-#include "session.h"
-
 // The parameter blocks of external calls. Their usable area starts 8 bytes after the start of their
 // allocation.
+#include "session.h"
 
 namespace {
 

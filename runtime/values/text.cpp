@@ -1,8 +1,7 @@
+// Texts, characters, character arrays and blobs, each made of another.
 #include "shr/text.h"
 #include "convert.h"
 #include "faults.h"
-
-// Texts, characters, character arrays and blobs, each made of another.
 
 namespace {
 

@@ -1,9 +1,8 @@
+// The simple types: their keywords and what holds for each of them.
 #include "classes.h"
 #include "objects.h"
 #include "shr/containers.h"
 #include "value.h"
-
-// The simple types: their keywords and what holds for each of them.
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "arguments.h"
 
-// Of the variable's class, or of one that is named and descends from that. Null after the runtime error.
+// One of the variable's class, or of one that is named and descends from that. Null after the runtime error.
 // Controls have what they stand in as their parent.
 inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target,
                               const std::u16string& class_name, OB_OBJECT* parent = nullptr) {

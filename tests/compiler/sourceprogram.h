@@ -13,6 +13,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "routineexec.h"
+#include "runstate.h"
 #include "soundness.h"
 #include "win/utf8.h"
 
@@ -106,7 +107,7 @@ inline std::string call_function(COB_THIS* session, OB_OBJECT* object, const std
     std::u16string name(function.begin(), function.end());
     rt_call_target target{0, object, target_object, 0};
     reported.clear();
-    session->host_error_hook = note_error;
+    session->run->host_error_hook = note_error;
     std::uint32_t result = rtRoutineExecByName(session, name.c_str(), &target, nullptr, 0, 0, 0);
     std::string text = std::exchange(reported, "");
     if (!text.empty()) {

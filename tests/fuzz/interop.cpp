@@ -292,7 +292,7 @@ held<OVISession> open_session() {
     static const script_program& program = *new script_program("reflection/components");
     OVIString* library = nullptr;
     OVISession* session = nullptr;
-    CreateOVIString(program.library().u16string().c_str(), &library);
+    if (CreateOVIString(program.library().u16string().c_str(), &library)) std::abort();
     const auto owner = held<OVIString>::adopt(library);
     if (CreateOVISession(nullptr, library, 1, nullptr, &session)) std::abort();
     return held<OVISession>::adopt(session);

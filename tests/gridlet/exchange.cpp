@@ -1,9 +1,13 @@
+#include "../folders.h"
+#include "../fulldisk.h"
 #include "gridlet/exchange/json.h"
 #include "gridlet/exchange/text.h"
 #include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
+#include "gridlet/operations/object.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -89,6 +93,60 @@ TEST(GridletExchange, FindsEveryRowAgain) {
             return gridlet::read_json(back.definition, back.rows, json, {}, by_key, mistake);
         });
     }
+}
+
+TEST(GridletExchange, GivesPythonEqualValues) {
+    const sample& all = awkward();
+    const temporary_folder folder;
+    const auto keep = [&](const char* name, std::u16string_view text) {
+        write_file(folder.path() / name, win::to_utf8(text));
+    };
+    keep("rows.txt", gridlet::write_text(all.definition, all.rows, {}, true));
+    keep("rows.csv", gridlet::write_text(all.definition, all.rows, gridlet::comma_separated, true));
+    keep("rows.xml", gridlet::write_xml(all.definition, all.rows));
+    keep("rows.json", gridlet::write_json(all.definition, all.rows, {}));
+    write_file(folder.path() / "rows.xlsx", gridlet::write_workbook(all.definition, all.rows, true));
+    std::string expected;  // each item in hexadecimal digits, "-" for null
+    for (std::size_t place = 0; place < all.rows.count(buffer::main); ++place, expected += '\n')
+        for (std::size_t i = 0; i < all.rows.columns().size(); ++i) {
+            const value item = all.rows.get(all.rows.at(buffer::main, place), i);
+            expected += item.is_null ? " -" : " x";
+            char digits[3];
+            for (const char byte : win::to_utf8(gridlet::text_of(item))) {
+                std::snprintf(digits, sizeof digits, "%02x", static_cast<unsigned char>(byte));
+                expected += digits;
+            }
+        }
+    write_file(folder.path() / "expected", expected);
+    EXPECT_EQ(
+        std::system(
+            ("/usr/bin/python3 " + test_data("/gridlets/exported.py ") + folder.path().string()).c_str()),
+        0);
+}
+
+TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
+    const temporary_folder folder;
+    const std::filesystem::path file = folder.path() / "rows";
+    write_file(file, "old");
+    tests::host session;
+    const gridlet::number number = gridlet::make_gridlet(session);
+    const auto it = gridlet::find_gridlet(number);
+    std::u16string mistakes;
+    ASSERT_TRUE(it->define(u"string name", mistakes, {}));
+    ASSERT_EQ(it->import_text(std::u16string(500, u'x'), 1, {}), 1);
+    for (const std::int32_t type : {1, 2, 7, 15, 17, 18}) {
+        std::int32_t saved = 0;
+        {
+            const tests::full_disk full(200);
+            saved = it->save_as(file.u16string(), type, true, 0);
+        }
+        EXPECT_EQ(saved, -1) << type;
+        EXPECT_EQ(read_file(file), "old") << type;
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
+    EXPECT_EQ(it->save_as(file.u16string(), 17, true, 0), 1);
+    EXPECT_TRUE(read_file(file).starts_with("%PDF"));
+    gridlet::end_gridlet(number);
 }
 
 TEST(GridletExchange, TakesRowsFromElsewhere) {

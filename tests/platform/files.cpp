@@ -134,8 +134,9 @@ TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
         if (child == 0) {
             for (int i = 0; i < settings; ++i) {
                 const std::string key = std::to_string(writer) + "_" + std::to_string(i);
-                WritePrivateProfileStringW(u"all", std::u16string(key.begin(), key.end()), u"1",
-                                           target.u16string());
+                if (!WritePrivateProfileStringW(u"all", std::u16string(key.begin(), key.end()), u"1",
+                                                target.u16string()))
+                    _exit(1);
             }
             _exit(0);
         }
@@ -151,7 +152,7 @@ TEST_F(FileChanges, ARefusedLineLeavesNothingBehind) {
     for (const bool appends : {true, false}) {
         win::file file = CreateFileW(target.u16string(), GENERIC_WRITE, win::share_all, OPEN_EXISTING);
         file.seek(0, FILE_END);
-        file.set_appending(appends);
+        ASSERT_TRUE(file.set_appending(appends));
         EXPECT_FALSE(with_longest_file(6, [&] { return file.write("two\n"); }));
         EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
         EXPECT_EQ(read(target), "one\n");

@@ -242,39 +242,6 @@ TEST_F(AnyValues, Arrays) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-TEST_F(AnyValues, ChecksOfTheHeldType) {
-    using check = std::uint32_t (*)(COB_THIS*, value_record*, std::uint16_t);
-    struct {
-        check is_accepted;
-        const char* value;
-        std::uint16_t expected;
-        const char* error;
-    } const cases[] = {
-        {ot_check_any_exact_type, "date 2026-12-26", type_date, ""},
-        {ot_check_any_exact_type, "int 1", type_long, "20519 "},
-        {ot_check_any_string_type, "char a", type_string, ""},
-        {ot_check_any_string_type, "blob a", type_string, "20519 "},
-        {ot_check_any_binary_type, "string a", type_blob, ""},
-        {ot_check_any_binary_type, "int 1", type_blob, "20519 "},
-        {ot_check_any_math_type, "decimal 1", type_int, ""},
-        {ot_check_any_math_type, "string 1", type_int, "20519 "},
-    };
-    for (const auto& expected : cases) {
-        expr_stack_slot slot;
-        session.make(slot, expected.value);
-        EXPECT_EQ(expected.is_accepted(session, &slot.value, expected.expected), 1u);
-        EXPECT_EQ(error(), expected.error) << expected.value;
-        ot_free_out_node(session, &slot.value);
-    }
-    EXPECT_EQ(message, "Cannot convert string in Any variable to integer");
-
-    value_record bytes{0, value_word::array, type_byte};
-    EXPECT_EQ(ot_check_any_binary_type(session, &bytes, type_blob), 1u);
-    EXPECT_EQ(error(), "");
-    ot_check_any_exact_type(session, &bytes, type_byte);
-    EXPECT_EQ(error(), "20529 ");
-}
-
 // Both tables of sums: what the compiler expects, and what is computed.
 TEST_F(AnyValues, TypesOfSums) {
     constexpr std::uint16_t types[] = {type_int,  type_long,  type_real,    type_double,   type_decimal,
@@ -291,20 +258,4 @@ TEST_F(AnyValues, TypesOfSums) {
                 << types[a] << ", " << types[b];
     EXPECT_EQ(ot_math_type_convert(type_any, type_int), type_int);
     EXPECT_EQ(ot_math_type_convert(type_date, no_class), type_date);
-}
-
-TEST(AnyValueClasses, AreCheckedWhereTheyLive) {
-    object_session session;
-    session->current_group = session.group;
-    ob_class_id color = session.declare(session.group, u"color"),
-                size = session.declare(session.group, u"size");
-    value_record value{1, value_word::inline16 | value_flag::enumerated, color};
-    EXPECT_EQ(ot_check_any_enum_type(session, &value, session.group, color), 1u);
-    EXPECT_EQ(session.session.take_error().number, 0);
-    ot_check_any_enum_type(session, &value, session.group, size);
-    EXPECT_EQ(session.session.take_error().text, u"Cannot convert color in Any variable to size");
-
-    value_record object{0, value_word::heap, session.node};
-    EXPECT_EQ(ot_check_any_object_type(session, &object, session.group, size), 1u);  // there is none
-    session->current_group = nullptr;
 }

@@ -77,14 +77,9 @@ TEST_F(ArrayConversions, ItemsTakeTheTypeWhateverTheShapes) {
             auto bounded = [&](std::int32_t count) {
                 ob_array_bound bounds{0, count - 1};
                 auto items = static_cast<std::uint32_t>(count);
-                return from_unbounded ? ot_convert_unbounded_to_bounded(session, source, expected.target,
-                                                                        items, 1, &bounds)
-                                      : ot_convert_bounded_to_bounded(session, source, expected.target, items,
-                                                                      1, &bounds, 0);
+                return values::to_bounded(session, source, expected.target, items, 1, &bounds);
             };
-            ob_array* all = from_unbounded
-                                ? ot_convert_unbounded_to_unbounded(session, source, expected.target)
-                                : ot_convert_bounded_to_unbounded(session, source, expected.target);
+            ob_array* all = values::to_unbounded(session, source, expected.target);
             ob_array *first = bounded(1), *more = bounded(4);
             EXPECT_EQ(outline(source), before);
             ob_free_array(session, source);
@@ -131,7 +126,7 @@ TEST_F(ArrayConversions, AnyGivesUpWhatItHolds) {
     EXPECT_EQ(array_item(chars, 1)->bits, u'b');
     ob_free_array(session, chars);
 
-    EXPECT_EQ(ot_convert_unbounded_to_unbounded(session, nullptr, type_int), nullptr);
+    EXPECT_EQ(values::to_unbounded(session, nullptr, type_int), nullptr);
     EXPECT_TRUE(session.raised(20609));
 }
 
@@ -195,7 +190,7 @@ TEST(ObjectsFromArrays, TakeTheItemsAsFields) {
         *array_item(rows, i) = {0, value_word::array, type_any};
         array_item(rows, i)->set_pointer(row);
     }
-    ob_array* points = ot_convert_unbounded_to_unbounded(session, rows, point);
+    ob_array* points = values::to_unbounded(session, rows, point);
     ASSERT_TRUE(points);
     EXPECT_EQ(session.objects(), 3u);
     auto* last = array_item(points, 2)->pointer<OB_OBJECT>();
@@ -211,7 +206,7 @@ TEST(ObjectsFromArrays, TakeTheItemsAsFields) {
     array_item(row, 2);
     EXPECT_EQ(ot_convert_array_to_object(session, row, point), nullptr);
     EXPECT_TRUE(session.session.raised(20548));
-    EXPECT_EQ(ot_convert_unbounded_to_unbounded(session, rows, point), nullptr);
+    EXPECT_EQ(values::to_unbounded(session, rows, point), nullptr);
     EXPECT_TRUE(session.session.raised(20549));
     EXPECT_EQ(session.objects(), 0u);
     ob_free_array(session, rows);

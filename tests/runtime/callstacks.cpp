@@ -92,7 +92,7 @@ TEST_F(CallStacks, HoldWhatOperandsAndFramesName) {
     EXPECT_EQ(session->last_return_record, result);
     EXPECT_EQ(session->return_record, nullptr);
     EXPECT_EQ(session.objects(), 2u);
-    object->destroy(1, 1);
+    object->end_unheld(1);
     // Nobody took the result.
     ob_set_curr_rtinst_and_return(session, nullptr);
     EXPECT_EQ(session.objects(), 0u);
@@ -111,7 +111,7 @@ TEST_F(CallStacks, ForgetDestroyedObjects) {
     value_record* inner = push(routine)->variable(0);
     ot_assign_lvalue_obinst(session, inner, object, 0);
     EXPECT_EQ(object->holder_count(), 2u);
-    object->destroy(0, 0);
+    EXPECT_EQ(object->destroy(0, 0), status::ok);
     EXPECT_EQ(outer->bits, 0u);
     EXPECT_EQ(inner->bits, 0u);
     EXPECT_EQ(session->rtinst_top[-1].saved_object, nullptr);
@@ -144,7 +144,7 @@ TEST_F(CallStacks, AreFullWithAnError) {
     EXPECT_GT(depth, 10000u);
     EXPECT_TRUE(session.session.raised(20608));
     for (; depth; --depth) ob_unset_curr_rtinst_and_return(session);
-    object->destroy(1, 1);
+    object->end_unheld(1);
     EXPECT_EQ(session.left_over(), 0u);
 }
 
@@ -169,7 +169,6 @@ TEST_F(CallStacks, TakeOverArguments) {
     EXPECT_EQ(opened->locals, routine);
     EXPECT_EQ(opened->variable(0)->bits, 42u);
     EXPECT_EQ(opened->variable(1)->pointer<char16_t>(), text);
-    EXPECT_EQ(ob_find_routine_locals(session, session.group->id, session.node, index), opened);
     ob_close_routine_inst(session);
     EXPECT_EQ(session.left_over(), 0u);
     EXPECT_EQ(ob_open_routine_inst(session, session.group, record, 99, arguments, 1, 1), 0u);

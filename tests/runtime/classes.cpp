@@ -82,10 +82,6 @@ TEST_F(Classes, DescendAcrossGroups) {
     ob_group* holder = derived;
     EXPECT_EQ(ob_get_primary_class(session(), &holder, class_of(button)), class_of(low));
     EXPECT_EQ(ob_get_primary_class(session(), &holder, class_of(point)), class_of(low));
-    holder = derived;
-    EXPECT_EQ(ob_find_common_ancestor(session(), derived, class_of(button), &holder, class_of(low)),
-              class_of(system(u"graphicobject")));
-    EXPECT_EQ(holder, session()->system_typedef_group);
 
     std::uint32_t status;
     EXPECT_TRUE(ob_is_an_ancestor(session(), derived, class_of(low), derived, class_of(low), &status));

@@ -1,6 +1,6 @@
 #include "lifetimes.h"
 #include "testobjects.h"
-#include "win/sync.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ TEST_F(Collection, EndsCyclesThatNothingLeadsTo) {
 
 TEST_F(Collection, WaitsForItsTimeUnlessForced) {
     session->lifetimes->collection_interval = 100000;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     make_cycle(2);
     ob_run_garbage_collection(session, 0);
     EXPECT_EQ(session.objects(), 2u);
@@ -109,7 +109,7 @@ TEST_F(Collection, MarksParents) {
     child.reset();
     collect();
     EXPECT_EQ(session.objects(), 3u);
-    ob_get_parent_obinst(session, copy)->destroy(0, 0);
+    EXPECT_EQ(ob_get_parent_obinst(session, copy)->destroy(0, 0), status::ok);
     EXPECT_EQ(ob_get_parent_obinst(session, copy), nullptr);
     copied.reset();
     collect();
@@ -147,7 +147,7 @@ TEST_F(Collection, LetsUnusedGroupsGo) {
     std::uint16_t id = unused->id;
     ob_class_id other = session.declare(unused, u"other");
     OB_OBJECT* object = nullptr;
-    OB_OBJECT_LOCAL::create(session, unused, other, nullptr, &object);
+    ASSERT_EQ(OB_OBJECT_LOCAL::create(session, unused, other, nullptr, &object), status::ok);
     ASSERT_TRUE(object);
     ob_insert_instance_ref(session, object, &object);
     collect();

@@ -165,7 +165,9 @@ TEST(Debugger, WritesBreakpointsDown) {
     const char16_t *class_name, *entry;
     std::uint16_t routine;
     std::uint32_t line, id;
-    rt_translateBreakToString(program.session(), breakpoint, &class_name, &entry, &routine, &line, &id);
+    EXPECT_GE(
+        rt_translateBreakToString(program.session(), breakpoint, &class_name, &entry, &routine, &line, &id),
+        0);
     EXPECT_EQ(std::u16string(entry), u"w_main.win");
     rt_debug_event read;
     EXPECT_EQ(

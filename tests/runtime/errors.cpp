@@ -1,6 +1,7 @@
 // Runtime errors: the objects that they become, and what happens to those that no script catches.
 #include "codeprogram.h"
 #include "routineexec.h"
+#include "runstate.h"
 #include "systemtypes.h"
 
 namespace {
@@ -191,7 +192,7 @@ TEST(Runs, LetGoOnlyOfTheirOwn) {
     test_session session;
     accessibility object;
     rt_start_run(session);
-    session->accessibility = &object;
+    session->run->accessibility = &object;
     rt_stop_run(session);
     rt_stop_run(session);
     EXPECT_EQ(object.uses, 1u);

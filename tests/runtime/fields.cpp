@@ -165,11 +165,6 @@ TEST_F(Fields, MayBeReadAndWrittenByFunctions) {
     program.store(group);
 
     std::uint32_t count;
-    const ob_indattr_item* stored = ob_field_get_indattr_funcs(session(), group, main, entry, &count);
-    EXPECT_EQ(count, 5u);
-    EXPECT_EQ(stored[0].third, 3);
-    EXPECT_EQ(stored[4].first, no_offset);
-
     shr::heap_owner infos(session()->heap,
                           ob_get_type_field_info(session(), group, main, &count, &status, 0));
     ASSERT_EQ(count, 4u);

@@ -4,6 +4,7 @@
 
 #include <csignal>
 
+#include "../../runtime/objmgr/groups/sessiongroups.h"
 #include "classbuilder.h"
 #include "compilercontext.h"
 #include "objects.h"
@@ -195,7 +196,7 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     ob_save_working_group(session(), id);
     EXPECT_EQ(text(), "one");
     ob_restore_working_group(session(), id);
-    EXPECT_FALSE(session()->working_group);
+    EXPECT_FALSE(session()->groups->working);
     EXPECT_EQ(text(), "other");
     EXPECT_EQ(found(program.library, u"w_a"), all_of_one);
     ob_restore_group(session(), id);

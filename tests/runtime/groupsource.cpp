@@ -15,8 +15,7 @@ char16_t* copy(ob_group* group, std::u16string_view text) {
 ob_class_entry* declare(COB_THIS* session, group_builder& built, const char16_t* name, type_kind kind,
                         ob_class_id ancestor = no_class) {
     std::uint32_t error;
-    ob_class_id made =
-        ob_type_declare_class(session, built.group(), name, 2, kind, ancestor, no_class, 0, &error);
+    ob_class_id made = ob_type_declare_class(session, built.group(), {name, 2, kind, ancestor}, &error);
     return built.record(made);
 }
 

@@ -22,7 +22,7 @@ class InstanceImage : public testing::Test {
         std::string all;
         for (std::uint32_t i = 0; i < ob_get_no_fields(session, object); ++i) {
             value_record value;
-            object->getField(i, &value);
+            EXPECT_EQ(object->getField(i, &value), status::ok);
             if (value.type != type_string) continue;
             if (value.is_array()) {
                 auto* array = value.pointer<ob_array>();
@@ -47,7 +47,7 @@ class InstanceImage : public testing::Test {
         OB_OBJECT* object = ob_create_obinst(session, ob_class_reference(session, id, group));
         if (!object) return "none";
         std::string all = texts(session, object);
-        object->destroy(1, 1);
+        object->end_unheld(1);
         return all;
     }
 

@@ -180,10 +180,8 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
     ob_group* group = writer.make(u"w_a.win", class_window);
     ob_class_id nested = writer.declare(group, u"cb_a", 2, class_window);
     std::uint32_t error = 0;
-    ob_type_declare_class(session, group, u"_initsrc", 2, kind_initialization_text, no_class, no_class, 0,
-                          &error);
-    ob_type_declare_class(session, group, u"_globsrc", 2, kind_declaration_text, no_class, no_class, 0,
-                          &error);
+    ob_type_declare_class(session, group, {u"_initsrc", 2, kind_initialization_text}, &error);
+    ob_type_declare_class(session, group, {u"_globsrc", 2, kind_declaration_text}, &error);
     auto record = [&](ob_class_id id) { return group->types->descriptors->records[class_index(id)]; };
     record(0x8000)->header->flags |= ob_type_header::source_text | ob_type_header::instvar_text;
     record(nested)->header->flags |= ob_type_header::source_text;

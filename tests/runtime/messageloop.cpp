@@ -17,7 +17,8 @@ class MessageLoop : public testing::Test {
     ~MessageLoop() { FN_Uninit(session); }
 
     void later(test_request::action action) {
-        ob_add_request(session, make_request(request_kind::local_async, std::move(action)).get());
+        EXPECT_EQ(ob_add_request(session, make_request(request_kind::local_async, std::move(action)).get()),
+                  status::ok);
     }
 
     test_session session;

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "../../runtime/objmgr/types/declared.h"
 #include "sections.h"
 #include "testsession.h"
 
@@ -52,7 +53,7 @@ TEST(NamedTable, FindsNamesInAnyCase) {
     EXPECT_EQ(names.declare(u"név\x4E07"), 7) << "declared already";
     EXPECT_FALSE(names.table.names->entries[names.table.names->count].is_declared());
 
-    session->refuse_duplicate_symbols = 1;
+    session->declared->refuse_duplicate_symbols = 1;
     std::uint32_t status;
     EXPECT_EQ(ob_looksym_declare(session, &names.table, u"név\x4E07", &status), no_index);
     EXPECT_EQ(status, looksym_duplicate);
@@ -74,7 +75,7 @@ TEST(NamedTable, KeepsEqualNamesSideBySide) {
     EXPECT_EQ(ob_looksym_declare_routine(session, &names.table, u"F", &status), 2);
     EXPECT_EQ(ob_looksym_declare_routine(session, &names.table, u"f", &status), 3);
     EXPECT_EQ(names.find(u"f"), 0);
-    EXPECT_EQ(ob_looksym_next_reference(session, &names.table, u"f"), 2);
+    EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 0), 2);
     EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 2), 3);
     EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 3), no_index);
 
@@ -83,7 +84,7 @@ TEST(NamedTable, KeepsEqualNamesSideBySide) {
     EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 0), 3);
     ob_looksym_delete_routine(session, &names.table, 0);
     EXPECT_EQ(names.find(u"f"), 3);
-    EXPECT_EQ(ob_looksym_delete_current(session, &names.table, 3), looksym_ok);
+    EXPECT_EQ(ob_looksym_delete(session, &names.table, 3), looksym_ok);
     EXPECT_EQ(names.find(u"f"), no_index);
     EXPECT_EQ(ob_looksym_rename(session, &names.table, 3, u"i"), looksym_absent);
 }

@@ -164,7 +164,7 @@ TEST_F(ObjectEvents, MayDestroyTheirObject) {
     on_destroy();
     log.act = [this](OB_OBJECT_LOCAL* object) {
         bool constructing = log.numbers.size() == 1;
-        object->destroy(0, 0);
+        EXPECT_EQ(object->destroy(0, 0), status::ok);
         EXPECT_EQ(session->current_object, constructing ? nullptr : object);
         return 1;
     };
@@ -188,7 +188,7 @@ TEST_F(ObjectEvents, SkipTheDestructorAfterAFailure) {
     ob_clear_instance_ref(session, &object);
     EXPECT_EQ(session.objects(), 1u);  // the pending exception keeps it
     session->pending_exception = nullptr;
-    same->destroy(1, 1);
+    same->end_unheld(1);
     EXPECT_EQ(log.numbers.size(), 1u);
     expect_balance();
 }

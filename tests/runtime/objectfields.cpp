@@ -88,7 +88,7 @@ TEST(ObjectFields, AreCopiedWithWhatTheyOwn) {
         EXPECT_EQ(session.objects(), 5u);
         OB_OBJECT* unheld = session.make();
         EXPECT_EQ(ob_copy_rtinst(session, unheld), unheld);
-        unheld->destroy(1, 1);
+        unheld->end_unheld(1);
     }
     EXPECT_EQ(session.objects(), 0u);
     EXPECT_EQ(session.left_over(), 0u);

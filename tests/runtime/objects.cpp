@@ -48,7 +48,7 @@ TEST(Objects, LiveAsLongAsTheyAreHeld) {
         EXPECT_EQ(session.objects(), 2u);
         EXPECT_EQ(ob_object_reference_count(session, ob_get_inst_field(session, a.get(), field_next)), 1u);
         EXPECT_EQ(ob_get_long_field(session, a.get(), field_number), 7);
-        a->destroy(0, 0);
+        EXPECT_EQ(a->destroy(0, 0), status::ok);
         EXPECT_EQ(a.get(), nullptr);
     }
     EXPECT_EQ(session.objects(), 0u);
@@ -88,14 +88,14 @@ TEST(Objects, KeepHoldersWhenTheyAreReplaced) {
     OB_OBJECT_LOCAL* target = session.make();
     for (OB_OBJECT*& place : first) ob_insert_instance_ref(session, place = old, &place);
     first[3] = target;
-    EXPECT_EQ(old->transferReferences(target), status::ok);
+    old->transferReferences(target);
     EXPECT_EQ(old->holder_count(), 0u);
     EXPECT_EQ(target->holder_count(), 20u);
     for (OB_OBJECT* place : first) EXPECT_EQ(place, target);
 
     OB_OBJECT* moved = target;
     ob_update_back_reference(session, target, &first[0], &moved);
-    EXPECT_EQ(ob_remove_reference_entry(target, &first[0]), status::fail);
+    EXPECT_FALSE(ob_remove_reference_entry(target, &first[0]));
     for (OB_OBJECT*& place : first)
         if (&place != first) ob_clear_instance_ref_no_del(session, &place);
     EXPECT_EQ(session.objects(), 2u);
@@ -124,7 +124,7 @@ TEST(Objects, SurviveWantOfMemory) {
         for (OB_OBJECT*& place : places) ob_clear_instance_ref(session, &place);
         for (OB_OBJECT* place : places) EXPECT_EQ(place, nullptr) << nth;
         EXPECT_TRUE(session.objects() == 0 || shared->on_stack.frames) << nth;
-        if (session.objects()) shared->destroy(0, 0);
+        if (session.objects()) shared->end_unheld(0);
         EXPECT_EQ(session.objects(), 0u) << nth;
     }
 }

@@ -48,20 +48,20 @@ class Properties : public testing::Test {
         EXPECT_TRUE(ob_group_save(session(), group->id, program.library.path(), nullptr));
     }
 
+    static void add(OB_PROPERTY_LIST& to, const char16_t* name, const char16_t* value) {
+        EXPECT_EQ(to.addProperty(name, value), status::ok);
+    }
     void fill() {
-        ob_create_class_properties(session(), base, main_class(base))
-            ->properties.addProperty(u"a", u"of base");
+        add(ob_create_class_properties(session(), base, main_class(base))->properties, u"a", u"of base");
         ob_class_id id = main_class(derived);
         OB_PROPERTY_LIST& own = ob_create_class_properties(session(), derived, id)->properties;
-        own.addProperty(u"a", u"first");
-        own.addProperty(u"a", u"second");
-        own.addProperty(u"A", u"");
-        ob_create_field_properties(session(), derived, id, 70000)->properties.addProperty(u"a", u"field");
-        ob_create_routine_properties(session(), derived, id, 3)->properties.addProperty(u"a", u"routine");
-        ob_create_routine_arg_properties(session(), derived, id, 3, 1)
-            ->properties.addProperty(u"a", u"argument");
-        ob_create_routine_arg_properties(session(), derived, id, 4, 1)
-            ->properties.addProperty(u"b", u"argument");
+        add(own, u"a", u"first");
+        add(own, u"a", u"second");
+        add(own, u"A", u"");
+        add(ob_create_field_properties(session(), derived, id, 70000)->properties, u"a", u"field");
+        add(ob_create_routine_properties(session(), derived, id, 3)->properties, u"a", u"routine");
+        add(ob_create_routine_arg_properties(session(), derived, id, 3, 1)->properties, u"a", u"argument");
+        add(ob_create_routine_arg_properties(session(), derived, id, 4, 1)->properties, u"b", u"argument");
     }
 
     // All ways of asking, as another session answers them.

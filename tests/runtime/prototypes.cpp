@@ -44,24 +44,16 @@ TEST_F(Prototypes, AreDeclaredOnce) {
     ob_group* group =
         program.add(u"w_main.win", "class w_main < window\n  function f -(ref string, int) long\n");
     EXPECT_EQ(list(group), "f:LRSI f=0 ");
-    ob_prototype_argument* arguments;
-    std::uint16_t return_type;
-    const std::uint16_t modes[] = {pass_value, pass_readonly, pass_variable};
-    const char16_t* types[] = {u"string", u"commandbutton", u"any"};
-    const char16_t* names[] = {u"Text[3,0 to 5]", u"button", u"more"};
-    ASSERT_TRUE(ob_create_proto_args(session(), program.handle(group), u"boolean", 3, modes, types, names,
-                                     nullptr, &return_type, &arguments));
-    ob_prototype_declaration g{u"g", false, return_type, no_index, arguments, 3};
+    const ob_prototype_argument arguments[] = {{no_offset, 0, type_string, 1},
+                                               {no_offset, 0, type_long, pass_readonly << 1},
+                                               {no_offset, 0, type_any, pass_variable << 1}};
+    ob_prototype_declaration g{u"g", false, type_boolean, no_index, arguments, 3};
     EXPECT_EQ(add(group, g, proto_declared), 1);
     EXPECT_EQ(add(group, g, proto_declared_before), 1);
     ob_prototype_declaration event{u"G", true};
     EXPECT_EQ(add(group, event, proto_declared), 2);
-    shr_heap_free(session()->heap, arguments);
-    EXPECT_EQ(list(group), "f:LRSI g:BS[]XCcommandbutton.V +g:Q f=0 ");
+    EXPECT_EQ(list(group), "f:LRSI g:BS[]XLV +g:Q f=0 ");
 
-    types[1] = u"s_none";
-    EXPECT_FALSE(ob_create_proto_args(session(), program.handle(group), u"", 3, modes, types, names, nullptr,
-                                      &return_type, &arguments));
     const std::uint16_t throws[256] = {};
     ob_prototype_declaration thrower{u"thrower"};
     thrower.throws = throws;
@@ -200,7 +192,7 @@ TEST_F(Events, OfTheSystemHaveTheirArguments) {
     EXPECT_FALSE(FN_LookupEventDecl(697, &count, &type, &flags, &name, -1));
 }
 
-TEST_F(Events, AreDeclaredChangedAndBound) {
+TEST_F(Events, AreDeclaredAndBound) {
     ob_group* base = program.add(u"w_base.win", "class w_base < window\n");
     ob_class_hndl main = program.handle(base);
     auto declare = [&](const char16_t* name, const char16_t* system_event) {
@@ -208,38 +200,38 @@ TEST_F(Events, AreDeclaredChangedAndBound) {
                             nullptr, 0);
     };
     EXPECT_EQ(declare(u"Resized", u"ovm_size"), 3);
-    EXPECT_EQ(declare(u"+plain", u""), 4);
+    const std::uint16_t modes[] = {pass_value, pass_readonly, pass_variable};
+    const char16_t* types[] = {u"string", u"commandbutton", u"any"};
+    const char16_t* names[] = {u"Text[3,0 to 5]", u"button", u"more"};
+    auto declare_plain = [&] {
+        return ob_new_event(session(), main, u"+Plain", u"ovm_close", u"boolean", 3, modes, types, names,
+                            nullptr, 0);
+    };
+    EXPECT_EQ(declare_plain(), 4);
+    types[1] = u"s_none";
+    EXPECT_EQ(declare_plain(), no_index);
     EXPECT_EQ(declare(u"wrong", u"ovm_nothing"), no_index);
-    EXPECT_EQ(list(base), "+resized:LUII +plain:Q ");
+    EXPECT_EQ(list(base), "+resized:LUII +plain:BS[]XCcommandbutton.V ");
     EXPECT_TRUE(ob_has_events(session(), main));
 
-    const std::uint16_t modes[] = {pass_reference};
-    const char16_t *types[] = {u"string"}, *names[] = {u"text"}, *throws[] = {u"nonvisualobject"};
-    EXPECT_TRUE(ob_update_event(session(), main, 4, u"renamed", u"ovm_close", u"long", 1, modes, types, names,
-                                nullptr, 1, 1, throws));
-    EXPECT_EQ(list(base), "+resized:LUII +renamed:LRS ");
-    EXPECT_FALSE(ob_update_event(session(), main, 2, u"clicked", u"", u"", 0, nullptr, nullptr, nullptr,
-                                 nullptr, 0, 0, nullptr));  // an ancestor's
-    EXPECT_TRUE(ob_modify_event(session(), main, u"resized", u"ovm_move"));
-    EXPECT_FALSE(ob_modify_event(session(), main, u"resized", u"ovm_nothing"));
     program.store(base);
 
     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n  event resized () void\n");
     ob_class_hndl heir = program.handle(derived);
     std::uint16_t slot;
-    EXPECT_EQ(ob_get_event_token_id(session(), heir, u"Renamed", &slot), FN_SysEvtSrch(u"ovm_close"));
+    EXPECT_EQ(ob_get_event_token_id(session(), heir, u"Plain", &slot), FN_SysEvtSrch(u"ovm_close"));
     EXPECT_EQ(slot, 4);
-    EXPECT_EQ(ob_get_event_token_id(session(), heir, u"resized", &slot), FN_SysEvtSrch(u"ovm_move"));
+    EXPECT_EQ(ob_get_event_token_id(session(), heir, u"resized", &slot), FN_SysEvtSrch(u"ovm_size"));
     EXPECT_EQ(ob_get_event_token_id(session(), heir, u"none", &slot), no_index);
     EXPECT_EQ(slot, no_index);
     EXPECT_EQ(
-        ob_get_event_id_from_token(session(), heir, static_cast<std::uint16_t>(FN_SysEvtSrch(u"ovm_move"))),
+        ob_get_event_id_from_token(session(), heir, static_cast<std::uint16_t>(FN_SysEvtSrch(u"ovm_size"))),
         3);
 
     ob_class_hndl first = heir;
     EXPECT_EQ(ob_find_first_event(session(), &first, u"resized"), 3);
     EXPECT_EQ(first, main);
-    for (const char16_t* name : {u"resized", u"renamed"}) {
+    for (const char16_t* name : {u"resized", u"plain"}) {
         ob_group* group = derived;
         ob_class_id class_id = class_of(heir);
         std::uint32_t found;

@@ -24,7 +24,7 @@ ob_status call(COB_THIS* from, COB_THIS* to, test_request::action run) {
         ob_status result = run(session);
         slots::counted<OB_REQUEST> reply(slots::make<OB_REPLY_REQUEST>());
         reply->setSequenceNo(sequence);
-        ob_add_request(from, reply.get());
+        EXPECT_EQ(ob_add_request(from, reply.get()), status::ok);
         return result;
     });
     sequence = request->getSequenceNo();
@@ -32,7 +32,7 @@ ob_status call(COB_THIS* from, COB_THIS* to, test_request::action run) {
     ob_get_current_call_id(from, &call_id);
     request->setCallId(&call_id);
     ob_push_reply_frame(from, sequence);
-    ob_add_request(to, request.get());
+    EXPECT_GE(ob_add_request(to, request.get()), 0);
     OB_REQUEST* reply = nullptr;
     ob_status result = ob_wait_for_reply(from, &reply);
     if (reply) reply->Release();
@@ -86,8 +86,8 @@ TEST(RequestThreads, CrashedRequestIsAbortedAndTheNextRuns) {
     bind_to_this_thread(session);
     int aborted = 0, ran = 0;
     auto add = [&](test_request::action run, test_request::action on_abort = {}) {
-        ob_add_request(session,
-                       make_request(request_kind::local_async, std::move(run), std::move(on_abort)).get());
+        const auto request = make_request(request_kind::local_async, std::move(run), std::move(on_abort));
+        EXPECT_EQ(ob_add_request(session, request.get()), status::ok);
     };
     add(
         [](COB_THIS* in) {
@@ -96,13 +96,19 @@ TEST(RequestThreads, CrashedRequestIsAbortedAndTheNextRuns) {
             crash();
             return status::ok;
         },
-        [&](COB_THIS*) { return ++aborted; });
+        [&](COB_THIS*) {
+            ++aborted;
+            return status::ok;
+        });
     add([](COB_THIS*) -> ob_status { throw std::runtime_error("request"); },
         [](COB_THIS*) {
             crash();
             return status::ok;
         });
-    add([&](COB_THIS*) { return ++ran; });
+    add([&](COB_THIS*) {
+        ++ran;
+        return status::ok;
+    });
     ob_run_dispatch_loop(session, 0, 1);
     EXPECT_EQ(aborted, 1);
     EXPECT_EQ(ran, 1);
@@ -128,7 +134,7 @@ TEST(RequestThreads, DeadSessionThreadDoesNotBlockTheShutdown) {
             });
             return status::ok;
         });
-        ob_add_request(session, request.get());
+        EXPECT_EQ(ob_add_request(session, request.get()), status::ok);
         if (crash_before_shutdown) WaitForSingleObject(crashing, INFINITE);
         EXPECT_EQ(ob_deactivate_session(session, 0), status::ok);
         EXPECT_EQ(session->thread->owner, no_thread);
@@ -153,12 +159,13 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
                 return call(session, serving, [](COB_THIS*) { return status::ok; });
             });
             call_back->setCallId(&call_id);
-            ob_add_request(client, call_back.get());
+            EXPECT_EQ(ob_add_request(client, call_back.get()), status::ok);
             // Not of this call: it has to wait.
-            ob_add_request(client, make_request(request_kind::remote_async, [&waited](COB_THIS*) {
-                                       return ++waited;
-                                   }).get());
-            return status::ok;
+            auto other = make_request(request_kind::remote_async, [&waited](COB_THIS*) {
+                ++waited;
+                return status::ok;
+            });
+            return ob_add_request(client, other.get());
         });
         ASSERT_EQ(result, status::ok);
     }
@@ -189,7 +196,8 @@ TEST(RequestThreads, OnlyTheOwnerDispatches) {
     bind_to_this_thread(session);
     EXPECT_EQ(ob_run_dispatch_loop(session, 0, 1), status::nothing_done);
     int run_at = 0, step = 0;
-    auto request = make_request(request_kind::synchronous, [&](COB_THIS*) { return run_at = ++step; });
+    auto request =
+        make_request(request_kind::synchronous, [&](COB_THIS*) { return status::code(run_at = ++step); });
     EXPECT_EQ(ob_add_request(session, request.get()), 1);
     ++step;
     EXPECT_EQ(run_at, 1);
@@ -208,9 +216,13 @@ TEST(RequestThreads, HostLoopIsToldOfRequests) {
     constexpr int count = 2000;
     int ran = 0;
     std::thread sender([&] {
-        for (int i = 0; i < count; ++i)
-            ob_add_request(session,
-                           make_request(request_kind::remote_async, [&](COB_THIS*) { return ++ran; }).get());
+        for (int i = 0; i < count; ++i) {
+            auto request = make_request(request_kind::remote_async, [&](COB_THIS*) {
+                ++ran;
+                return status::ok;
+            });
+            EXPECT_EQ(ob_add_request(session, request.get()), status::ok);
+        }
     });
     MSG message;
     while (ran < count && GetMessageW(&message, nullptr, 0, 0) > 0) DispatchMessageW(&message);

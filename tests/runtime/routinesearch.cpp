@@ -251,18 +251,6 @@ TEST_F(RoutineSearch, RefusesOverridesWithAnotherReturnType) {
         EXPECT_EQ(status, each.status);
         EXPECT_EQ(module_index == no_index, status != proto_found);
     }
-    const std::uint16_t modes[] = {pass_value};
-    const char16_t* types[] = {u"integer"};
-    std::uint32_t status;
-    std::uint16_t prototype, slot;
-    EXPECT_TRUE(ob_find_routine(session(), program.handle(group), proto_functions, u"f", u"string", 1, modes,
-                                types, nullptr, &status, &prototype, &slot));
-    EXPECT_EQ(prototype, 0);
-    EXPECT_FALSE(ob_find_routine(session(), program.handle(group), proto_functions, u"f", u"s_none", 1, modes,
-                                 types, nullptr, &status, &prototype, &slot));
-    EXPECT_TRUE(ob_proto_overload_search_source(session(), program.handle(group), u"f", proto_functions,
-                                                u"long", 1, modes, types, nullptr, &status));
-    EXPECT_EQ(status, proto_found);
 }
 
 TEST_F(RoutineSearch, FindsByNameAlone) {
@@ -320,7 +308,7 @@ TEST_F(RoutineSearch, FindsByNameAlone) {
             EXPECT_EQ(slot, each.slot);
         }
     }
-    object->destroy(1, 1);
+    object->end_unheld(1);
 }
 
 TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {

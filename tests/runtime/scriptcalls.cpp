@@ -364,7 +364,7 @@ TEST_F(ScriptCalls, GiveTheResultThatTheOpcodeWants) {
     write(u"caller", "w_calls a",
           "push_local_var a / dotfunccall " + descriptor(u"silent") + " 0 0 / pop_n_times 1 / return");
     argument = {0, value_word::heap | value_flag::null, class_of(handle)};
-    object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result);
+    EXPECT_EQ(object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result), status::fail);
     EXPECT_TRUE(program.session_error(20502));
     session->request_queue->cancelAllRequests();
 }

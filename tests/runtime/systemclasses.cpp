@@ -199,7 +199,7 @@ TEST_F(SystemClasses, IncludeAnApplication) {
                       ob_get_obinst_class_id(session, variable->pointer<OB_OBJECT>(), nullptr)),
                   class_id);
     }
-    application->destroy(1, 1);
+    application->end_unheld(1);
 }
 
 }  // namespace

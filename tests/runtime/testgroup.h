@@ -41,7 +41,7 @@ class group_builder {
     ob_class_id declare(const char16_t* name, ob_class_id ancestor, ob_class_id outer,
                         type_kind kind = kind_class) {
         std::uint32_t error = 0;
-        return ob_type_declare_class(session_, group_, name, 2, kind, ancestor, outer, 0, &error);
+        return ob_type_declare_class(session_, group_, {name, 2, kind, ancestor, outer}, &error);
     }
 
     std::uint32_t text(ob_conpool* pool, const char16_t* text) {

@@ -42,8 +42,8 @@ class object_session {
     ob_class_id declare(ob_group* in, const char16_t* name, ob_class_id ancestor = no_class,
                         ob_class_id outer = no_class, bool autoinstantiated = false) {
         std::uint32_t error = 0;
-        ob_class_id made = ob_type_declare_class(session, in, name, 2, kind_class, ancestor, outer,
-                                                 autoinstantiated, &error);
+        ob_class_id made = ob_type_declare_class(
+            session, in, {name, 2, kind_class, ancestor, outer, autoinstantiated}, &error);
         EXPECT_NE(made, no_class);
         const value_record fields[test_field_count] = {
             {0, 0x0D01, made},
@@ -64,9 +64,9 @@ class object_session {
     // A new object that nothing holds.
     OB_OBJECT_LOCAL* make() { return make(node); }
     OB_OBJECT_LOCAL* make(ob_class_id class_id, OB_OBJECT* parent = nullptr) {
-        OB_OBJECT* object = nullptr;
-        OB_OBJECT_LOCAL::create(session, group, class_id, parent, &object);
-        return static_cast<OB_OBJECT_LOCAL*>(object);
+        OB_OBJECT* object;
+        const ob_status made = OB_OBJECT_LOCAL::create(session, group, class_id, parent, &object);
+        return made < 0 ? nullptr : static_cast<OB_OBJECT_LOCAL*>(object);
     }
     value_record& next(OB_OBJECT_LOCAL* object) { return object->fields[field_next]; }
     void link(OB_OBJECT_LOCAL* from, OB_OBJECT* to) {
@@ -79,7 +79,7 @@ class object_session {
     std::size_t left_over() const { return live() - before_; }
     // What is made once in a session.
     void warm_up() {
-        make()->destroy(1, 1);
+        make()->end_unheld(1);
         ob_set_curr_rtinst_and_return(session, nullptr);
         ob_unset_curr_rtinst_and_return(session);
         std::uint16_t group_id;

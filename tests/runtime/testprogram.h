@@ -26,8 +26,8 @@ class program_writer {
     ob_class_id declare(ob_group* group, const char16_t* name, std::uint16_t kind_bits,
                         ob_class_id ancestor) {
         std::uint32_t error = 0;
-        ob_class_id made = ob_type_declare_class(session_, group, name, kind_bits, kind_class, ancestor,
-                                                 no_class, 0, &error);
+        ob_class_id made =
+            ob_type_declare_class(session_, group, {name, kind_bits, kind_class, ancestor}, &error);
         ob_add_glbsym_class(session_, group, name, 1, 0, no_index, made, ancestor);
         return made;
     }

@@ -18,7 +18,7 @@ class test_session {
     // The first library holds the system classes.
     explicit test_session(const char16_t* first_library = nullptr, shr_trace_context* trace = nullptr)
         : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(trace, heap_, first_library)) {
-        session_->host_error_hook = keep_error;
+        session_->run->host_error_hook = keep_error;
         last_error_ = {};
     }
     ~test_session() {

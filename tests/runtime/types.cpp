@@ -14,7 +14,7 @@ class Types : public testing::Test {
 
     ob_class_id declare(const char16_t* name, ob_class_id ancestor = no_class,
                         std::uint16_t kind = kind_class, std::uint32_t autoinstantiate = 0) {
-        return ob_type_declare_class(session, group, name, 2, kind, ancestor, no_class, autoinstantiate,
+        return ob_type_declare_class(session, group, {name, 2, kind, ancestor, no_class, autoinstantiate},
                                      &error);
     }
     ob_class_entry* find(ob_class_id class_id) {
@@ -105,15 +105,10 @@ TEST_F(Types, DeletedOnesLeaveTheirPlace) {
     EXPECT_EQ(ob_type_reference(session, group, u"second"), no_class);
     EXPECT_EQ(ob_type_reference(session, group, u"third"), third);
 
-    ob_class_id class_id;
-    std::uint16_t kind;
-    EXPECT_EQ(std::u16string(ob_get_first_type(session, group, &class_id, &kind)), u"first");
-    EXPECT_EQ(class_id, first);
-    EXPECT_EQ(std::u16string(ob_get_next_type(session, &class_id, &kind)), u"third");
-    EXPECT_EQ(ob_get_next_type(session, &class_id, &kind), nullptr);
     std::uint32_t count;
     ob_group_type* list = ob_list_group_types(session, group, &count);
     ASSERT_EQ(count, 2u);
+    EXPECT_EQ(list[0].class_id, first);
     EXPECT_EQ(list[1].class_id, third);
     shr_heap_free(session->heap, list);
 

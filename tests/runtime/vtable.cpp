@@ -1,3 +1,4 @@
+#include "../../runtime/objmgr/types/declared.h"
 #include "classbuilder.h"
 #include "compilercontext.h"
 
@@ -151,7 +152,8 @@ TEST_F(VirtualTables, WarnOfRoutinesWithoutDeclaration) {
     ob_type_proto_add(session(), group, class_of(program.handle(group)), &loose, &status);
     compiler_context context{};
     session()->local_class = &context;
-    session()->compiler_message = [](compiler_context*, std::uint32_t number, const char16_t* text) {
+    session()->declared->compiler_message = [](compiler_context*, std::uint32_t number,
+                                               const char16_t* text) {
         warned += std::to_string(number) + narrow(text);
     };
     struct {

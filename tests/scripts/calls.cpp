@@ -14,7 +14,7 @@ TEST(PostedCalls, KeepTheirObjectAndArgumentsUntilTheyRanOrAreCancelled) {
         run.call("post_calls");
         ob_run_garbage_collection(run.session(), 1);
         EXPECT_EQ(run.call("what_happened"), "string ");
-        for (std::uint32_t more = 1; more;) ob_execute_single_message(run.session(), 1, 0, &more);
+        for (std::uint32_t more = 1; more;) (void)ob_execute_single_message(run.session(), 1, 0, &more);
         EXPECT_EQ(run.call("what_happened"),
                   "string literal first, 1.5, text first, text first, known, end, ");
 
@@ -37,7 +37,7 @@ TEST(Collections, LeaveTheGroupsOfOtherSessions) {
         ob_run_garbage_collection(other.session(), 1);
     }
     rt_set_current_this(staying.session());
-    for (std::uint32_t more = 1; more;) ob_execute_single_message(staying.session(), 1, 0, &more);
+    for (std::uint32_t more = 1; more;) (void)ob_execute_single_message(staying.session(), 1, 0, &more);
     EXPECT_TRUE(staying.call("what_happened").ends_with("known, end, "));
 }
 

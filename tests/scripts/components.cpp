@@ -19,7 +19,7 @@ using held = slots::counted<T>;
 
 held<OVIString> string(const char16_t* text) {
     OVIString* made = nullptr;
-    CreateOVIString(text, &made);
+    EXPECT_EQ(CreateOVIString(text, &made), 0);
     return held<OVIString>::adopt(made);
 }
 
@@ -219,7 +219,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     component used(program.library());
     auto make = [&](std::initializer_list<std::pair<std::int32_t, std::int32_t>> bounds, std::uint32_t type) {
         OVIArrayBoundsList* list = nullptr;
-        CreateOVIArrayBoundsList(&list);
+        EXPECT_EQ(CreateOVIArrayBoundsList(&list), 0);
         auto owner = held<OVIArrayBoundsList>::adopt(list);
         for (auto [lower, upper] : bounds) {
             OVIArrayBounds* each = nullptr;
@@ -227,7 +227,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
             list->Add(held<OVIArrayBounds>::adopt(each).get());
         }
         OVIArray* made = nullptr;
-        CreateOVIArray(list, type, used.session.get(), &made);
+        EXPECT_EQ(CreateOVIArray(list, type, used.session.get(), &made) == 0, made != nullptr);
         return held<OVIArray>::adopt(made);
     };
     EXPECT_FALSE(make({}, OV_LONG));

@@ -44,4 +44,31 @@ TEST(StoppedRoutines, LeaveNoTryStatementsBehind) {
     }
 }
 
+// The exact loop measures it.
+TEST(BorrowedTexts, HaveAKnownLength) {
+    script_program program("strains.sru");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run.call("counts_quickly"), "boolean true");
+}
+
+// A routine that ends without an error would leave its caller without a reason.
+TEST(ObjectsWithoutMemory, AreAnError) {
+    script_program program("strains.sru");
+    for (which_loop loop : {which_loop::translated, which_loop::exact}) {
+        script_run run(program, loop);
+        ASSERT_TRUE(run);
+        for (const char* routine : {"make_one", "make_named"}) {
+            const std::string made = run.call(routine);
+            bool has_failed = true;
+            for (std::uint64_t nth = 1; has_failed; ++nth) {
+                shr_fail_allocation(nth);
+                const std::string result = run.call(routine);
+                has_failed = shr_fail_allocation(0) == 0;
+                EXPECT_TRUE(result == made || result.starts_with("error ")) << nth << ": " << result;
+            }
+        }
+    }
+}
+
 }  // namespace

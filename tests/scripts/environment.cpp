@@ -208,8 +208,9 @@ class test_host final : public OB_ICONTEXT,
         AddRef();
         if (name[0] == u'I') {
             rt_create_obinst(session, u"Inet", made);
-            return ob_set_longptr_field(session, *made, 3,
-                                        reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+            ob_set_longptr_field(session, *made, 3,
+                                 reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+            return status::ok;
         }
         bool keywords = name[0] == u'K';
         rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);

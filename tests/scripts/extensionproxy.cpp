@@ -22,7 +22,7 @@ class telling_marshaler final : public ob_marshaler {
         const std::u16string_view name = call.name;
         if (name == u"crash") std::raise(SIGSEGV);
         if (name == u"vanish") {
-            call.proxy->destroy(0, 0);
+            EXPECT_EQ(call.proxy->destroy(0, 0), status::ok);
             log += "returns;";
         }
         if (name == u"change")

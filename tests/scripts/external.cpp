@@ -8,6 +8,7 @@
 #include "dispatch.h"
 #include "engine.h"
 #include "objects.h"
+#include "runstate.h"
 #include "script.h"
 #include "win/module.h"
 #include "win/utf8.h"
@@ -34,13 +35,13 @@ void end_child(COB_THIS* child) {
 std::vector<int> reported;
 
 void run_posted_calls(COB_THIS* session) {
-    ob_host_error_hook former = session->host_error_hook;
-    session->host_error_hook = [](const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
+    ob_host_error_hook former = session->run->host_error_hook;
+    session->run->host_error_hook = [](const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
         reported.push_back(error->number);
         *action = 1;
     };
-    for (std::uint32_t more = 1; more;) ob_execute_single_message(session, 1, 0, &more);
-    session->host_error_hook = former;
+    for (std::uint32_t more = 1; more;) (void)ob_execute_single_message(session, 1, 0, &more);
+    session->run->host_error_hook = former;
 }
 
 TEST_F(External, NoPathLeadsOutOfASecuredSession) {
@@ -141,7 +142,7 @@ TEST(ExternalThreads, SessionsBindOneFunctionAtOnce) {
             ASSERT_EQ(FN_RuntimeCreateForThread(parent.session(), &session), status::ok);
             ASSERT_TRUE(rt_create_obinst(session, u"hosted", &object));
             value_record result{1, 0, 0};
-            object->invokeDynamic(nullptr, 0, u"packings", 0, nullptr, &result);
+            EXPECT_EQ(object->invokeDynamic(nullptr, 0, u"packings", 0, nullptr, &result), status::ok);
             EXPECT_EQ(result.type, type_long);
             end_child(session);
         });

@@ -10,6 +10,7 @@
 #include "lifetimes.h"
 #include "linker.h"
 #include "routineexec.h"
+#include "runstate.h"
 #include "sources.h"
 #include "win/utf8.h"
 
@@ -184,7 +185,7 @@ script_run::script_run(const script_program& program, which_loop loop)
                                 0, nullptr, &status);
     EXPECT_TRUE(session_) << program.main_name_ << " does not start";
     if (!session_) return;
-    session_->host_error_hook = note_error;
+    session_->run->host_error_hook = note_error;
     engine::options_of(session_).only_exact = loop == which_loop::exact;
     session_->lifetimes->collect_always = loop == which_loop::exact && !program.has_many_objects_;
 

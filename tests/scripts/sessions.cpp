@@ -45,10 +45,11 @@ std::size_t cells(COB_THIS* session) {
 // Asked on its thread, behind all that it was sent.
 std::size_t cells(OB_ILOCAL_SESSION* session) {
     auto answer = std::make_shared<std::promise<std::size_t>>();
-    session->addRequest(make_request(request_kind::remote_async, [answer](COB_THIS* there) {
-                            answer->set_value(cells(there));
-                            return status::ok;
-                        }).get());
+    auto question = make_request(request_kind::remote_async, [answer](COB_THIS* there) {
+        answer->set_value(cells(there));
+        return status::ok;
+    });
+    EXPECT_EQ(session->addRequest(question.get()), status::ok);
     return answer->get_future().get();
 }
 
@@ -257,9 +258,9 @@ TEST(SessionThreads, MarshalerRefusesWhatIsNotDescribed) {
         OB_IMARSHALING* marshaler;
         ASSERT_EQ(factory->createMarshaler(own, &marshaler), status::ok);
         value_record values[2] = {{1, value_word::inline32, type_long}, {2, value_word::inline32, type_long}};
-        marshaler->setRequestKind(each.kind);
-        marshaler->setPropertyId(each.field);
-        marshaler->setArguments(each.count, values);
+        EXPECT_EQ(marshaler->setRequestKind(each.kind), status::ok);
+        EXPECT_EQ(marshaler->setPropertyId(each.field), status::ok);
+        EXPECT_EQ(marshaler->setArguments(each.count, values), status::ok);
         std::uint16_t field;
         EXPECT_EQ(marshaler->writeRequest(), each.written) << each.kind;
         EXPECT_EQ(marshaler->getPropertyId(&field), each.written);

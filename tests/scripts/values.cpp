@@ -9,8 +9,10 @@
 #include "../../runtime/sysfunc/formatting.h"
 #include "../runtime/testvalues.h"
 #include "calls.h"
+#include "runstate.h"
 #include "script.h"
 #include "shr/ansi.h"
+#include "shr/profile.h"
 #include "win/module.h"
 
 namespace {
@@ -32,7 +34,7 @@ class Values : public testing::Test {
         return result->value;
     }
 
-    // Of "fnMod, long 7, long 2". An error stands in front of the result.
+    // The answer to lines such as "fnMod, long 7, long 2". An error stands in front of the result.
     std::string answer(const std::string& line) {
         std::istringstream words(line);
         std::string name;
@@ -188,6 +190,13 @@ TEST_F(Values, CountBytesInCodePage932) {
     }
     expect_as_iconv(u"a表ｱ\\~日本語のテキスト①", 0, "CP932");
     script_program("values/codepage932.sru").run();
+
+    // A setting that the file can't hold is refused whole.
+    write_file("a.ini", "[s]\nk=old\n");
+    EXPECT_FALSE(WritePrivateProfileStringW(u"s", u"k", u"café", u"a.ini"));
+    EXPECT_EQ(read_file("a.ini"), "[s]\nk=old\n");
+    EXPECT_TRUE(WritePrivateProfileStringW(u"s", u"k", u"表", u"a.ini"));
+    EXPECT_EQ(read_file("a.ini"), "[s]\nk=\x95\\\n");
 }
 
 TEST_F(Values, ShowHelpOnTheDesktop) {
@@ -218,7 +227,7 @@ TEST(Signals, RunTheSystemErrorEvent) {
     script_program program("values/signals.sra");
     script_run run(program);
     ASSERT_TRUE(run);
-    run.session()->host_error_hook = nullptr;
+    run.session()->run->host_error_hook = nullptr;
     run.run_tests();
 }
 

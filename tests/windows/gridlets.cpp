@@ -29,7 +29,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Enter");
         EXPECT_EQ(told(), u"customer1=Eve row2 ");
 
-        // Of each kind by keys alone, and an old text that comes back.
+        // An item of each kind is given by keys alone, and an old text comes back.
         user.press("Shift+Tab Ctrl+Home Home Tab Tab F2");
         show(user, "date");
         user.type(u"20260317");

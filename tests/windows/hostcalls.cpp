@@ -184,6 +184,7 @@ TEST_F(host_toolbars, DrawButtonsForTheirHost) {
     std::size_t count = 0;
     also = [&](std::uint32_t message) { count += message == WM_USER; };
     const std::size_t told_count = FN_ToolItemListStock(tools, frame, WM_USER);
+    also = nullptr;
     EXPECT_EQ(told_count, count + 1);
     EXPECT_GT(count, 100u);
 }

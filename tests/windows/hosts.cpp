@@ -110,7 +110,7 @@ TEST(Hosts, RunHelpersBesideThem) {
     EXPECT_TRUE(comes([&] { return start(u"hosted") == first; })) << "its window comes to the front";
     FN_TerminateHelperApps();
     OB_IPROCESS* manager;
-    ob_get_process_mgr(&manager);
+    ASSERT_EQ(ob_get_process_mgr(&manager), status::ok);
     EXPECT_EQ(manager->shutdown(), status::ok) << "none is left behind";
 }
 

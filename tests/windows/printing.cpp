@@ -1,6 +1,6 @@
+#include "fulldisk.h"
 #include "printserver.h"
 
-#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 
@@ -124,25 +124,6 @@ class silent_server {
     const int socket_;
 };
 
-// While it lasts, no file of this program grows beyond so many bytes.
-class full_disk {
-  public:
-    explicit full_disk(rlim_t most) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit now{most, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &now);
-    }
-    ~full_disk() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, handler_);
-    }
-    full_disk(const full_disk&) = delete;
-
-  private:
-    rlimit before_{};
-    void (*const handler_)(int);
-};
-
 }  // namespace
 
 // No window stands still for long.
@@ -173,7 +154,7 @@ TEST(Printing, FailsWhenTheDiskIsFull) {
     user.then([&] {
         const HWND window = user.find(u"Printing");
         {
-            const full_disk full(2000);
+            const tests::full_disk full(2000);
             user.click(u"Full");
         }
         EXPECT_EQ(tests::text_of(window), u"Printing");

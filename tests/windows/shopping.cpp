@@ -84,7 +84,10 @@ class shopping : public testing::Test {
 };
 
 TEST_F(shopping, EachWayToACommandDoesTheSame) {
-    const std::pair<const char*, std::function<void(const command&)>> ways[]{
+    const struct {
+        const char* name;
+        std::function<void(const command&)> use;
+    } ways[]{
         {"pointer", [&](const command& what) { point(what); }},
         {"letters", [&](const command& what) { user.press(what.letters); }},
         {"arrows", [&](const command& what) { user.press(what.arrows); }},
@@ -93,16 +96,16 @@ TEST_F(shopping, EachWayToACommandDoesTheSame) {
     };
     const script_program program(source_folder("/examples/shopping"));
     ASSERT_TRUE(program);
-    for (const auto& [name, use] : ways) {
-        SCOPED_TRACE(name);
+    for (const auto& way : ways) {
+        SCOPED_TRACE(way.name);
         user.then([&] {
             window = user.find(u"Shopping list");
             for (const command& each : commands) {
                 user.press("Ctrl+Delete Ctrl+B Ctrl+M");
-                use(each);
+                way.use(each);
                 if (!each.result) break;
                 EXPECT_EQ(state(), each.result);
-                show(name);
+                show(way.name);
                 if (state().ends_with(u"large")) user.press("Ctrl+L");
             }
             EXPECT_FALSE(IsWindow(window));

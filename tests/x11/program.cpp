@@ -274,7 +274,7 @@ bool is_open_menu(void* place) {
 
 }  // namespace
 
-TEST(X11Program, MenusStayOnTheMonitorAndCloseByClicksElsewhere) {
+TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     server();
     ASSERT_TRUE(gui::has_screen());
     const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
@@ -297,6 +297,17 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseByClicksElsewhere) {
     EXPECT_LE(place.right, width);
     EXPECT_LE(place.bottom, height);
     meanwhile("xdotool mousemove 20 20 click 1", [](void*) { return menus_seen.closed == 1; });
+
+    meanwhile(open, [](void*) { return menus_seen.opened == 2; });
+    xcb_connection_t* const other_program = xcb_connect(nullptr, nullptr);
+    const xcb_window_t other = xcb_generate_id(other_program);
+    xcb_create_window(other_program, 0, other,
+                      xcb_setup_roots_iterator(xcb_get_setup(other_program)).data->root, 50, 50, 200, 100, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_map_window(other_program, other);
+    xcb_flush(other_program);
+    meanwhile("true", [](void*) { return menus_seen.closed == 2; });
+    xcb_disconnect(other_program);
 
     // The keyboard has no Latin letters: the place of Q counts.
     run("setxkbmap ru");

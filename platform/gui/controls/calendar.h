@@ -29,13 +29,13 @@ struct NMDAYSTATE {
     std::int32_t count;
     std::uint32_t* months;  // the lowest bit is the first day
 };
-// Of MCM_SETCOLOR.
+// Places of MCM_SETCOLOR.
 inline constexpr int MCSC_BACKGROUND = 0, MCSC_TEXT = 1, MCSC_TITLEBK = 2, MCSC_TITLETEXT = 3,
                      MCSC_MONTHBK = 4, MCSC_TRAILINGTEXT = 5;
 inline constexpr std::uint32_t MCSC_USUAL = 0xFF000000;  // in place of a colour: that of the look
 // Which limits MCM_SETRANGE and DTM_SETRANGE set.
 inline constexpr std::uint32_t GDTR_MIN = 1, GDTR_MAX = 2;
-// Of MCM_GETMONTHRANGE: whole months, or also those of which a part shows.
+// Ranges of MCM_GETMONTHRANGE: whole months, or also those of which a part shows.
 inline constexpr std::uint32_t GMR_VISIBLE = 0, GMR_DAYSTATE = 1;
 
 namespace calendar {

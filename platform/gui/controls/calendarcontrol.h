@@ -20,7 +20,7 @@ class calendar_control final : public control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // Of one that is dropped down.
+    // For one that is dropped down.
     void drop(std::function<void(std::optional<shr_datetime>)> done);
     void finish(bool take);
 

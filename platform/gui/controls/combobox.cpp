@@ -3,6 +3,7 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/controls/comboboxcontrol.h"
+#include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/screen.h"
 #include "gui/window/parts.h"
@@ -388,12 +389,7 @@ std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t fi
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
     if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
     if (number != WM_GETTEXT) return 0;
-    auto* const to = reinterpret_cast<char16_t*>(second);
-    if (!to || !first) return 0;
-    const std::size_t length = std::min<std::size_t>(shown.size(), first - 1);
-    std::copy_n(shown.data(), length, to);
-    to[length] = 0;
-    return static_cast<std::intptr_t>(length);
+    return give_text(shown, first, second);
 }
 
 void combo_control::describe(accessible& what) {

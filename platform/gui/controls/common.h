@@ -2,12 +2,13 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "gui/control.h"
 
 namespace gui {
 
-// Of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
+// Fields of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
 inline constexpr std::uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4;
 inline constexpr std::uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr std::uint32_t ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
@@ -22,7 +23,16 @@ inline std::u16string kept_text(HWND window) {
     return text;
 }
 
-// Of a message that tells where the pointer is.
+// The answer to WM_GETTEXT: as much of the text as there is room for.
+inline std::intptr_t give_text(std::u16string_view text, std::uintptr_t room, std::intptr_t place) {
+    auto* const to = reinterpret_cast<char16_t*>(place);
+    if (!to || !room) return 0;
+    const std::size_t length = text.copy(to, room - 1);
+    to[length] = 0;
+    return static_cast<std::intptr_t>(length);
+}
+
+// The place in a message that tells where the pointer is.
 constexpr draw::point place_in(std::intptr_t second) {
     return {static_cast<std::int16_t>(second), static_cast<std::int16_t>(second >> 16)};
 }

@@ -363,12 +363,7 @@ std::intptr_t picker_control::answer_text(std::uint32_t number, std::uintptr_t f
                                           std::intptr_t second) const {
     const std::u16string shown = text();
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
-    auto* const to = reinterpret_cast<char16_t*>(second);
-    if (!to || !first) return 0;
-    const std::size_t length = std::min<std::size_t>(shown.size(), first - 1);
-    std::copy_n(shown.data(), length, to);
-    to[length] = 0;
-    return static_cast<std::intptr_t>(length);
+    return give_text(shown, first, second);
 }
 
 std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number, std::uintptr_t first,

@@ -60,13 +60,6 @@ void edit_control::set_text(std::u16string_view text) {
     invalidate();
 }
 
-std::intptr_t edit_control::get_text(char16_t* to, std::size_t capacity) const {
-    if (!to || !capacity) return 0;
-    const std::size_t length = text_.copy(to, capacity - 1);
-    to[length] = 0;
-    return static_cast<std::intptr_t>(length);
-}
-
 // The buffer's first unit tells how many it takes. No 0 follows.
 std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
     if (!to || line >= lines_.count()) return 0;
@@ -320,7 +313,7 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (!several_lines()) tell_change();
             return 1;
         }
-        case WM_GETTEXT: return get_text(reinterpret_cast<char16_t*>(second), first);
+        case WM_GETTEXT: return give_text(text_, first, second);
         case WM_GETTEXTLENGTH: return static_cast<std::intptr_t>(text_.size());
         case WM_CUT:
             if (!is(ES_READONLY)) cut();

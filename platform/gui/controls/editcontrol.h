@@ -52,7 +52,6 @@ class edit_control : public control {
     bool several_lines() const { return is(ES_MULTILINE); }
     void set_text(std::u16string_view text);
     void set_case(std::u16string& text) const;
-    std::intptr_t get_text(char16_t* to, std::size_t capacity) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
     void put(std::size_t from, std::size_t to, std::u16string_view text);  // without any question

@@ -204,11 +204,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;
     const std::u16string seen = mask_->seen(own_text());
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(seen.size());
-    auto* const to = reinterpret_cast<char16_t*>(second);
-    if (!to || !first) return 0;
-    const std::size_t length = seen.copy(to, first - 1);
-    to[length] = 0;
-    return static_cast<std::intptr_t>(length);
+    return give_text(seen, first, second);
 }
 
 bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {

@@ -14,7 +14,7 @@ struct running {
     WNDPROC usual = nullptr;
     std::function<void(std::optional<std::u16string>)> done;
 };
-// Of this thread, by the edit.
+// Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
     static thread_local std::map<HWND, running> all;
     return all;

@@ -14,7 +14,7 @@ class selection_drag {
     }
     draw::point pointer() const { return pointer_; }
 
-    // Of the control's messages those of the pointer and of one timer; false for all others. `grow` gets the
+    // Takes the control's messages of the pointer and one timer; false for all others. `grow` gets the
     // place that the selection is to reach, and may destroy the control.
     template <typename Grow>
     bool answer(HWND window, const draw::rectangle& area, std::uint32_t number, std::uintptr_t first,

@@ -63,7 +63,7 @@ class dialog {
 
     // Called with each new size, and before it shows.
     virtual void arrange(draw::size) {}
-    // Of a control: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, or what a range has
+    // What a control says: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, or what a range has
     // scrolled; and its WM_NOTIFY.
     virtual void told(int id, int code) {
         if ((id == IDOK || id == IDCANCEL) && !code) end(id);

@@ -32,7 +32,7 @@ std::string settings_folder() {
     return own.empty() ? environment("HOME") + "/.config" : own;
 }
 
-// Of lines such as `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
+// Read from lines such as `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
 std::string user_folder(const std::string& name) {
     std::ifstream file(settings_folder() + "/user-dirs.dirs");
     const std::string begin = "XDG_" + name + "_DIR=\"";

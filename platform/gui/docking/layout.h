@@ -19,7 +19,7 @@ inline constexpr int splitter = 5;
 
 constexpr bool is_across(side where) { return where == side::left || where == side::right; }
 
-// Of a sheet.
+// Where a sheet is.
 struct place {
     HWND page = nullptr;
     HWND floating = nullptr;  // which comes back here

@@ -108,7 +108,7 @@ class memory_screen final : public screen {
     std::vector<std::uint16_t> keys_down_;
     int beeps_ = 0;
     double scale_ = 1;
-    // Of closed windows: new memory takes longer to get than to paint on.
+    // Pixels of closed windows: new memory takes longer to get than to paint on.
     std::vector<std::vector<std::uint32_t>> spare_pixels_;
     std::vector<std::string> own_kinds_;
     std::vector<std::pair<std::string, std::vector<std::byte>>> others_;

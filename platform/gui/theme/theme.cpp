@@ -215,9 +215,10 @@ void menu_item(const job& j) {
 void separator(const job& j, bool across, int margin) {
     const rectangle& a = j.area;
     const int x = a.left + a.width() / 2, y = a.top + a.height() / 2;
-    j.on.fill(across ? rectangle{a.left + margin, y, a.right - margin, y + 1}
-                     : rectangle{x, a.top + margin, x + 1, a.bottom - margin},
-              across ? j.c.light_line : j.c.line);
+    if (across)
+        j.on.line({a.left + margin, y}, {a.right - margin - 1, y}, pen(j.c.light_line));
+    else
+        j.on.line({x, a.top + margin}, {x, a.bottom - margin - 1}, pen(j.c.line));
 }
 
 void grip(const job& j) {

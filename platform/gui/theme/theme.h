@@ -68,7 +68,7 @@ struct palette {
 const palette& colours();
 draw::colour system_colour(int number);  // a COLOR_ number; black for an unknown one
 
-// Of whatever names no font of its own.
+// The font of whatever names none of its own.
 const std::shared_ptr<const draw::font>& usual_font();
 const std::shared_ptr<const draw::font>& caption_font();
 

@@ -76,7 +76,7 @@ struct part final : win::window_part {
     // Guarded by the lock of the table of windows.
     draw::rectangle inner;  // from the outer corner
 
-    // Of the window's thread alone.
+    // For the window's thread alone.
     draw::rectangle normal;  // outer area before it became an icon or maximised
     look its_look;
     bool has_look = false;
@@ -174,7 +174,7 @@ thread_state& mine();
 enum : int { HTLEFT = 10, HTBOTTOMRIGHT = 17, HTBORDER = 18 };
 inline constexpr int WMSZ_BOTTOMRIGHT = 8;
 
-// Of one window, read under one lock.
+// What is known of one window, read under one lock.
 struct facts {
     HWND window = nullptr;  // null: no such window, or one for messages only
     HWND parent = nullptr;  // of a child

@@ -8,33 +8,33 @@ const char* name_of(hash which) {
     return at < std::size(names) ? names[at] : nullptr;
 }
 
-result digest(hash which, input data) {
+// `write` puts the digest where it is told to and says how long it is; false when it can't.
+template <typename Write>
+static result made_by(hash which, Write write) {
     const openssl_use use;
     if (!use) return {failure::unavailable};
     const char* name = name_of(which);
     if (!name) return {failure::unknown_choice};
     result made{failure::none, bytes(EVP_MAX_MD_SIZE)};
     std::size_t size = 0;
-    if (!openssl().EVP_Q_digest(nullptr, name, nullptr, data.data(), data.size(), chars(made.data), &size))
-        return {failure::unavailable};
+    if (!write(name, chars(made.data), &size)) return {failure::unavailable};
     made.data.resize(size);
     return made;
 }
 
+result digest(hash which, input data) {
+    return made_by(which, [&](const char* name, unsigned char* to, std::size_t* size) {
+        return openssl().EVP_Q_digest(nullptr, name, nullptr, data.data(), data.size(), to, size) != 0;
+    });
+}
+
 result hmac(hash which, input data, input key) {
-    const openssl_use use;
-    if (!use) return {failure::unavailable};
-    const char* name = name_of(which);
-    if (!name) return {failure::unknown_choice};
-    result made{failure::none, bytes(EVP_MAX_MD_SIZE)};
-    std::size_t size = 0;
     // Without an address it would wait for a key that comes later.
     const unsigned char* secret = key.empty() ? reinterpret_cast<const unsigned char*>("") : chars(key);
-    if (!openssl().EVP_Q_mac(nullptr, "HMAC", nullptr, name, nullptr, secret, key.size(), chars(data),
-                             data.size(), chars(made.data), made.data.size(), &size))
-        return {failure::unavailable};
-    made.data.resize(size);
-    return made;
+    return made_by(which, [&](const char* name, unsigned char* to, std::size_t* size) {
+        return openssl().EVP_Q_mac(nullptr, "HMAC", nullptr, name, nullptr, secret, key.size(), chars(data),
+                                   data.size(), to, EVP_MAX_MD_SIZE, size) != nullptr;
+    });
 }
 
 }  // namespace shr::crypt

@@ -8,7 +8,7 @@
 
 namespace shr::db {
 
-// Of a value that is not null, no text and no blob.
+// The text of a value that is not null, no text and no blob.
 std::string plain_text(const value& given);
 // Reads such a text, which has an ending 0 behind it, as the type that the value has.
 [[nodiscard]] bool read_plain_text(std::string_view text, value& read);

@@ -120,7 +120,7 @@ const call_target* find_in_class(COB_THIS* session, const frame* at, std::uint16
                          : nullptr;
 }
 
-// Of PUSH_FUNC_CLASS and the call behind it.
+// The function that PUSH_FUNC_CLASS and the call behind it mean.
 const call_target* find_function(COB_THIS* session, const rt_instruction* ip, const rt_translation& caller) {
     const std::uint16_t* words = caller.code->code + ip->pc;
     std::uint16_t index = words[1], slot = words[1 + 2 + 1];
@@ -243,7 +243,7 @@ position call_told(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 bool is_simple(const value_record& value) {
     return value.type < simple_type_count && !value.is_array() && value.kind() != storage_kind::constant &&
-           value.reference_mode() != value_flag::reference_packet;
+           !value.is_packet();
 }
 
 // The first argument's place gets the result. False when nothing has happened.

@@ -12,11 +12,11 @@ namespace engine {
 // These find the routine, and become the step that calls it. For a system function b is the class's slot. The
 // object of a method is whole when b is 1.
 step call_first, call_system_first, call_method_first;
-// Of the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
+// On the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
 // in bits.
 step call_ancestor_event_first, call_inherited_first;
 
-// Of a system function that the steps before have computed.
+// Tells of a system function that the steps before have computed.
 step tell_computed;
 // The line in bits begins.
 step tell_line;

@@ -46,7 +46,7 @@ call_target describe(COB_THIS* session, const ob_called_routine& routine, std::u
 bool fits(const value_record& declared, const expr_stack_slot& argument) {
     const value_record& given = argument.value;
     passing passed = passing_of(declared);
-    if ((passed == passing::packet) != (given.reference_mode() == value_flag::reference_packet)) return false;
+    if ((passed == passing::packet) != given.is_packet()) return false;
     if (passed == passing::packet) return true;
     bool is_alike =
         declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::int32_t first_operand = sizeof(frame);
 
-// Of an operand's slot: its value field is the address of its note.
+// A flag of an operand's slot: its value field is the address of its note.
 constexpr std::uint16_t is_waiting = 0x0040;
 
 inline objmgr::told_call call_of(const frame& at) {
@@ -221,7 +221,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::unmade: break;
         case operand_note::record:
             if (&to != &from) to.group_id = group_id;
-            share_record(to, from.value);
+            share_variable(to, from);
             break;
         case operand_note::number:
             put_number(to, note, &from);

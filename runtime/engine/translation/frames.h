@@ -14,7 +14,7 @@ namespace engine {
 // Lets translated code run in a routine that native code has opened.
 void adopt(COB_THIS* session, frame* at, const rt_translation* code);
 
-// Of the code that runs in the frame.
+// The translation of the code that runs in the frame.
 inline const rt_translation* translation_of(const frame* at) {
     return at->return_to == at || !at->call->start ? at->translated : &owner_of(at->call->start);
 }

@@ -66,7 +66,7 @@ struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
 };
 
-// Of booleans, both of which are there already.
+// Joins booleans, both of which are there already.
 struct conjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
 };
@@ -74,7 +74,7 @@ struct disjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
 };
 
-// Of a constant decimal the instruction has the address.
+// For a constant decimal the instruction has the address.
 template <std::uint16_t type, operand_form form>
 inline decltype(auto) right_operand(const rt_instruction* ip, frame* at) {
     if constexpr (form == from_slot)

@@ -14,7 +14,7 @@ struct operation_steps {
     std::uint16_t type;
     step* run[2][3];  // by operand and null form
 };
-// Of one operand, at a.
+// Functions of one operand, at a.
 struct function_steps {
     std::uint16_t type;
     step* run[3];  // by null form
@@ -30,7 +30,7 @@ const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// Of a double.
+// Steps for a double.
 const function_steps& steps_of_floor();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 

@@ -24,7 +24,9 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
 [[gnu::noinline]] void construct(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     push_null(session, no_class, no_index);
     OB_OBJECT* made;
-    if (OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made) >= 0)
+    const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
+    if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
+    if (done >= 0)
         put_made(operand(session, 1), made, *its_class);
     else if (!session->pending_exception)
         session->routine_failed = 1;
@@ -46,7 +48,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     NEXT(ip + 1, at);
 }
 
-// Of a class whose create event is that of all runtime errors: a new one tells where it was made.
+// For a class whose create event is that of all runtime errors: a new one tells where it was made.
 position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);

@@ -19,9 +19,9 @@ step copy_structure;
 // a: an object that must be there, with the field at distance b.
 step need_object;
 
-// Of the record at a, to c.
+// Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
-// Of the objects at a and b, to c; the answer is turned round when bits is 1.
+// Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
 // Ends the use of the operand at a, which nobody reads.

@@ -57,7 +57,7 @@ template <bool reaches_fields>
 struct referent : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const value_record& carrier = slot(at, ip->a).value;
-        if (carrier.reference_mode() != value_flag::reference_packet || !carrier.bits) return nullptr;
+        if (!carrier.is_packet() || !carrier.bits) return nullptr;
         const auto* packet = carrier.pointer<ot_refpak>();
         if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
         if (!reaches_fields || packet->kind != refpak_field) return nullptr;

@@ -230,7 +230,7 @@ position refer_to_variable(COB_THIS* session, const rt_instruction* ip, frame* a
 }
 position pass_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& parameter = slot(at, ip->a).value;
-    if (parameter.reference_mode() != value_flag::reference_packet || !parameter.bits) [[unlikely]]
+    if (!parameter.is_packet() || !parameter.bits) [[unlikely]]
         return bail_out(session, ip, at);
     put_reference(slot(at, ip->c), parameter.pointer<ot_refpak>(), 0);
     NEXT(ip + 1, at);

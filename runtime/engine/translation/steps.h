@@ -75,7 +75,7 @@ inline void copy_record(value_record& to, const value_record& from) {
     to.bits = from.bits;
     copy_type(to, from);
 }
-// Of these flags the null bit, and nothing else.
+// Takes the null bit of these flags, and nothing else.
 inline void take_null(value_record& to, std::uint16_t flags) {
     std::uint32_t word;
     std::memcpy(&word, &to.flags, sizeof word);
@@ -104,6 +104,16 @@ inline void share_record(expr_stack_slot& to, const value_record& record) {
         __builtin_prefetch(record.pointer<OB_OBJECT_LOCAL>() + 1);  // its fields
     }
     copy_record(to.value, record);
+}
+// Whether a read-only parameter borrows data that lies in a block of a heap.
+inline bool borrows_block(const expr_stack_slot& variable) {
+    constexpr std::uint16_t both = expr_stack_slot::variable | expr_stack_slot::shares_value;
+    return variable.value.reference_mode() == value_flag::read_only && (variable.flags & both) == both;
+}
+inline void share_variable(expr_stack_slot& to, const expr_stack_slot& variable) {
+    const bool is_in_block = borrows_block(variable);
+    share_record(to, variable.value);
+    if (is_in_block) to.flags = expr_stack_slot::shares_value;
 }
 // What the operand owns goes with it.
 inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {

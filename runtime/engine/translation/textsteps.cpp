@@ -27,7 +27,7 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
 }
-// Of a text in a block of a heap.
+// Length of a text in a block of a heap.
 inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
@@ -37,7 +37,9 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
-    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+    const bool is_in_block = ip->b == text_record ? values::owns_text(from.value) || borrows_block(from)
+                                                  : values::owns_text(from.value) && from.flags & in_heap;
+    if (is_in_block && !is_null(from))
         return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
     const char16_t* units = units_at(session, ip, at);
     return {units, shr_text_length(units)};
@@ -140,10 +142,11 @@ inline bool append(COB_THIS* session, value_record& target, const rt_instruction
     return true;
 }
 
+constexpr std::size_t largest_to_keep = 2048;
+
 // A text that is no longer than the old one takes its place, if not too much room stays unused.
 bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
                frame* at) {
-    constexpr std::size_t small = 2048;
     const pieces added(session, texts, count, at);
     if (added.is_null()) {
         replace(session, target, nullptr);
@@ -152,7 +155,7 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     auto* cell = target.pointer<char16_t>();
     shr_block_measure block{};
     if (values::owns_text(target) && !target.is_null()) block = shr_heap_measure(cell);
-    if (!block.number || block.size > small || added.length() >= block.size / sizeof(char16_t) ||
+    if (!block.number || block.size > largest_to_keep || added.length() >= block.size / sizeof(char16_t) ||
         added.contain(cell))
         return move_out(session, target, 0, false, added);
     added.append_to(cell, *block.number = 0);
@@ -201,6 +204,26 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     if (each == last) *block.number = static_cast<std::uint32_t>(end);
     cell[*block.number] = 0;
     return each == last;
+}
+
+// A single text takes the place of another one that had room for it.
+inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
+    if (source->b == text_operand || !values::owns_text(target) || target.is_null()) return false;
+    text copied{static_cast<const char16_t*>(source->data), static_cast<std::uint32_t>(source->c)};
+    if (source->b == text_record) {
+        const value_record& value = slot(at, source->a).value;
+        if (!values::owns_text(value) || value.is_null()) return false;
+        copied = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
+    }
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    if (!block.number || block.size > largest_to_keep || copied.length >= block.size / sizeof(char16_t) ||
+        copied.units == cell)
+        return false;
+    copy_units(cell, copied.units, copied.length);
+    cell[copied.length] = 0;
+    *block.number = copied.length;
+    return true;
 }
 
 // The operand owns it. Null for null.
@@ -270,8 +293,9 @@ position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at))
-        [[unlikely]]
+    bool is_done =
+        ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
+    if (!is_done && !assign(session, record, ip + 1, ip->c, at)) [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);

@@ -24,7 +24,7 @@ position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at
 
 // To c. A null text is left to the exact loop if a is 1.
 step take_text_length;
-// Of the first letter.
+// The code of the first letter.
 step take_code;
 
 // Of two texts: to c, or a jump when that is false, or true. Null for other opcodes.

@@ -135,7 +135,7 @@ position make_constant_whole(COB_THIS* session, const rt_instruction* ip, frame*
 }
 position make_variable_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
-    share_record(to, slot(at, ip->a).value);
+    share_variable(to, slot(at, ip->a));
     to.group_id = static_cast<std::uint16_t>(ip->b);
     NEXT(ip + 1, at);
 }

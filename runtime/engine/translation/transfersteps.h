@@ -30,7 +30,7 @@ step make_operand_whole;
 // The same for what is frequent, from a to its slot at c. Numbers have their type and flags in bits, and
 // take the null bit of the source if b says so; those of a constant are a.
 step make_number_whole, make_cell_whole, make_decimal_whole, make_constant_whole;
-// Of the variable at a. b: the group.
+// Complete the variable at a. b: the group.
 step make_variable_whole, make_lvalue_whole;
 // A copy that lies in the slot already.
 step make_record_whole;

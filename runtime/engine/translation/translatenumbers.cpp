@@ -131,7 +131,7 @@ bool translator::rounds_quotient(operand& number, std::uint64_t places) {
     return true;
 }
 
-// Of the operands of a call. False for other functions than Round.
+// Computes with the operands of a call. False for other functions than Round.
 bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
     if (count != 2 || top(2).type != type_decimal ||
         objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))

@@ -101,7 +101,7 @@ void translator::need_flags(operand& read) {
     read.complete = nullptr;
 }
 
-// Of an operand that turns out to be used without its class.
+// For an operand that turns out to be used without its class.
 void translator::need_no_group(const operand& used) {
     if (used.is == operand_note::record && used.loader)
         out_.instructions[used.loader].run = used.target.steps->load[as_inline];

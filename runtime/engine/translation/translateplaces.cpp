@@ -33,7 +33,7 @@ constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARI
 constexpr opcode item_readings[reading_count] = {op_index_err_chk, op_noop, op_index_err_chk_dbl,
                                                  op_index_err_chk_longlong, op_index_err_chk_dec};
 
-// Of the instruction behind find_position, as long as another subscript can join.
+// A flag of the instruction behind find_position, as long as another subscript can join.
 constexpr std::int32_t no_second_subscript = 1;
 
 std::uint32_t wide_at(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }

@@ -58,7 +58,7 @@ const rt_translation* fitting_translation(COB_THIS* session);
 
 call_targets& targets_of(COB_THIS* session);
 
-// Of a routine that translated code calls. Null when it must be called through the exact loop.
+// That of a routine that translated code calls. Null when it must be called through the exact loop.
 rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
                                 std::uint16_t class_id, std::uint16_t routine_index,
                                 std::uint32_t parameters);

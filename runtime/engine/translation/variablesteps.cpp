@@ -49,10 +49,14 @@ position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // What the operand does not own stays lent.
 position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
-    bool is_lent = parameter.value.bits && !(parameter.flags & expr_stack_slot::owns_value);
+    const std::uint16_t given = parameter.flags;
+    bool is_lent = parameter.value.bits && !(given & expr_stack_slot::owns_value);
     take_type(ip, parameter,
               parameter.value.bits ? value_flag::null | value_flag::storage : value_flag::null);
-    if (is_lent) put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
+    if (is_lent) {
+        put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
+        parameter.flags |= given & expr_stack_slot::shares_value;
+    }
     NEXT(ip + 1, at);
 }
 
@@ -142,7 +146,7 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
 }
 inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
-    if (value.reference_mode() == value_flag::reference_packet) {
+    if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
         if (value.pointer<ot_refpak>()->kind != refpak_variable) return false;
         shr_heap_free(session->heap, value.pointer<void>());
@@ -167,7 +171,7 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
     for (std::int32_t place : ip->owner->owners) {
         expr_stack_slot& variable = slot(at, place);
         if (!variable.value.bits || release_quietly(session, at, variable)) continue;
-        if (variable.value.reference_mode() == value_flag::reference_packet)
+        if (variable.value.is_packet())
             rtReferenceArgFree(session, &variable.value);
         else
             ot_free_out_node(session, &variable.value);
@@ -187,7 +191,7 @@ bool is_inline(const value_record& declared) {
 
 passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
-    if (declared.reference_mode() == value_flag::reference_packet) return passing::packet;
+    if (declared.is_packet()) return passing::packet;
     if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
         return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;

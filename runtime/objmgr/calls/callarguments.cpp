@@ -16,8 +16,6 @@ using namespace objmgr;
 
 namespace {
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 bool shares_data(const expr_stack_slot& slot) {
     return !(slot.flags & expr_stack_slot::owns_value) && has_data(slot.value);
 }
@@ -28,10 +26,10 @@ void lend(expr_stack_slot& slot) {
 // For a call that was compiled against the prototype.
 bool is_passed_right(expr_stack_slot& slot, pass_mode mode) {
     switch (mode) {
-        case pass_reference: return is_packet(slot.value);
+        case pass_reference: return slot.value.is_packet();
         case pass_variable: return true;
         case pass_readonly: lend(slot); [[fallthrough]];
-        default: return !is_packet(slot.value);
+        default: return !slot.value.is_packet();
     }
 }
 
@@ -60,9 +58,9 @@ class converter {
 
     bool run() {
         if (wanted_.mode == pass_reference)
-            return is_packet(slot_.value) && (is_same(referenced()) || are_both_any(referenced()));
+            return slot_.value.is_packet() && (is_same(referenced()) || are_both_any(referenced()));
         bool is_lent = slot_.value.reference_mode() != 0;
-        if (is_packet(slot_.value)) {
+        if (slot_.value.is_packet()) {
             const value_record* variable = referenced();
             if (!variable) return false;
             fetch(*variable);
@@ -190,15 +188,9 @@ class converter {
         });
     }
     ob_array* convert(COB_THIS* session, ob_array* array) const {
-        if (!wanted_.bounds)
-            return array->is_unbounded() ? ot_convert_unbounded_to_unbounded(session, array, wanted_.type)
-                                         : ot_convert_bounded_to_unbounded(session, array, wanted_.type);
-        std::uint32_t dimensions = wanted_.bounds->dimensions();
-        std::uint32_t items = ob_get_array_len(session, wanted_.bounds);
-        return array->is_unbounded() ? ot_convert_unbounded_to_bounded(session, array, wanted_.type, items,
-                                                                       dimensions, wanted_.bounds->bounds)
-                                     : ot_convert_bounded_to_bounded(session, array, wanted_.type, items,
-                                                                     dimensions, wanted_.bounds->bounds, 0);
+        if (!wanted_.bounds) return values::to_unbounded(session, array, wanted_.type);
+        return values::to_bounded(session, array, wanted_.type, ob_get_array_len(session, wanted_.bounds),
+                                  wanted_.bounds->dimensions(), wanted_.bounds->bounds);
     }
 
     COB_THIS* session_;

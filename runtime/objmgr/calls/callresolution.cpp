@@ -23,21 +23,19 @@ ob_called_routine called(const slot_routine& found) {
 // What the search for a routine is told of the arguments.
 class described_arguments {
   public:
-    explicit described_arguments(std::uint32_t count) : facts_(count), list_(count) {}
+    explicit described_arguments(std::uint32_t count) : facts_(count) {}
 
     void add(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
-        ob_given_argument& fact = facts_[count_];
+        ob_given_argument& fact = facts_[count_++];
         std::uint32_t is_array;
         fact = {};
         ob_get_arg_lvalue_info(session, &value, group_id, &fact.group_id, &fact.type, &is_array);
-        bool by_reference = value.reference_mode() == value_flag::reference_packet;
+        bool by_reference = value.is_packet();
         fact.flags = static_cast<std::uint16_t>(is_array | by_reference << 1);
         if (is_array) add_bounds(session, value, fact);
         if (!is_array && !by_reference && holds_object(value) && !value.bits) find_null_class(session, fact);
-        list_[count_++] = &fact;
     }
-    const ob_given_argument* const* list() { return list_.get(); }
-    std::uint32_t count() const { return count_; }
+    std::span<const ob_given_argument> all() { return {facts_.get(), count_}; }
 
   private:
     static void add_bounds(COB_THIS* session, const value_record& value, ob_given_argument& fact) {
@@ -57,20 +55,8 @@ class described_arguments {
     }
 
     short_array<ob_given_argument, usual_arguments> facts_;
-    short_array<const ob_given_argument*, usual_arguments> list_;
     std::uint32_t count_ = 0;
 };
-
-ob_called_routine search(COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name,
-                         bool is_event, described_arguments& arguments, std::uint16_t* slot,
-                         std::uint32_t* status) {
-    std::uint16_t prototype;
-    ob_prototype_slot* found =
-        ob_type_proto_search(session, group, class_id, name, is_event ? proto_events : proto_functions,
-                             from_anywhere, arguments.list(), arguments.count(), status, &prototype, slot, 1);
-    if (!found) return {};
-    return {*group, class_place{*group, *class_id}.record(), found};
-}
 
 ob_status code_of(std::uint32_t reason) {
     switch (reason) {
@@ -102,7 +88,7 @@ void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value, std::u
                             std::uint16_t* group_id, std::uint16_t* type, std::uint32_t* array) {
     const value_record* record = value;
     *group_id = default_group;
-    if (value->reference_mode() == value_flag::reference_packet) {
+    if (value->is_packet()) {
         const auto* packet = value->pointer<ot_refpak>();
         record = packet_target(session, *packet);
         *group_id = packet->class_group;
@@ -143,23 +129,42 @@ ob_status objmgr::find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* 
     described_arguments arguments(count);
     const expr_stack_slot* first = session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i) arguments.add(session, first[i].value, first[i].group_id);
-    ob_group* group = runtime_class->group;
-    ob_class_id class_id = runtime_class->class_id;
-    std::uint16_t slot;
-    std::uint32_t reason;
-    *found = search(session, &group, &class_id, name, is_event, arguments, &slot, &reason);
-    if (!*found) return code_of(reason);
+    const ob_routine_search search{runtime_class->group, runtime_class->class_id, name, is_event,
+                                   arguments.all()};
+    ob_found_routine result;
+    ob_find_called_routine(session, &search, &result);
+    if (result.routine)
+        *found = {result.group, class_place{result.group, result.class_id}.record(), result.routine};
+    else
+        *found = {};
+    if (!*found) return code_of(result.status);
     return may_call(session, *found) ? status::ok : status::not_accessible;
+}
+
+ob_found_routine objmgr::find_routine_for(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                          const char16_t* name, bool is_event,
+                                          std::span<const value_record> values) {
+    described_arguments arguments(static_cast<std::uint32_t>(values.size()));
+    for (const value_record& value : values) arguments.add(session, value, group ? group->id : no_index);
+    const ob_routine_search search{group, class_id, name, is_event, arguments.all()};
+    ob_found_routine found;
+    ob_find_called_routine(session, &search, &found);
+    return found;
 }
 
 std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                         const char16_t* name, const value_record* values, std::uint32_t count,
                                         std::uint32_t is_event, std::uint16_t* slot,
                                         std::uint32_t* has_script, std::uint32_t* status) {
-    described_arguments arguments(count);
-    std::uint16_t default_group = *group ? (*group)->id : no_index;
-    for (std::uint32_t i = 0; i < count; ++i) arguments.add(session, values[i], default_group);
-    ob_called_routine found = search(session, group, class_id, name, is_event, arguments, slot, status);
-    *has_script = found && is_event && ob_does_event_script_exist(session, found.handle(), *slot);
-    return found ? 1 : 0;
+    const ob_found_routine found =
+        find_routine_for(session, *group, *class_id, name, is_event, {values, count});
+    *status = found.status;
+    *slot = found.slot;
+    *has_script = 0;
+    if (!found.routine) return 0;
+    *group = found.group;
+    *class_id = found.class_id;
+    *has_script = is_event && ob_does_event_script_exist(
+                                  session, class_handle(found.group->id, found.class_id), found.slot);
+    return 1;
 }

@@ -4,6 +4,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "objects/objectparts.h"
+#include "shr/sparseblock.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ ob_call_stacks* stacks_of(COB_THIS* session) {
 }
 
 bool take_stacks(COB_THIS* session) {
-    auto* stacks = static_cast<ob_call_stacks*>(shr_heap_alloc(session->heap, sizeof(ob_call_stacks), 0));
+    auto* stacks = static_cast<ob_call_stacks*>(shr_heap_alloc_sparse(session->heap, sizeof(ob_call_stacks)));
     if (!stacks) return false;
     session->expr_stack_base = session->expr_stack_top = stacks->slots;
     session->expr_stack_capacity = ob_call_stacks::slot_count;

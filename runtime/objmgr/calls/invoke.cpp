@@ -15,7 +15,8 @@ constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type
 
 // A missing or unfitting event is no failure for who only offers it.
 ob_status optional_code(ob_status failure) {
-    return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
+    if (failure >= 0 || failure == status::fail) return failure;
+    return status::code(0x00040000 | ((failure + 0x10) & 0xFFFF));
 }
 
 }  // namespace
@@ -33,7 +34,8 @@ void objmgr::take_result(COB_THIS* session, value_record* result) {
 
 ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
                               const ob_call_name& call, std::uint32_t count, ob_called_routine* routine) {
-    if (!call.name) {
+    // Who remembers the slot gives the name all the same when he needs conversions.
+    if (call.slot != no_index || !call.name) {
         *routine = find_routine(session, runtime_class, call.slot);
         if (!*routine) return status::no_vtable_entry;
     } else {

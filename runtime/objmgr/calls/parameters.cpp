@@ -82,7 +82,8 @@ void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_s
         value.flags &= ~value_flag::reference_mode;
     }
     take_flags(declared, value);
-    slot.flags = expr_stack_slot::variable;
+    const bool is_lent = value.reference_mode() == value_flag::read_only;
+    slot.flags = expr_stack_slot::variable | (is_lent ? slot.flags & expr_stack_slot::shares_value : 0);
 }
 
 // Through an operand above the routine's, which keeps the value alive meanwhile. The call makes the slot a
@@ -106,7 +107,7 @@ std::uint32_t take_converted(COB_THIS* session, expr_stack_slot& slot, std::uint
 std::uint32_t take_argument(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index) {
     expr_stack_slot& slot = routine->variables[index];
     const value_record& declared = routine->locals->locals.names->entries[index].value;
-    if (slot.value.reference_mode() == value_flag::reference_packet) {
+    if (slot.value.is_packet()) {
         // The routine shares the variable that the packet refers to.
         slot.value.flags |= value_flag::declared;
         slot.flags = expr_stack_slot::variable | (slot.flags & expr_stack_slot::owns_packet);
@@ -126,7 +127,7 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
     slot.group_id = is_system_class(argument.type) ? session->system_typedef_group_id : group_id;
     slot.value = argument;
     slot.value.flags &= ~value_flag::declared;
-    if (argument.reference_mode() == value_flag::reference_packet) return;
+    if (argument.is_packet()) return;
     if (has_cell(argument)) {
         bring_number(session, slot);
         ot_free_val_ptr(session, &argument);
@@ -177,7 +178,7 @@ bool objmgr::take_native_parameters(COB_THIS* session, const ob_called_routine& 
         expr_stack_slot& slot = first[i];
         const ob_prototype_argument& its = parameter[std::min(i, last)];
         if (its.type != type_any && is_plain(slot.value)) continue;
-        if (slot.value.reference_mode() == value_flag::reference_packet) continue;
+        if (slot.value.is_packet()) continue;
         if (its.mode() == pass_readonly) {
             if (slot.value.kind() != storage_kind::constant || slot.value.is_array()) continue;
             ot_duplicate_any(session, &slot.value);

@@ -105,7 +105,7 @@ ob_status post(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, OB_OBJE
 
 bool objmgr::keep_operand(COB_THIS* session, expr_stack_slot& operand, value_record& kept) {
     kept = operand.value;
-    if (kept.reference_mode() == value_flag::reference_packet) return keep_packet(session, kept);
+    if (kept.is_packet()) return keep_packet(session, kept);
     if (!(operand.flags & expr_stack_slot::owns_value)) {
         keep_value(session, kept);
         return true;
@@ -131,7 +131,7 @@ value_record* ob_keep_arguments(COB_THIS* session, std::uint32_t count) {
 
 void ob_release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count) {
     for (std::uint32_t i = 0; i < count; ++i) {
-        if (arguments[i].reference_mode() == value_flag::reference_packet) {
+        if (arguments[i].is_packet()) {
             auto* kept = arguments[i].pointer<kept_packet>();
             if (kept->refers_to_own()) ot_free_out_node(session, &kept->value);
             rtReferenceArgFree(session, &arguments[i]);

@@ -97,7 +97,7 @@ const ob_event_nesting* innermost_event(const COB_THIS* session) {
 // an operand that owned it.
 void objmgr::release_variable(COB_THIS* session, expr_stack_slot& slot) {
     if (!slot.value.bits) return;
-    if (slot.value.reference_mode() == value_flag::reference_packet) {
+    if (slot.value.is_packet()) {
         if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
     } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
         ot_free_out_node(session, &slot.value);
@@ -222,14 +222,6 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
 }
 
 void ob_close_routine_inst(COB_THIS* session) { ob_pop_routine(session); }
-
-ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,
-                                            std::uint16_t routine_index) {
-    for (ob_routine_instance* each = session->call_stack_list; each; each = each->below)
-        if (each->group_id == group_id && each->class_id == class_id && each->routine_index == routine_index)
-            return each;
-    return nullptr;
-}
 
 // Events nested deeper than there is room are counted alone: they count as part of the last one that is
 // noted.

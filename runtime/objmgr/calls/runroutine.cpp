@@ -142,7 +142,7 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);
         if (has_new_exception(session, earlier)) {
-            // Of the constructor of a variable: the routine ends with it as with one of its own.
+            // In the constructor of a variable the routine ends with it as with one of its own.
             ot_set_null_return_val(session, type_any);
             result = status::ok;
         } else {
@@ -171,30 +171,21 @@ ob_status run_other(COB_THIS* session, OB_OBJECT* object, Call call) {
 
 ob_status run_external(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                        std::uint32_t count) {
-    const char16_t* name = plain_name(routine.group, routine.prototype());
     if (session->service_flags) {
-        rt_formatted_error(session, error::secured_external_call, name);
+        rt_formatted_error(session, error::secured_external_call,
+                           plain_name(routine.group, routine.prototype()));
         return status::fail;
     }
     trace_line(session, trace::calls, "Executing external function\n");
-    return run_other(session, object, [&] {
-        return ot_run_dllfunccall(session, routine.group, routine.record->header->class_id, name,
-                                  session->expr_stack_top - count, count, routine.slot);
-    });
+    return run_other(session, object, [&] { return ot_run_dllfunccall(session, routine, count); });
 }
 
 ob_status run_remote_procedure(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* transaction,
                                std::uint32_t count) {
     if (!transaction) return status::fail;
     trace_line(session, trace::calls, "Executing rpc function\n");
-    const ob_prototype& prototype = routine.prototype();
-    const char16_t* alias =
-        prototype.alias == no_offset ? nullptr : routine.group->types->name_pool->text(prototype.alias);
-    return run_other(session, transaction, [&] {
-        return ot_run_rpcfunccall(session, transaction, routine.group, routine.record->header->class_id,
-                                  plain_name(routine.group, prototype), session->expr_stack_top - count,
-                                  count, routine.slot, alias);
-    });
+    return run_other(session, transaction,
+                     [&] { return ot_run_rpcfunccall(session, transaction, routine, count); });
 }
 
 ob_status run_system_function(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,

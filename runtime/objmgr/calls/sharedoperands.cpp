@@ -11,7 +11,7 @@ std::span<ob_shared_operand> shared_operands(const COB_THIS* session) {
     return {stacks->shared, session->shared_operands};
 }
 
-// Of a variable's slot, the argument that a read-only parameter borrows.
+// Whether a variable's slot has the argument that a read-only parameter borrows.
 bool shares_data(const expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_value)) return false;
     bool shares = slot.flags & expr_stack_slot::variable
@@ -28,12 +28,12 @@ void take_over(expr_stack_slot& slot) {
 
 // The item that a reference packet refers to.
 const void* item_behind(const value_record& value) {
-    if (value.reference_mode() != value_flag::reference_packet || !value.bits) return nullptr;
+    if (!value.is_packet() || !value.bits) return nullptr;
     const auto* packet = value.pointer<ot_refpak>();
     return packet->kind == refpak_variable && packet->item_index ? packet->target : nullptr;
 }
 bool is_place(const expr_stack_slot& slot) {
-    return slot.flags & expr_stack_slot::item && slot.value.reference_mode() != value_flag::reference_packet;
+    return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
 }
 const void* item_of(const expr_stack_slot& slot) {
     return is_place(slot) ? slot.value.pointer<void>() : item_behind(slot.value);

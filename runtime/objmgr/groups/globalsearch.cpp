@@ -8,6 +8,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "sessiongroups.h"
 #include "shr/library.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
@@ -168,7 +169,7 @@ declaration search_classes(COB_THIS* session, const char16_t* name) {
 }  // namespace
 
 void objmgr::forget_found_classes(COB_THIS* session) {
-    delete std::exchange(session->found_classes, nullptr);
+    delete std::exchange(session->groups->found_classes, nullptr);
 }
 
 ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
@@ -188,8 +189,8 @@ ob_index ob_global_func_decl_search(COB_THIS* session, const char16_t* name, std
 }
 
 ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
-    if (session->found_classes) {
-        const auto& known = session->found_classes->handles;
+    if (session->groups->found_classes) {
+        const auto& known = session->groups->found_classes->handles;
         auto found = known.find(name);
         if (found != known.end() && find_group(session, group_of(found->second))) {
             *group_id = group_of(found->second);
@@ -200,8 +201,9 @@ ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std:
     *group_id = found.group_id;
     if (!found) return no_class;
     if (session->runtime_flag) {
-        if (!session->found_classes) session->found_classes = new ob_found_classes;
-        session->found_classes->handles.insert_or_assign(name, class_handle(found.group_id, found.id));
+        if (!session->groups->found_classes) session->groups->found_classes = new ob_found_classes;
+        session->groups->found_classes->handles.insert_or_assign(name,
+                                                                 class_handle(found.group_id, found.id));
     }
     return found.id;
 }
@@ -226,33 +228,17 @@ ob_flag ob_is_a_system_class(COB_THIS* session, const char16_t* name) {
     return 0;
 }
 
-ob_index ob_find_entry_in_liblist(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
-                                  std::uint16_t* group_id, std::uint16_t* class_id, std::uint16_t system_type,
-                                  std::uint32_t flag, std::uint32_t* found) {
-    auto kind = static_cast<std::uint16_t>(flag);
-    declaration declared;
-    if (system_type) {
-        std::u16string entry = name;
-        entry += u'.';
-        entry += objmgr::entry_extension(system_type);
-        declared = search_whole_name(session, library, entry, name, kind);
-    } else {
-        declared = search_named_entry(session, library, name, kind);
-    }
+ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function, const char16_t* library,
+                                       std::uint16_t* group_id, std::uint16_t* class_id,
+                                       std::uint32_t* found) {
+    ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
+    if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
+    const declaration declared =
+        search_whole_name(session, place, std::u16string(function) + u".fun", function, glbsym_function);
     *group_id = declared.group_id;
     *class_id = declared.type;
     *found = static_cast<bool>(declared);
     return declared.id;
-}
-
-ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function, const char16_t* library,
-                                       std::uint16_t* group_id, std::uint16_t* class_id,
-                                       std::uint32_t* found) {
-    constexpr std::uint16_t function_type = system_type::function_object::id;
-    ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
-    if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
-    return ob_find_entry_in_liblist(session, place, function, group_id, class_id, function_type,
-                                    glbsym_function, found);
 }
 
 ob_group* ob_get_appl_info(COB_THIS* session, ob_class_id* class_id) {

@@ -112,8 +112,7 @@ class group_copy {
 bool objmgr::name_group(COB_THIS* session, ob_group* group, const char16_t* new_name) {
     std::u16string old_name = group->name(), class_name = new_name;
     shr_text_lower(class_name.data());
-    auto size = static_cast<std::uint32_t>((class_name.size() + 1) * sizeof(char16_t));
-    std::uint32_t offset = ob_add_const_data(session, group->pool, new_name, conpool_text, 1, size);
+    std::uint32_t offset = add_text(session, group->pool, new_name);
     if (offset == no_offset || !rename_declarations(session, group, old_name.c_str(), class_name.c_str()))
         return false;
     ob_class_id main = ob_type_reference(session, group, old_name.c_str());

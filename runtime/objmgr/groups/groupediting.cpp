@@ -6,6 +6,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "sessiongroups.h"
 #include "sourcetexts.h"
 #include "tracecategories.h"
 
@@ -110,16 +111,16 @@ void ob_save_working_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group* group = find_group(session, group_id);
     if (!group) return;
     trace_line(session, trace::groups, "Group : %s\n", group->name());
-    if (session->working_group) let_go(session, session->working_group);
+    if (session->groups->working) let_go(session, session->groups->working);
     ++group->holders;
-    session->working_group = group;
+    session->groups->working = group;
     session->group_table[group_id].reference->retention = lock_none;
     ob_remove_group(session, group);
 }
 
 void ob_delete_working_group(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_delete_working_group");
-    if (ob_group* group = std::exchange(session->working_group, nullptr)) {
+    if (ob_group* group = std::exchange(session->groups->working, nullptr)) {
         trace_line(session, trace::groups, "Group : %s\n", group->name());
         let_go(session, group);
     }
@@ -127,7 +128,7 @@ void ob_delete_working_group(COB_THIS* session) {
 
 void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_restore_working_group");
-    ob_group* group = session->working_group;
+    ob_group* group = session->groups->working;
     ob_group_slot* slot = slot_of(session, group_id);
     if (!group || !slot || !slot->entry_name || !slot->library) return;
     trace_line(session, trace::groups, "Group : %s\n", group->name());
@@ -138,7 +139,7 @@ void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
                                              load_full, has_source_texts(group), no_index) < 0)
         return;
     session->group_table[group_id].reference->retention = lock_kept;
-    session->working_group = nullptr;
+    session->groups->working = nullptr;
     let_go(session, group);
 }
 

@@ -5,6 +5,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
+#include "sessiongroups.h"
 #include "tracecategories.h"
 
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
@@ -25,9 +26,8 @@ ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
         group->pool = ob_init_conpool(session, 200, subpool);
         group->types = ob_init_typedef(session, 10, 20, subpool);
         group->symbols = ob_init_glbsym(session, 10, subpool);
-        std::uint32_t size = (std::char_traits<char16_t>::length(entry) + 1) * sizeof(char16_t);
         if (group->pool && group->types && group->symbols) {
-            group->name_offset = ob_add_const_data(session, group->pool, entry, conpool_text, 1, size);
+            group->name_offset = objmgr::add_text(session, group->pool, entry);
             if (group->name_offset != no_offset) return group;
         }
     }
@@ -35,34 +35,17 @@ ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     return nullptr;
 }
 
-void ob_group_init(COB_THIS* session) { session->looksym_keyfunc = ob_looksym_keyfunc; }
-
-std::uint32_t ob_group_get_next_index() {
-    static std::atomic<std::uint32_t> next;
-    return next++;
-}
-
-namespace {
-
-// The session's loader; it has one as soon as it has a library list.
-OB_GroupLoader* loader_of(COB_THIS* session) { return session->group_loader; }
-
-}  // namespace
 
 ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                        std::uint32_t lock_state, std::uint32_t load_state) {
-    ob_group* group = nullptr;
-    if (OB_GroupLoader* loader = loader_of(session))
-        loader->createGroup(session, library, entry, lock_state, load_state, &group);
-    return group;
+    OB_GroupLoader* loader = session->group_loader;
+    return loader ? loader->createGroup(session, library, entry, lock_state, load_state) : nullptr;
 }
 
 ob_group* ob_load_group_by_lib_entry(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                      std::uint32_t lock_state, std::uint32_t create) {
-    ob_group* group = nullptr;
-    if (OB_GroupLoader* loader = loader_of(session))
-        loader->loadGroupByName(session, library, entry, lock_state, create, &group);
-    return group;
+    OB_GroupLoader* loader = session->group_loader;
+    return loader ? loader->loadGroupByName(session, library, entry, lock_state, create) : nullptr;
 }
 
 ob_group* ob_get_group_by_lib_entry(COB_THIS* session, const char16_t* library, const char16_t* entry) {
@@ -75,9 +58,8 @@ ob_group* ob_get_group_by_lib_entry(COB_THIS* session, const char16_t* library, 
 ob_group* ob_group_data_srch(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (slot && slot->reference && slot->reference->state == load_full) return slot->reference->group;
-    ob_group* group = nullptr;
-    if (OB_GroupLoader* loader = loader_of(session)) loader->loadGroupById(session, group_id, &group, true);
-    return group;
+    OB_GroupLoader* loader = session->group_loader;
+    return loader ? loader->loadGroupById(session, group_id, true) : nullptr;
 }
 
 ob_index ob_group_declare(COB_THIS* session, const char16_t* library, const char16_t* name,
@@ -108,11 +90,11 @@ ob_flag ob_load_appl_group(COB_THIS* session) {
 
 void ob_add_group_to_session_list(COB_THIS* session, ob_group* group) {
     if (session->current_group) {
-        if (!session->groups_in_use)
-            session->groups_in_use = shr_list_create(session->heap, session->record_subpool);
+        if (!session->groups->outer)
+            session->groups->outer = shr_list_create(session->heap, session->record_subpool);
         // Never 0, which a list takes for its end.
         auto record = std::uintptr_t{session->current_group->id} + 1;
-        if (session->groups_in_use) shr_list_append(session->groups_in_use, reinterpret_cast<void*>(record));
+        if (session->groups->outer) shr_list_append(session->groups->outer, reinterpret_cast<void*>(record));
     }
     session->current_group = group;
 }
@@ -120,7 +102,7 @@ void ob_add_group_to_session_list(COB_THIS* session, ob_group* group) {
 ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t) {
     session->current_group = nullptr;
     // The cursor of the list stays on the last one.
-    shr_list* list = session->groups_in_use;
+    shr_list* list = session->groups->outer;
     void* last = list ? shr_list_current(list) : nullptr;
     if (!last) return 0;
     shr_list_remove_current(list);

@@ -46,9 +46,7 @@ std::uint32_t OB_GroupLoader::AddRef() { return ++count_; }
 std::uint32_t OB_GroupLoader::Release() {
     std::uint32_t left = --count_;
     if (left) return left;
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
-    factory->removeLoader(this);
+    OB_GroupLoaderFactory::getInstance().removeLoader(this);
     return 0;
 }
 
@@ -76,18 +74,17 @@ ob_loader_library* OB_GroupLoader::add_library(const char16_t* name) {
     return libraries_.back().get();
 }
 
-ob_status OB_GroupLoader::findOrAddLibrary(const char16_t* name, ob_loader_library** library, bool add) {
-    constexpr ob_status added = 0x40801;
+ob_loader_library* OB_GroupLoader::findOrAddLibrary(const char16_t* name, bool add) {
+    ob_loader_library* library;
     {
         std::lock_guard lock(lock_);
-        *library = find_library(name);
-        if (*library) return status::ok;
-        if (!add) return status::fail;
-        *library = add_library(name);
+        library = find_library(name);
+        if (library || !add) return library;
+        library = add_library(name);
     }
     if (COB_THIS* session = rt_get_current_this())
-        trace_line(session, trace::loader, "Library Added (0x%08x) %s\n", trace_address(*library), name);
-    return added;
+        trace_line(session, trace::loader, "Library Added (0x%08x) %s\n", trace_address(library), name);
+    return library;
 }
 
 const char16_t* OB_GroupLoader::getLibraryName(std::uint16_t index) {
@@ -227,8 +224,6 @@ void OB_GroupLoader::publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry&
 }
 
 void OB_GroupLoader::change_alone(const std::function<void()>& change) {
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
-    std::lock_guard lock(factory->lock_);
+    std::lock_guard lock(OB_GroupLoaderFactory::getInstance().lock_);
     if (count_ == 1) change();
 }

@@ -64,14 +64,13 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
                                    stage* reached) {
     trace_line(session, trace::loader, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group ID: %d\n",
                trace_address(this), trace_address(session), std::uint32_t{wanted.id});
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
     const char16_t* library = wanted.library->name.c_str();
     ob_group* group = nullptr;
     std::uint32_t failure = group_ok;
     *reached = stage::read;
     objmgr::library_aside aside(session);
-    if (wanted.id == typedef_group_id && (group = factory->find_system_classes(wanted.library->name)))
+    if (wanted.id == typedef_group_id &&
+        (group = OB_GroupLoaderFactory::getInstance().find_system_classes(wanted.library->name)))
         *reached = stage::ready;
     else if (symbols_only)
         group = ob_read_group_glbsym_from_lib(session, library, wanted.entry_name, &failure);
@@ -126,11 +125,8 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
     ob_group* group = wanted.group;
     bool usable = ob_complete_loaded_group(session, group, wanted.entry_name, wanted.library->name.c_str(),
                                            wanted.state);
-    if (usable && wanted.id == typedef_group_id) {
-        OB_GroupLoaderFactory* factory;
-        OB_GroupLoaderFactory::getInstance(&factory);
-        factory->share_system_classes(wanted.library->name, group);
-    }
+    if (usable && wanted.id == typedef_group_id)
+        OB_GroupLoaderFactory::getInstance().share_system_classes(wanted.library->name, group);
     if (!usable)
         objmgr::leave_group(session, wanted.id);
     else if (wanted.state != load_symbols_only)
@@ -220,28 +216,24 @@ objmgr::held_group OB_GroupLoader::hold(COB_THIS* session, std::uint16_t id) {
     return {session, reference};
 }
 
-ob_status OB_GroupLoader::loadGroupById(COB_THIS* session, std::uint16_t id, ob_group** group,
-                                        bool require_full) {
-    *group = nullptr;
+ob_group* OB_GroupLoader::loadGroupById(COB_THIS* session, std::uint16_t id, bool require_full) {
     if (id != typedef_group_id) open_system_classes(session);
     objmgr::held_group held = hold(session, id);
     if (!held && place(session, id)) held = hold(session, id);
     session->last_status =
         held ? load(session, *held, id == typedef_group_id ? lock_kept : lock_none, require_full)
              : std::uint32_t{group_absent};
-    if (session->last_status == group_ok) *group = held->group;
-    return status::ok;
+    return session->last_status == group_ok ? held->group.load() : nullptr;
 }
 
-ob_status OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
-                                          std::uint32_t lock_state, bool create, ob_group** group) {
-    *group = nullptr;
-    ob_loader_library* place;
-    if (ob_status result = findOrAddLibrary(library, &place, create); result < 0) return result;
+ob_group* OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                                          std::uint32_t lock_state, bool create) {
+    ob_loader_library* place = findOrAddLibrary(library, create);
+    if (!place) return nullptr;
     objmgr::held_group held = reserve(session, place, entry, no_index);
     if (!held) {
         session->last_status = group_not_created;
-        return status::fail;
+        return nullptr;
     }
     if (held->id != typedef_group_id)
         open_system_classes(session);
@@ -252,13 +244,13 @@ ob_status OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* lib
         held->retention = lock_kept;
     }
 
+    ob_group* group = nullptr;
     std::uint32_t result = load(session, *held, lock_state, lock_state == lock_kept);
     if (result == group_absent && create) {
-        result = createGroup(session, library, entry, lock_state, load_full, group) == status::ok && *group
-                     ? group_ok
-                     : group_not_created;
+        group = createGroup(session, library, entry, lock_state, load_full);
+        result = group ? group_ok : group_not_created;
     } else if (result == group_ok) {
-        *group = held->group;
+        group = held->group;
     } else if (result == group_not_compiled) {
         // The id stays, for those who ask what the library holds.
         ob_enter_group_in_session(session, held.get(), lock_none, false);
@@ -266,9 +258,8 @@ ob_status OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* lib
             objmgr::free_shared_variables(session, *slot);
     }
     session->last_status = result;
-    if (result == group_ok) return status::ok;
-    if (result != group_not_compiled) give_back(std::move(held));
-    return status::fail;
+    if (result != group_ok && result != group_not_compiled) give_back(std::move(held));
+    return group;
 }
 
 void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob_group* group,
@@ -293,9 +284,7 @@ ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, cons
                                         const char16_t* entry, std::uint32_t lock_state,
                                         std::uint32_t load_state, std::uint32_t source_value,
                                         std::uint16_t wanted_id) {
-    ob_loader_library* place;
-    ob_status result = findOrAddLibrary(library, &place, true);
-    objmgr::held_group held = reserve(session, place, entry, wanted_id);
+    objmgr::held_group held = reserve(session, findOrAddLibrary(library, true), entry, wanted_id);
     if (!held) return status::fail;
     if (group && held->group != group) {
         if (held->group) ob_remove_group(session, held->group);
@@ -305,16 +294,14 @@ ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, cons
     held->source_value = source_value;
     ob_enter_group_in_session(session, held.get(), lock_state, true);
     if (group) keep_ancestors(session, group);
-    return result;
+    return status::ok;
 }
 
 ob_status OB_GroupLoader::takeGroup(COB_THIS* session, ob_group* group, const char16_t* library,
                                     const char16_t* entry, std::uint32_t lock_state,
                                     std::uint32_t source_value) {
     open_system_classes(session);
-    ob_loader_library* place;
-    findOrAddLibrary(library, &place, true);
-    objmgr::held_group held = reserve(session, place, entry, no_index);
+    objmgr::held_group held = reserve(session, findOrAddLibrary(library, true), entry, no_index);
     if (!held) {
         ob_del_group_structure(session, group);
         return status::fail;

@@ -23,18 +23,18 @@ std::uint32_t OB_GroupReference::AddRef() {
     return ++count;
 }
 
-ob_status OB_GroupReference::releaseGroup(COB_THIS* session) {
+void OB_GroupReference::releaseGroup(COB_THIS* session) {
     // Once the count is down, another thread may give back the id of an entry that it could not load, and
     // this reference with it.
     OB_GroupLoader& owner = *loader;
     std::uint16_t own_id = id;
-    if (--count) return status::ok;
+    if (--count) return;
     ob_group* unused = nullptr;
     std::vector<OB_GroupReference*> released;
     {
         std::lock_guard lock(owner.lock_);
-        if (owner.reference_at(own_id) != this) return status::ok;
-        if (count || retention == lock_kept || progress != stage::ready) return status::ok;
+        if (owner.reference_at(own_id) != this) return;
+        if (count || retention == lock_kept || progress != stage::ready) return;
         unused = group.exchange(nullptr);
         state = load_none;
         links.clear();
@@ -43,7 +43,6 @@ ob_status OB_GroupReference::releaseGroup(COB_THIS* session) {
     }
     if (unused) objmgr::let_go(session, unused);
     for (OB_GroupReference* ancestor : released) ancestor->releaseGroup(session);
-    return status::ok;
 }
 
 void OB_GroupReference::rename(const char16_t* entry) {

@@ -15,7 +15,7 @@ bool destroy_listed(COB_THIS* session, std::uint32_t id) {
     auto slot = [session, id]() -> ob_group_slot& { return session->group_table[id]; };
     if (!slot().live_instances) return false;
     for (std::uint32_t i = 0, count = slot().instances.count; i < count && i < slot().instances.count; ++i)
-        if (OB_OBJECT* object = slot().instance(i)) object->destroy(1, 0);
+        if (OB_OBJECT* object = slot().instance(i)) object->end_unheld(0);
     return true;
 }
 

@@ -67,7 +67,7 @@ inline std::u16string renamed_entry(std::u16string_view entry, std::u16string_vi
 // The name itself for an entry that has no source.
 std::u16string source_entry_name(std::u16string_view entry);
 
-// Of entries whose main object is of this kind.
+// The extension of entries whose main object is of this kind.
 std::u16string_view entry_extension(std::uint16_t system_type);
 
 }  // namespace objmgr

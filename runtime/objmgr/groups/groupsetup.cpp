@@ -8,23 +8,21 @@
 
 using stage = OB_GroupReference::stage;
 
-ob_status OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
-                                      std::uint32_t lock_state, std::uint32_t load_state, ob_group** group) {
+ob_group* OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                                      std::uint32_t lock_state, std::uint32_t load_state) {
     std::u16string name(objmgr::name_part(entry));
-    *group = ob_create_group_structure(session, name.c_str());
-    if (!*group) return status::fail;
-    ob_status result = registerGroup(session, *group, library, entry, lock_state, load_state, 1, no_index);
-    if (result < 0) {
-        ob_del_group_structure(session, *group);
-        *group = nullptr;
-        return result;
+    ob_group* group = ob_create_group_structure(session, name.c_str());
+    if (!group) return nullptr;
+    if (registerGroup(session, group, library, entry, lock_state, load_state, 1, no_index) < 0) {
+        ob_del_group_structure(session, group);
+        return nullptr;
     }
-    (*group)->system_type = objmgr::system_type_of(entry);
-    ob_touch_group_time(session, *group);
-    (*group)->unsaved = 1;
+    group->system_type = objmgr::system_type_of(entry);
+    ob_touch_group_time(session, group);
+    group->unsaved = 1;
     // Those of an entry that it will replace are not its own.
-    (*group)->properties = no_property_list;
-    return status::ok;
+    group->properties = no_property_list;
+    return group;
 }
 
 void OB_GroupLoader::forget(COB_THIS* session, std::uint16_t id) {
@@ -41,8 +39,8 @@ void OB_GroupLoader::forget(COB_THIS* session, std::uint16_t id) {
 }
 
 // Ids that other sessions use stay.
-ob_status OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id,
-                                      bool keep_locked) {
+void OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id,
+                                 bool keep_locked) {
     std::uint32_t end;
     {
         std::lock_guard lock(lock_);
@@ -57,7 +55,6 @@ ob_status OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std:
     }
     std::lock_guard lock(lock_);
     while (next_id_ > typedef_group_id + 1u && !reference_at(next_id_ - 1)) --next_id_;
-    return status::ok;
 }
 
 // Slot i gets id i; an empty name leaves it free. When the loader's other sessions know the ids by other

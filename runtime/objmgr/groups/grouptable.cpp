@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr std::uint32_t group_table_step = 10;
+
 bool grow(COB_THIS* session, std::uint32_t size) {
     objmgr::session_lock lock(session);
     void* grown = shr_heap_realloc(session->heap, session->group_table, size * sizeof(ob_group_slot),
@@ -38,15 +40,12 @@ void set_library(COB_THIS* session, ob_group_slot& slot, std::uint16_t group_id,
 
 }  // namespace
 
-void ob_grow_group_table(COB_THIS* session) {
-    grow(session, session->group_table_size + session->group_table_step);
-}
+void ob_grow_group_table(COB_THIS* session) { grow(session, session->group_table_size + group_table_step); }
 
 ob_group_slot* objmgr::name_slot(COB_THIS* session, std::uint16_t group_id, const char16_t* entry,
                                  const char16_t* library) {
     std::uint32_t size = session->group_table_size;
-    if (group_id >= size && !grow(session, std::max(group_id + 1u, size + session->group_table_step)))
-        return nullptr;
+    if (group_id >= size && !grow(session, std::max(group_id + 1u, size + group_table_step))) return nullptr;
     objmgr::session_lock lock(session);
     ob_group_slot& slot = session->group_table[group_id];
     if (!slot.entry_name) {
@@ -175,10 +174,6 @@ ob_index ob_get_group_slot_for_entry(COB_THIS* session, const char16_t* entry, c
 ob_index ob_is_group_in_memory(COB_THIS* session, const char16_t* library, const char16_t* entry) {
     trace_line(session, trace::general, "In ob_is_group_in_memory : %s\n", entry);
     return ob_find_group_id_in_lib(session, library, entry);
-}
-
-ob_group* ob_find_loaded_group(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    return find_group(session, ob_find_group_id_in_lib(session, library, entry));
 }
 
 ob_group* ob_loader_find_group(COB_THIS* session, const char16_t* entry) {

@@ -121,24 +121,6 @@ ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry) {
     return 0;
 }
 
-void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, io_category, "ob_read_entry");
-    trace_line(session, io_category, "Record length = %ld\n", length);
-    shr::heap_owner block(session->heap,
-                          static_cast<std::byte*>(shr_heap_alloc(session->heap, length, subpool)));
-    if (block && shr_lib_entry_read(session->entry->library, block.get(), length) == length)
-        return block.release();
-    trace_line(session, trace::always, "Failure reading library entry\n");
-    return nullptr;
-}
-
-std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint32_t length) {
-    shr::trace_scope trace(session->trace, io_category, "ob_read_entry_into_buff");
-    std::uint32_t read = shr_lib_entry_read(session->entry->library, buffer, length);
-    trace_line(session, io_category, "Bytes read = %ld\n", read);
-    return read;
-}
-
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length) {
     shr::trace_scope trace(session->trace, io_category, "ob_write");
     trace_line(session, io_category, "Record length = %ld\n", length);

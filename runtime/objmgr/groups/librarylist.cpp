@@ -6,6 +6,7 @@
 #include "elements.h"
 #include "groups.h"
 #include "loader.h"
+#include "sessiongroups.h"
 #include "tracecategories.h"
 
 using objmgr::elements;
@@ -38,13 +39,9 @@ bool is_needed(COB_THIS* session, std::uint16_t group_id) {
 }
 
 OB_GroupLoader* take_loader(COB_THIS* session, bool force_new) {
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
     std::vector<const char16_t*> names = listed_libraries(session);
-    OB_GroupLoader* loader;
-    factory->getLoader(session, names.data(), static_cast<std::uint32_t>(names.size()), false, true,
-                       force_new, &loader);
-    return loader;
+    return OB_GroupLoaderFactory::getInstance().getLoader(
+        session, names.data(), static_cast<std::uint32_t>(names.size()), false, true, force_new);
 }
 
 // The session's list is new or longer: it gets the loader for it.
@@ -123,19 +120,6 @@ void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table) {
     shr_list_destroy(list);
 }
 
-shr_list* ob_liblist_create_default(COB_THIS* session) {
-    shr_list* list = shr_list_create(session->heap, session->list_subpool);
-    if (list) ob_liblist_add_library(session, list, runtime_library_name, library_runtime);
-    return list;
-}
-
-shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list) {
-    shr_list* copy = shr_list_create(session->heap, session->list_subpool);
-    for (const ob_liblist_entry* library : elements<ob_liblist_entry>(list))
-        if (copy) ob_liblist_add_library(session, copy, library->name, library->kind);
-    return copy;
-}
-
 // Groups of libraries that stay are carried along, whatever the caller asks: objects and class handles refer
 // to them.
 std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count,
@@ -145,8 +129,10 @@ std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std
     {
         objmgr::session_lock lock(session);
         old = std::exchange(session->liblist, shr_list_create(session->heap, session->list_subpool));
-        list_library(session, old, session->vm_library_name ? session->vm_library_name : runtime_library_name,
-                     library_runtime);
+        list_library(
+            session, old,
+            session->groups->vm_library_name ? session->groups->vm_library_name : runtime_library_name,
+            library_runtime);
         for (std::uint32_t i = 0; i < count; ++i) list_library(session, old, names[i], library_listed);
         for (const ob_liblist_entry* left : elements<ob_liblist_entry>(old))
             if (left->kind == library_implicit && has_locked_group(session, left))

@@ -3,6 +3,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "loadermove.h"
+#include "sessiongroups.h"
 
 namespace {
 
@@ -19,53 +20,48 @@ OB_GroupLoaderFactory::~OB_GroupLoaderFactory() {
     shr_heap_destroy(heap_);
 }
 
-ob_status OB_GroupLoaderFactory::getInstance(OB_GroupLoaderFactory** factory) {
-    *factory = the_factory;
-    if (*factory) return status::ok;
+OB_GroupLoaderFactory& OB_GroupLoaderFactory::getInstance() {
+    OB_GroupLoaderFactory* factory = the_factory;
+    if (factory) return *factory;
     auto* made = new OB_GroupLoaderFactory;
-    if (the_factory.compare_exchange_strong(*factory, made))
-        *factory = made;
-    else
-        delete made;
-    return status::ok;
+    if (the_factory.compare_exchange_strong(factory, made)) return *made;
+    delete made;
+    return *factory;
 }
 
 void OB_GroupLoaderFactory::destroyInstance() { delete the_factory.exchange(nullptr); }
 
-shr_heap* ob_group_heap() {
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
-    return factory->group_heap();
-}
+shr_heap* ob_group_heap() { return OB_GroupLoaderFactory::getInstance().group_heap(); }
 
 OVRESULT OB_GroupLoaderFactory::QueryInterface(const OVIID&, void** object) {
     *object = nullptr;
     return status::no_interface;
 }
 
-ob_status OB_GroupLoaderFactory::getLoader(COB_THIS* session, const char16_t* const* libraries,
-                                           std::uint32_t count, bool keep_current, bool create,
-                                           bool force_new, OB_GroupLoader** loader) {
-    *loader = keep_current ? session->group_loader : nullptr;
-    if (*loader) (*loader)->AddRef();
-    if (*loader || (keep_current && !create)) return status::ok;
+OB_GroupLoader* OB_GroupLoaderFactory::getLoader(COB_THIS* session, const char16_t* const* libraries,
+                                                 std::uint32_t count, bool keep_current, bool create,
+                                                 bool force_new) {
+    OB_GroupLoader* loader = keep_current ? session->group_loader : nullptr;
+    if (loader) loader->AddRef();
+    if (loader || (keep_current && !create)) return loader;
 
-    const char16_t* first = session->vm_library_name ? session->vm_library_name : runtime_library_name;
+    const char16_t* first =
+        session->groups->vm_library_name ? session->groups->vm_library_name : runtime_library_name;
     objmgr::loader_move move(session);
     {
         std::lock_guard lock(lock_);
         for (OB_GroupLoader* each : loaders_)
-            if (!*loader && !force_new && each->is_for(first, libraries, count) && move.fits(*each))
-                *loader = each;
-        if (!*loader) {
-            *loader = new OB_GroupLoader(first, libraries, count);
-            loaders_.push_back(*loader);
-            move.prepare(**loader);
+            if (!loader && !force_new && each->is_for(first, libraries, count) && move.fits(*each))
+                loader = each;
+        if (!loader) {
+            loader = new OB_GroupLoader(first, libraries, count);
+            loaders_.push_back(loader);
+            move.prepare(*loader);
         }
-        (*loader)->AddRef();
+        loader->AddRef();
     }
-    move.finish(**loader);
-    return status::ok;
+    move.finish(*loader);
+    return loader;
 }
 
 ob_status OB_GroupLoaderFactory::findLoader(COB_THIS*, const char16_t* first_library,
@@ -79,13 +75,13 @@ ob_status OB_GroupLoaderFactory::findLoader(COB_THIS*, const char16_t* first_lib
     return *loader ? status::ok : status::fail;
 }
 
-ob_status OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
+void OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
     ob_group* unused = nullptr;
     {
         std::lock_guard lock(lock_);
         // A session may have found it again meanwhile, and even have removed it.
         auto place = std::find(loaders_.begin(), loaders_.end(), loader);
-        if (place == loaders_.end() || loader->count_) return status::ok;
+        if (place == loaders_.end() || loader->count_) return;
         loaders_.erase(place);
         const std::u16string& first = loader->libraries_.front()->name;
         bool needed = std::any_of(loaders_.begin(), loaders_.end(), [&](OB_GroupLoader* each) {
@@ -99,7 +95,6 @@ ob_status OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
     }
     delete loader;
     if (unused) objmgr::let_go(rt_get_current_this(), unused);
-    return status::ok;
 }
 
 ob_status OB_GroupLoaderFactory::setTypedefGroup(COB_THIS* session, const char16_t* library,

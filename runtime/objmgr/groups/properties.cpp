@@ -69,7 +69,9 @@ const char16_t* find_value(COB_THIS* session, ob_class_hndl handle, const char16
 }
 
 struct string_object {
-    explicit string_object(const char16_t* text) { CreateOVIString(text, &string); }
+    explicit string_object(const char16_t* text) {
+        if (CreateOVIString(text, &string) < 0) string = nullptr;
+    }
     ~string_object() {
         if (string) string->Release();
     }
@@ -110,11 +112,7 @@ ob_status hand_over_all(COB_THIS* session, ob_class_hndl handle, OB_PROPERTY_SIN
 ob_status OB_PROPERTY_LIST::addProperty(const char16_t* name, const char16_t* value) {
     COB_THIS* session = rt_get_current_this();
     if (!session || !name || !value) return status::fail;
-    auto add = [&](const char16_t* text) {
-        std::size_t size = (std::char_traits<char16_t>::length(text) + 1) * sizeof(char16_t);
-        return ob_add_const_data(session, pool, text, conpool_text, 1, static_cast<std::uint32_t>(size));
-    };
-    item added{add(name), add(value)};
+    item added{objmgr::add_text(session, pool, name), objmgr::add_text(session, pool, value)};
     if (added.name == no_offset || added.value == no_offset) return status::fail;
     items.push_back(added);
     return status::ok;
@@ -209,17 +207,6 @@ ob_status ob_get_routine_property_set(COB_THIS* session, ob_class_hndl handle, s
 ob_status ob_get_routine_arg_property_set(COB_THIS* session, ob_class_hndl handle, std::uint16_t routine,
                                           std::uint32_t argument, OB_PROPERTY_SINK* sink) {
     return hand_over_all(session, handle, sink, argument_list(routine, argument));
-}
-
-void ob_free_routine_property_entry(ob_routine_properties* entry) {
-    entry->arguments.clear();
-    entry->properties.items.clear();
-}
-
-void ob_free_class_property_entry(ob_class_properties* entry) {
-    entry->routines.clear();
-    entry->fields.clear();
-    entry->properties.items.clear();
 }
 
 void ob_free_group_property_list(ob_group_properties* properties) {

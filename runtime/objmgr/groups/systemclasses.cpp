@@ -2,14 +2,14 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "sessiongroups.h"
 #include "tracecategories.h"
 
 ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t create) {
     shr::trace_scope trace(session->trace, trace::general, "ob_open_typedef_group");
-    OB_GroupLoaderFactory* factory;
-    OB_GroupLoaderFactory::getInstance(&factory);
-    return factory->setTypedefGroup(session, library, entry, create) == status::ok;
+    return OB_GroupLoaderFactory::getInstance().setTypedefGroup(session, library, entry, create) ==
+           status::ok;
 }
 
 // Loaders with the same first library have the same system classes. A child with another one gets those of
@@ -49,7 +49,7 @@ void ob_release_group_table(COB_THIS* session) {
     }
     shr_heap_free(session->heap, table);
     if (loader) loader->Release();
-    if (session->groups_in_use) shr_list_destroy(std::exchange(session->groups_in_use, nullptr));
+    if (session->groups->outer) shr_list_destroy(std::exchange(session->groups->outer, nullptr));
     session->current_group = nullptr;
     objmgr::forget_found_classes(session);
     if (current != session) rt_set_current_this(current);

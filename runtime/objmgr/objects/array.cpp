@@ -1,3 +1,4 @@
+// Descriptors of arrays and the memory of their items.
 #include "arrays.h"
 #include "calls.h"
 #include "engine.h"
@@ -8,8 +9,6 @@
 #include "tracecategories.h"
 
 #include <cassert>
-
-// Descriptors of arrays and the memory of their items.
 
 namespace {
 

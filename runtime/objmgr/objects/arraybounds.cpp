@@ -1,7 +1,6 @@
+// Bounds of arrays: what they were declared with, and what follows from them.
 #include "arrays.h"
 #include "shr/format.h"
-
-// Bounds of arrays: what they were declared with, and what follows from them.
 
 static std::span<const ob_array_bound> bounds_of(const ob_arraydef* definition) {
     return {definition->bounds, definition->dimensions()};

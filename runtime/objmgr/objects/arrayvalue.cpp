@@ -1,11 +1,10 @@
+// Arrays as values: their initial form, the data of their items, and their way into a constant pool and back.
 #include "arrays.h"
 #include "calls.h"
 #include "constantpool.h"
 #include "convert.h"
 #include "group.h"
 #include "variables.h"
-
-// Arrays as values: their initial form, the data of their items, and their way into a constant pool and back.
 
 namespace {
 
@@ -183,7 +182,7 @@ void ob_free_array(COB_THIS* session, ob_array* array) {
 }
 
 ob_flag ob_convert_chararray_to_string(COB_THIS* session, value_record* record) {
-    bool packet = record->reference_mode() == value_flag::reference_packet;
+    bool packet = record->is_packet();
     if (!record->is_array() || record->type != type_char || packet) return 0;
     char16_t* text = ot_get_string_from_chararray(session, record->pointer<ob_array>());
     ot_free_out_node(session, record);

@@ -9,12 +9,14 @@
 #include "calls.h"
 #include "classes.h"
 #include "groups/groups.h"
+#include "groups/sessiongroups.h"
 #include "lifetimes.h"
 #include "loader.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "requestqueue.h"
 #include "tracecategories.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -75,9 +77,9 @@ void mark_working_groups(COB_THIS* session) {
         mark(each->caller_group_id);
     if (session->current_group) mark(session->current_group->id);
     if (session->system_typedef_group) mark(session->system_typedef_group->id);
-    if (!session->groups_in_use) return;
+    if (!session->groups->outer) return;
     shr_list_for_each(
-        session->groups_in_use,
+        session->groups->outer,
         [](void* element, void* context) {
             auto* owner = static_cast<COB_THIS*>(context);
             auto id = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(element) - 1);
@@ -136,8 +138,8 @@ void check_stack_counts(COB_THIS* session) {
 
 std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
     if (!session->runtime_flag || session->gc_running) return 0;
-    if (!forced &&
-        session->lifetimes->collection_interval >= GetTickCount() - session->lifetimes->last_collection)
+    if (!forced && session->lifetimes->collection_interval >=
+                       win::recent_tick_count() - session->lifetimes->last_collection)
         return 0;
     session->gc_running = 1;
     tell_activity(session, activity::garbage_collect, moment::entry);
@@ -153,7 +155,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     }
     tell_activity(session, activity::garbage_collect, moment::exit);
     session->gc_running = 0;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     return 0;
 }
 
@@ -164,7 +166,7 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
         if (is_used(session, object)) return;
         trace_object(session, trace::release, "Collecting unreferenced instance: %#08lX of class %s\n",
                      object);
-        object->destroy(1, 0);
+        object->end_unheld(0);
     });
 }
 
@@ -194,7 +196,7 @@ void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group) {
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         if (object->isMarkedUsed()) return;
         trace_object(session, trace::release, "Collecting unused instance: %#08lX of class %s\n", object);
-        object->destroy(1, 0);
+        object->end_unheld(0);
     });
 }
 

@@ -171,7 +171,7 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
     }
     if (parent) {
         object->parent = parent;
-        ob_add_reference_entry(parent, &object->parent, 1, nullptr, 0);
+        ob_add_reference_entry(parent, &object->parent, 1);
     }
     return object;
 }
@@ -232,7 +232,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (!parent && runtime_class->record->ext->outer_class != no_class)
         parent = find_parent(session, runtime_class);
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
-    if (!made) return status::fail;
+    if (!made) return status::out_of_memory;
 
     ++session->lifetimes->creation_depth;
     ++made->on_stack.frames;
@@ -254,7 +254,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
         return result < 0 ? result : status::fail;
     }
     if (result < 0) {
-        made->destroy(1, 1);
+        made->end_unheld(1);
         return result;
     }
     *object = made;

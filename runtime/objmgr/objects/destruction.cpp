@@ -62,7 +62,7 @@ ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 
 void end_part(COB_THIS* session, OB_OBJECT* owner, const value_record& value) {
     auto* part = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
-    if (part && part->runtime_class && ob_get_parent_obinst(session, part) == owner) part->destroy(1, 0);
+    if (part && part->runtime_class && ob_get_parent_obinst(session, part) == owner) part->end_unheld(0);
 }
 
 // Their destructors may change the fields.
@@ -176,7 +176,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
                 top = top->next_ending;
                 continue;
             }
-            begin_end(owner, top);
+            (void)begin_end(owner, top);  // nobody has asked for its end
         }
         ob_ending_objects ended = release_fields(owner, top);
         if (ended.first) {

@@ -29,8 +29,7 @@ std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
         const value_record& value = each.value;
         if (holds_object(value) && value.bits && !may_travel(session, value.pointer<OB_OBJECT>()))
             return error::visual_argument;
-        if (call.is_posted && value.reference_mode() == value_flag::reference_packet)
-            return error::posted_reference;
+        if (call.is_posted && value.is_packet()) return error::posted_reference;
     }
     return 0;
 }
@@ -124,30 +123,29 @@ void OB_OBJECT_PROXY::deleteObject(std::uint32_t flags) {
     if (flags & 1) shr_heap_free(heap, this);
 }
 
-ob_status OB_OBJECT_PROXY::markUsed() {
-    if (std::exchange(used, 1)) return status::ok;
+void OB_OBJECT_PROXY::markUsed() {
+    if (std::exchange(used, 1)) return;
     ob_mark_group_referenced(session, class_->group);
     for (value_record& field : std::span(fields, field_count_)) ob_mark_value_references(session, &field);
-    return status::ok;
 }
 
-ob_status OB_OBJECT_PROXY::getInstanceRecord(OB_RUNTIME_CLASS** record) {
+ob_minor_status OB_OBJECT_PROXY::getInstanceRecord(OB_RUNTIME_CLASS** record) {
     *record = class_;
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getClassName(const char16_t** name) {
+ob_minor_status OB_OBJECT_PROXY::getClassName(const char16_t** name) {
     *name = class_->class_name;
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getParent(OB_OBJECT** parent) {
+ob_minor_status OB_OBJECT_PROXY::getParent(OB_OBJECT** parent) {
     *parent = nullptr;
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getFieldCount(std::uint32_t* count) {
+ob_minor_status OB_OBJECT_PROXY::getFieldCount(std::uint32_t* count) {
     *count = field_count_;
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getFirstUserField(std::uint32_t* field) {
+ob_minor_status OB_OBJECT_PROXY::getFirstUserField(std::uint32_t* field) {
     *field = class_->record->ext->first_user_field;
     return status::ok;
 }
@@ -156,13 +154,12 @@ ob_status OB_OBJECT_PROXY::getField(std::uint32_t field, value_record* value) {
     *value = fields[field];
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getFieldAddress(std::uint32_t field, value_record** value) {
+ob_minor_status OB_OBJECT_PROXY::getFieldAddress(std::uint32_t field, value_record** value) {
     *value = fields + field;
     return status::ok;
 }
-ob_status OB_OBJECT_PROXY::getFieldLvalue(std::uint32_t field, value_record** value) {
-    *value = field < field_count_ ? fields + field : nullptr;
-    return *value ? 1 : status::fail;
+value_record* OB_OBJECT_PROXY::getFieldLvalue(std::uint32_t field) {
+    return field < field_count_ ? fields + field : nullptr;
 }
 
 // The proxy may be gone afterwards. A call that waits has its failure as the pending exception.

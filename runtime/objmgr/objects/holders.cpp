@@ -141,21 +141,19 @@ void OB_OBJECT::forget_places() {
     });
 }
 
-ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal, const char*,
-                                 std::uint32_t) {
+void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal) {
     if (std::uint32_t* count = stack_count(object, holder))
         ++*count;
     else if (!object->holders.add(holder, !internal))
         ++object->on_stack.frames;  // nobody could clear the place, so the object stays
-    return status::ok;
 }
 
-ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder) {
+bool ob_remove_reference_entry(OB_OBJECT* object, void* holder) {
     std::uint32_t* count = stack_count(object, holder);
-    if (count ? *count == 0 : !object->holders.remove(holder)) return status::fail;
+    if (count ? *count == 0 : !object->holders.remove(holder)) return false;
     if (count) --*count;
     if (objmgr::object_at(holder) == object) objmgr::set_object_at(holder, nullptr);
-    return status::ok;
+    return true;
 }
 
 void objmgr::put_object(value_record* record, OB_OBJECT* object, std::uint16_t type) {
@@ -169,40 +167,39 @@ void objmgr::destroy_unused(COB_THIS* session, OB_OBJECT* object) {
     if (object->holder_count() || ob_is_instance_held(session, object)) return;
     trace_line(session, trace::release, "Collecting instance after removal of last reference: %#08lX\n",
                trace_address(object));
-    object->destroy(1, 1);
+    object->end_unheld(1);
 }
 
 void ob_insert_instance_ref(COB_THIS* session, OB_OBJECT* object, void* holder) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_insert_instance_ref");
-    ob_add_reference_entry(object, holder, 0, nullptr, 0);
+    ob_add_reference_entry(object, holder, 0);
 }
 
-void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
-                            std::uint32_t line) {
+void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char*, std::uint32_t) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_insert_inst_ref_dbg");
-    ob_add_reference_entry(object, holder, 0, source, line);
+    ob_add_reference_entry(object, holder, 0);
 }
 
-void ob_insert_local_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
-                                  std::uint32_t line) {
+void ob_insert_local_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char*,
+                                  std::uint32_t) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_insert_local_inst_ref_dbg");
-    ob_add_reference_entry(object, holder, 1, source, line);
+    ob_add_reference_entry(object, holder, 1);
 }
 
 void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, void* old_holder, void* new_holder) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_update_back_reference");
     if (old_holder == new_holder || objmgr::object_at(old_holder) != object) return;
     std::uint32_t external = object->holders.external_count();
-    if (ob_remove_reference_entry(object, old_holder) != status::ok) return;
+    if (!ob_remove_reference_entry(object, old_holder)) return;
     objmgr::set_object_at(old_holder, object);
-    ob_add_reference_entry(object, new_holder, external == object->holders.external_count(), nullptr, 0);
+    ob_add_reference_entry(object, new_holder, external == object->holders.external_count());
 }
 
 void ob_clear_instance_ref(COB_THIS* session, void* holder) {
     shr::trace_scope trace(session->trace, trace::instances, "ob_clear_instance_ref");
     OB_OBJECT* object = objmgr::object_at(holder);
     if (!object) return;
-    if (ob_remove_reference_entry(object, holder) < 0) objmgr::set_object_at(holder, nullptr);
+    if (!ob_remove_reference_entry(object, holder)) objmgr::set_object_at(holder, nullptr);
     objmgr::destroy_unused(session, object);
 }
 

@@ -38,40 +38,25 @@ ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, O
     if (ob_is_type_enum(session, group, class_id)) return is_enumeration;
     const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
     if (record && record->header->is_autoinstantiated()) return is_autoinstantiated;
-    OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object);
-    return *object ? status::ok : not_made;
+    const ob_status done = OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object);
+    if (done == status::out_of_memory) return done;
+    return done < 0 ? not_made : status::ok;
 }
-
-// Those of the group itself that hold an object, or will.
-template <typename Call>
-void for_each_object_variable(COB_THIS* session, ob_group* group, Call&& call) {
-    if (group->id >= session->group_table_size) return;
-    const ob_looksym* variables = session->group_table[group->id].shared_variables;
-    for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
-        ob_lookup_entry& entry = variables->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value))
-            call(entry.value);
-    }
-}
-
-// Variables that come with an object of their own.
-bool comes_with_object(const value_record& value) { return value.flags & value_flag::autoinstantiated; }
 
 void make_object(COB_THIS* session, ob_group* group, value_record& value) {
     OB_OBJECT* object;
     if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
     value.set_pointer(object);
     value.flags &= ~value_flag::null;
-    ob_add_reference_entry(object, &value, 1, nullptr, 0);
+    ob_add_reference_entry(object, &value, 1);
 }
 
 }  // namespace
 
 OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle) {
-    OB_OBJECT* object = nullptr;
-    OB_OBJECT_LOCAL::create(session, find_group(session, group_of(handle)), class_of(handle), nullptr,
-                            &object);
-    return object;
+    OB_OBJECT* object;
+    ob_group* group = find_group(session, group_of(handle));
+    return OB_OBJECT_LOCAL::create(session, group, class_of(handle), nullptr, &object) < 0 ? nullptr : object;
 }
 
 std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
@@ -79,7 +64,9 @@ std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group
     std::uint32_t resolved = ob_class_indirect(session, &group, &class_id);
     if (resolved != 1) return resolved;
     OB_OBJECT* object;
-    if (OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, &object) < 0) return 0;
+    const ob_status done = OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, &object);
+    if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
+    if (done < 0) return 0;
     objmgr::put_object(result, object, class_id);
     return 1;
 }
@@ -90,7 +77,9 @@ ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJ
     ob_class_id class_id = find_class(session, context, class_name, &group);
     OB_OBJECT* object = nullptr;
     ob_status done = make_named(session, group, class_id, &object);
-    if (done < 0) {
+    if (done == status::out_of_memory) {
+        rt_error(session, error::out_of_memory);
+    } else if (done < 0) {
         std::u16string told = class_name;
         const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
         if (done == unknown_class && !fault.empty()) told += u": " + fault;
@@ -109,7 +98,7 @@ ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_cla
                                     std::uint32_t field, OB_OBJECT** object) {
     if (!ob_instantiate_system_object(session, class_id, object)) return 0;
     if (ob_set_obinst_field(session, parent, field, *object)) return 1;
-    (*object)->destroy(1, 1);
+    (*object)->end_unheld(1);
     *object = nullptr;
     return 0;
 }
@@ -123,24 +112,13 @@ ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_I
 OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->holder_count() == 0) return object;
     OB_OBJECT* copy;
-    static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy);
+    if (static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy) < 0) copy = nullptr;
     trace_line(session, trace::classes,
                "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
                "     To "
                "Obinst id: %#08lX\n",
                objmgr::class_name_of(object), trace_address(object), trace_address(copy));
     return copy;
-}
-
-ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
-    ob_flag released = 0;
-    for_each_object_variable(session, group, [&](value_record& value) {
-        if (!value.bits || !comes_with_object(value)) return;
-        ob_clear_instance_ref(session, &value);
-        value.bits = 0;
-        released = 1;
-    });
-    return released;
 }
 
 void ob_make_global_objects(COB_THIS* session, ob_group* group) {

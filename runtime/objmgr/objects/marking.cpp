@@ -32,11 +32,11 @@ void mark_references(COB_THIS* session, OB_OBJECT_WITH_FIELDS* object) {
 
 }  // namespace
 
-ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
+void OB_OBJECT_WITH_FIELDS::markUsed() {
     if (used) {
         trace_line(session, trace::marking, "Already used object is: %#08lX of class %s\n",
                    trace_address(this), runtime_class->class_name);
-        return status::ok;
+        return;
     }
     shr::trace_scope trace(session->trace, trace::marking, "ob_mark_rtinst_used");
     trace_line(session, trace::marking, "New used object is: %#08lX of class %s\n", trace_address(this),
@@ -44,19 +44,18 @@ ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
     used = 1;
     next_marked = session->lifetimes->marked_objects;
     session->lifetimes->marked_objects = this;
-    if (session->lifetimes->is_marking) return status::ok;
+    if (session->lifetimes->is_marking) return;
     session->lifetimes->is_marking = 1;
     while (OB_OBJECT_WITH_FIELDS* object = session->lifetimes->marked_objects) {
         session->lifetimes->marked_objects = object->next_marked;
         mark_references(session, object);
     }
     session->lifetimes->is_marking = 0;
-    return status::ok;
 }
 
 void ob_mark_value_references(COB_THIS* session, value_record* value) {
     if (!value->bits) return;
-    if (value->reference_mode() == value_flag::reference_packet) {
+    if (value->is_packet()) {
         auto* packet = value->pointer<ot_refpak>();
         // A field's object is marked whole.
         if (packet->kind == refpak_variable)
@@ -75,8 +74,7 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
 void ob_mark_object_references_in_stacks(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::marking, "ob_mark_object_references_in_stacks");
     objmgr::for_each_slot(session, [session](expr_stack_slot& slot) {
-        bool is_address = slot.flags & expr_stack_slot::holds_address &&
-                          slot.value.reference_mode() != value_flag::reference_packet;
+        bool is_address = slot.flags & expr_stack_slot::holds_address && !slot.value.is_packet();
         value_record* value = is_address ? slot.value.pointer<value_record>() : &slot.value;
         if (value) ob_mark_value_references(session, value);
         return true;
@@ -91,9 +89,4 @@ void ob_mark_object_references_in_stacks(COB_THIS* session) {
     if (session->last_return_record) ob_mark_value_references(session, &session->last_return_record->value);
     mark_object(session->pending_exception);
     mark_object(session->run->caught_exception);
-}
-
-void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group) {
-    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
-        if (each->group_id == group->id) return ob_mark_group_referenced(session, group);
 }

@@ -8,20 +8,20 @@ OVRESULT OB_OBJECT::QueryInterface(const OVIID&, void** object) {
 }
 
 ob_status OB_OBJECT::destroy(std::uint32_t, std::uint32_t) { return status::not_supported; }
-ob_status OB_OBJECT::getInstanceRecord(OB_RUNTIME_CLASS** record) {
+ob_minor_status OB_OBJECT::getInstanceRecord(OB_RUNTIME_CLASS** record) {
     *record = nullptr;
     return status::not_supported;
 }
-ob_status OB_OBJECT::getClassName(const char16_t**) { return status::not_supported; }
-ob_status OB_OBJECT::getParent(OB_OBJECT** parent) {
+ob_minor_status OB_OBJECT::getClassName(const char16_t**) { return status::not_supported; }
+ob_minor_status OB_OBJECT::getParent(OB_OBJECT** parent) {
     *parent = nullptr;
     return status::not_supported;
 }
-ob_status OB_OBJECT::getFieldCount(std::uint32_t*) { return status::not_supported; }
-ob_status OB_OBJECT::getFirstUserField(std::uint32_t*) { return status::not_supported; }
+ob_minor_status OB_OBJECT::getFieldCount(std::uint32_t*) { return status::not_supported; }
+ob_minor_status OB_OBJECT::getFirstUserField(std::uint32_t*) { return status::not_supported; }
 ob_status OB_OBJECT::getField(std::uint32_t, value_record*) { return status::not_supported; }
 ob_status OB_OBJECT::getFieldZero(std::uint32_t, value_record*) { return status::not_supported; }
-ob_status OB_OBJECT::getFieldAddress(std::uint32_t, value_record**) { return status::not_supported; }
+ob_minor_status OB_OBJECT::getFieldAddress(std::uint32_t, value_record**) { return status::not_supported; }
 ob_status OB_OBJECT::reserved13() { return status::not_supported; }
 ob_status OB_OBJECT::setField(std::uint32_t, value_record*) { return status::not_supported; }
 ob_status OB_OBJECT::reserved15() { return status::not_supported; }
@@ -42,35 +42,25 @@ ob_status OB_OBJECT::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t, std::ui
 }
 std::uint32_t OB_OBJECT::isRemote() { return 0; }
 
-ob_status OB_OBJECT_SYSTEM::markUsed() {
-    used = 1;
-    return status::ok;
-}
-ob_status OB_OBJECT_SYSTEM::clearMark() {
-    used = 0;
-    return status::ok;
-}
-ob_status OB_OBJECT_SYSTEM::markIfExternallyReferenced() {
+void OB_OBJECT_SYSTEM::markUsed() { used = 1; }
+void OB_OBJECT_SYSTEM::clearMark() { used = 0; }
+void OB_OBJECT_SYSTEM::markIfExternallyReferenced() {
     if (holders.external_count()) markUsed();
-    return status::ok;
 }
 ob_status OB_OBJECT_SYSTEM::reserved25() { return status::not_supported; }
 ob_status OB_OBJECT_SYSTEM::clone(OB_OBJECT** copy) {
     *copy = nullptr;
     return status::not_supported;
 }
-ob_status OB_OBJECT_SYSTEM::getFieldLvalue(std::uint32_t, value_record** value) {
-    *value = nullptr;
-    return status::fail;
-}
-ob_status OB_OBJECT_SYSTEM::reserved29() { return 0; }
+value_record* OB_OBJECT_SYSTEM::getFieldLvalue(std::uint32_t) { return nullptr; }
+ob_status OB_OBJECT_SYSTEM::reserved29() { return status::ok; }
 
 // Each place is counted where it lies: the target's session is the same.
-ob_status OB_OBJECT_SYSTEM::transferReferences(OB_OBJECT* target) {
-    if (target == this) return status::ok;
+void OB_OBJECT_SYSTEM::transferReferences(OB_OBJECT* target) {
+    if (target == this) return;
     holders.for_each([&](void* place, bool external) {
         if (objmgr::object_at(place) == this) objmgr::set_object_at(place, target);
-        ob_add_reference_entry(target, place, !external, nullptr, 0);
+        ob_add_reference_entry(target, place, !external);
     });
     holders.clear();
     if (on_stack.variables | on_stack.operands)
@@ -78,31 +68,30 @@ ob_status OB_OBJECT_SYSTEM::transferReferences(OB_OBJECT* target) {
             if (objmgr::names(slot, this)) {
                 ob_remove_reference_entry(this, &slot);
                 objmgr::set_object_at(&slot, target);
-                ob_add_reference_entry(target, &slot, 1, nullptr, 0);
+                ob_add_reference_entry(target, &slot, 1);
             }
             return (on_stack.variables | on_stack.operands) != 0;
         });
-    return status::ok;
 }
 
-ob_status OB_OBJECT_WITH_FIELDS::getInstanceRecord(OB_RUNTIME_CLASS** record) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getInstanceRecord(OB_RUNTIME_CLASS** record) {
     *record = runtime_class;
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getClassName(const char16_t** name) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getClassName(const char16_t** name) {
     if (!runtime_class) return status::fail;
     *name = runtime_class->class_name;
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getParent(OB_OBJECT** its_parent) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getParent(OB_OBJECT** its_parent) {
     *its_parent = parent;
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getFieldCount(std::uint32_t* count) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getFieldCount(std::uint32_t* count) {
     *count = field_count;
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getFirstUserField(std::uint32_t* field) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getFirstUserField(std::uint32_t* field) {
     *field = runtime_class->record->ext->first_user_field;
     return status::ok;
 }
@@ -111,11 +100,10 @@ ob_status OB_OBJECT_WITH_FIELDS::getField(std::uint32_t field, value_record* val
     *value = fields[field];
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getFieldAddress(std::uint32_t field, value_record** value) {
+ob_minor_status OB_OBJECT_WITH_FIELDS::getFieldAddress(std::uint32_t field, value_record** value) {
     *value = fields + field;
     return status::ok;
 }
-ob_status OB_OBJECT_WITH_FIELDS::getFieldLvalue(std::uint32_t field, value_record** value) {
-    *value = field < field_count ? fields + field : nullptr;
-    return *value ? 1 : status::fail;
+value_record* OB_OBJECT_WITH_FIELDS::getFieldLvalue(std::uint32_t field) {
+    return field < field_count ? fields + field : nullptr;
 }

@@ -13,8 +13,8 @@ value_record read(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     return value;
 }
 
-ob_status write(OB_OBJECT* object, std::uint32_t field, std::uint64_t bits, std::uint16_t flags,
-                std::uint16_t type) {
+ob_minor_status write(OB_OBJECT* object, std::uint32_t field, std::uint64_t bits, std::uint16_t flags,
+                      std::uint16_t type) {
     value_record value{bits, flags, type};
     return object->setField(field, &value);
 }
@@ -28,10 +28,10 @@ std::uint16_t group_id_of(COB_THIS* session, OB_OBJECT* object) {
 }  // namespace
 
 value_record* ob_get_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {
-    object->getField(field, value);
+    (void)object->getField(field, value);  // where there is none, the value stays as it was
     return value;
 }
-ob_status ob_set_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {
+ob_minor_status ob_set_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {
     return object->setField(field, value);
 }
 value_record* ob_get_field_data(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
@@ -84,30 +84,30 @@ float* ob_get_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t fi
     return value;
 }
 
-ob_status ob_set_int_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int16_t value) {
+ob_minor_status ob_set_int_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int16_t value) {
     return write(object, field, static_cast<std::uint16_t>(value), value_word::inline16, type_int);
 }
-ob_status ob_set_uint_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::uint16_t value) {
+ob_minor_status ob_set_uint_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::uint16_t value) {
     return write(object, field, value, value_word::inline16, type_uint);
 }
-ob_status ob_set_long_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int32_t value) {
+ob_minor_status ob_set_long_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int32_t value) {
     return write(object, field, static_cast<std::uint32_t>(value), value_word::inline32, type_long);
 }
-ob_status ob_set_ulong_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::uint32_t value) {
+ob_minor_status ob_set_ulong_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::uint32_t value) {
     return write(object, field, value, value_word::inline32, type_ulong);
 }
-ob_status ob_set_float_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, float value) {
+ob_minor_status ob_set_float_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, float value) {
     return write(object, field, std::bit_cast<std::uint32_t>(value), value_word::real, type_real);
 }
-ob_status ob_set_longptr_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int64_t value) {
+ob_minor_status ob_set_longptr_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, std::int64_t value) {
     return write(object, field, static_cast<std::uint64_t>(value), value_word::inline64, type_longptr);
 }
-ob_status ob_set_ptr_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, void* value) {
+ob_minor_status ob_set_ptr_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, void* value) {
     constexpr std::uint16_t owned = value_word::heap & value_flag::storage;
     return write(object, field, reinterpret_cast<std::uint64_t>(value),
                  static_cast<std::uint16_t>(owned | (value ? 0 : value_flag::null)), type_void);
 }
-ob_status ob_set_array_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, ob_array* value) {
+ob_minor_status ob_set_array_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, ob_array* value) {
     return write(object, field, reinterpret_cast<std::uint64_t>(value), value_word::array, type_void);
 }
 
@@ -130,8 +130,7 @@ ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t
 }
 
 value_record* ob_instance_lv(COB_THIS*, OB_OBJECT* object, std::uint32_t field) {
-    value_record* value = nullptr;
-    return static_cast<OB_OBJECT_SYSTEM*>(object)->getFieldLvalue(field, &value) == 1 ? value : nullptr;
+    return static_cast<OB_OBJECT_SYSTEM*>(object)->getFieldLvalue(field);
 }
 
 ot_refpak* ob_instance_fldupdate_refpkt(COB_THIS* session, value_record* result, OB_OBJECT* object,

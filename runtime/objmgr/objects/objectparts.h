@@ -51,7 +51,7 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
 
-// Of an object's life: activity::object_create or object_destroy.
+// Tells of an object's life: activity::object_create or object_destroy.
 void tell_life(activity kind, moment when, OB_OBJECT* object);
 
 // Moves the result of the call that has just ended into a native caller's record.

@@ -118,11 +118,3 @@ void ob_clear_shared_vars(COB_THIS* session, ob_group* group, std::uint32_t sort
 void ob_init_var_data(COB_THIS* session, value_record* record, ob_group* group) {
     if (ot_type_loc(session, record)) ot_init_field_value(session, record, group, session->value_subpool);
 }
-
-ob_status ob_register_saved_group(COB_THIS* session, ob_group* group, const char16_t* library,
-                                  const char16_t* entry) {
-    constexpr std::uint32_t is_new = 1;
-    if (!session->group_loader) return status::fail;
-    return session->group_loader->registerGroup(session, group, library, entry, lock_none, load_full, is_new,
-                                                no_index);
-}

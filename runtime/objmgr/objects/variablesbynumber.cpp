@@ -7,6 +7,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "tracecategories.h"
+#include "types/declared.h"
 #include "variables.h"
 #include "variabletables.h"
 
@@ -34,17 +35,6 @@ value_record* find_by_name(COB_THIS* session, const char16_t* name, ob_group** g
 const char16_t* name_of_symbol(const ob_group* group, std::uint16_t index) {
     return index < group->symbols->count ? group->pool->text(group->symbols->entries[index].name_offset)
                                          : nullptr;
-}
-
-std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* variable,
-                       const ob_group* group) {
-    if (!variable) {
-        *result = {0, value_word::heap | value_flag::null, type_void};
-        return type_void;
-    }
-    carry_packet(result, ot_build_simple_refpak(session, variable, group->id), variable->flags,
-                 variable->type);
-    return variable->type;
 }
 
 }  // namespace
@@ -109,7 +99,8 @@ value_record* ob_get_unupdated_var(COB_THIS* session, ob_group** group, ob_looks
     if (!value || value->reference_mode() == 0) return value;
     if (names_other_group(*value)) return ob_get_unupdated_global_var(session, group, value->as_uint());
     if (session->run_mode != mode_minimal) return variable_behind(session, group, value);
-    if (session->compiler_message) session->compiler_message(session->local_class, no_value_yet, nullptr);
+    if (session->declared->compiler_message)
+        session->declared->compiler_message(session->local_class, no_value_yet, nullptr);
     return nullptr;
 }
 
@@ -150,7 +141,7 @@ value_record* ob_get_local_var_lvalue(COB_THIS* session, std::uint16_t* group_id
     value_record* value = value_in(session, local_table(session), index);
     if (!value) return nullptr;
     *group_id = session->current_routine_instance->group_id;
-    if (value->reference_mode() != value_flag::reference_packet) return value;
+    if (!value->is_packet()) return value;
     const auto* packet = value->pointer<ot_refpak>();
     if (!packet) return nullptr;
     *group_id = packet->class_group;
@@ -175,18 +166,4 @@ value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint1
 }
 value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
     return value_in(session, shared_table(session, group), index);
-}
-
-std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                     std::uint16_t index) {
-    return ob_shared_global_refpkt(session, result, group, index);
-}
-std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                                      std::uint16_t index) {
-    value_record* variable = global_variable(session, &group, &index);
-    return refer_to(session, result, variable, group);
-}
-std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group,
-                               std::uint16_t index) {
-    return refer_to(session, result, ob_shared_lv(session, group, index), group);
 }

@@ -7,7 +7,7 @@
 
 namespace objmgr {
 
-// Of the current routine; null when there is none.
+// Variables of the current routine; null when there is none.
 inline ob_looksym* local_table(const COB_THIS* session) {
     const ob_routine_instance* routine = session->current_routine_instance;
     return routine ? &routine->locals->locals : nullptr;

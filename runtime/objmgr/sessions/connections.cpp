@@ -7,10 +7,11 @@ using namespace objmgr;
 
 namespace {
 
+// A session that refuses is ending, and all that it knows of others with it.
 template <typename Request, typename Argument>
-ob_status send(OB_ISESSION* target, Argument argument) {
+void send(OB_ISESSION* target, Argument argument) {
     slots::counted<OB_REQUEST> request(slots::make<Request>(argument));
-    return request ? target->addRequest(request.get()) : status::out_of_memory;
+    if (request) (void)target->addRequest(request.get());
 }
 
 }  // namespace
@@ -30,7 +31,6 @@ OVRESULT OB_REMOTE_REFERENCE::QueryInterface(const OVIID&, void** object) {
 std::uint32_t OB_REMOTE_REFERENCE::Release() {
     for (std::uint32_t count = count_; count > 1;)
         if (count_.compare_exchange_weak(count, count - 1)) return 0;
-    // A session that refuses is ending, and all its exports with it.
     if (owner_->is_own_thread())
         owner_->release_export(this);
     else
@@ -46,7 +46,7 @@ void OB_REMOTE_REFERENCE::setId(std::uint32_t id) {
 }
 
 void OB_REMOTE_REFERENCE::destroyObject() {
-    if (object_) object_->destroy(0, 0);
+    if (object_) (void)object_->destroy(0, 0);  // what its destructor throws is pending
 }
 
 OB_LOCAL_SESSION::~OB_LOCAL_SESSION() {
@@ -92,10 +92,9 @@ void OB_LOCAL_SESSION::unlist(OB_REMOTE_REFERENCE* reference) {
     if (found != exported_objects_.end() && found->second == reference) exported_objects_.erase(found);
 }
 
-ob_status OB_LOCAL_SESSION::removeExport(OB_IREMOTE_REFERENCE* reference) {
+void OB_LOCAL_SESSION::removeExport(OB_IREMOTE_REFERENCE* reference) {
     std::scoped_lock lock(exports_lock_);
     unlist(static_cast<OB_REMOTE_REFERENCE*>(reference));
-    return status::ok;
 }
 
 void OB_LOCAL_SESSION::release_export(OB_REMOTE_REFERENCE* reference) {
@@ -125,18 +124,16 @@ std::uint32_t OB_REMOTE_SESSION::Release() {
 
 std::uint32_t OB_REMOTE_SESSION::getSessionId() { return trace_address(this); }
 
-ob_status OB_REMOTE_SESSION::close() {
+void OB_REMOTE_SESSION::close() {
     if (OB_LOCAL_SESSION* local = std::exchange(local_, nullptr)) {
         send<OB_INPROCDISCONNECT_REQUEST>(target_.get(), local);
         local->removeConnection(this);
     }
-    return status::ok;
 }
 
-ob_status OB_REMOTE_SESSION::destroyProxies() {
+void OB_REMOTE_SESSION::destroyProxies() {
     slots::counted<OB_REMOTE_SESSION> kept(this);
     proxies_.destroy_all();
-    return status::ok;
 }
 
 ob_status OB_LOCAL_SESSION::connect(OB_ISESSION* target, OB_IREMOTE_SESSION** connection) {
@@ -157,25 +154,19 @@ ob_status OB_LOCAL_SESSION::connect(OB_ISESSION* target, OB_IREMOTE_SESSION** co
     return status::ok;
 }
 
-ob_status OB_LOCAL_SESSION::removeConnection(OB_IREMOTE_SESSION* connection) {
+void OB_LOCAL_SESSION::removeConnection(OB_IREMOTE_SESSION* connection) {
     connections_.erase(connection->getTarget());
-    return status::ok;
 }
 
-ob_status OB_LOCAL_SESSION::addIncoming(OB_ILOCAL_SESSION* session) {
-    incoming_.insert(session);
-    return status::ok;
-}
+void OB_LOCAL_SESSION::addIncoming(OB_ILOCAL_SESSION* session) { incoming_.insert(session); }
 
-ob_status OB_LOCAL_SESSION::removeIncoming(OB_ILOCAL_SESSION* session) {
-    incoming_.erase(session);
-    return status::ok;
-}
+void OB_LOCAL_SESSION::removeIncoming(OB_ILOCAL_SESSION* session) { incoming_.erase(session); }
 
-ob_status OB_LOCAL_SESSION::destroyProxies() {
-    if (!is_own_thread()) return send_task(&OB_LOCAL_SESSION::destroy_proxies, false);
-    destroy_proxies();
-    return status::ok;
+void OB_LOCAL_SESSION::destroyProxies() {
+    if (is_own_thread())
+        destroy_proxies();
+    else
+        send_task(&OB_LOCAL_SESSION::destroy_proxies, false);
 }
 
 void OB_LOCAL_SESSION::destroy_proxies() {

@@ -70,7 +70,7 @@ OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle) {
 void hold_received(value_record* place, OB_OBJECT* object, bool is_item) {
     place->set_pointer(object);
     place->type = ob_get_obinst_record(object)->class_id;
-    ob_add_reference_entry(object, place, is_item, nullptr, 0);
+    ob_add_reference_entry(object, place, is_item);
 }
 
 // The items begin empty: initial ones would be made only to be replaced.
@@ -162,7 +162,7 @@ static bool fits_class(COB_THIS* session, const declared_place& place, const val
 }
 
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value) {
-    if (value.reference_mode() == value_flag::reference_packet) return false;
+    if (value.is_packet()) return false;
     if (place.type == type_any && !place.is_array) return true;
     if (value.is_array() != place.is_array) return false;
     if (value.is_array()) return value.bits && fits_array(session, place, *value.pointer<ob_array>());

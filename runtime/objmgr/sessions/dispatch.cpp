@@ -114,7 +114,8 @@ ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only,
                                     local_only ? queue_nested_and_local : queue_all, pump, more, &exit);
 }
 
-ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std::uint32_t exit_on_idle) {
+ob_minor_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only,
+                                     std::uint32_t exit_on_idle) {
     OB_REQUEST_QUEUE* queue = session->request_queue;
     if (!may_dispatch(session)) return status::fail;
     trace_line(session, trace::dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));

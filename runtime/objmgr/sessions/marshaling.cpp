@@ -22,8 +22,6 @@ namespace {
 
 constexpr ob_status not_implemented = status::code(0x80004001);
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
   public:
     OB_INPROC_MARSHALING(OB_ILOCAL_SESSION* caller, OB_ILOCAL_SESSION* target)
@@ -47,7 +45,8 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
         return status::ok;
     }
     ob_status setRoutineName(const char16_t* name, std::uint32_t wants_reply) override {
-        setRoutineId(no_index, wants_reply);
+        routine_id_ = no_index;
+        wants_reply_ = wants_reply;
         routine_name_ = name;
         return status::ok;
     }
@@ -81,16 +80,14 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
         return tell(name, routine_name_.c_str());
     }
     ob_status getPropertyId(std::uint16_t* field) override { return tell(field, field_); }
-    ob_status getMemberName(const char16_t** name) override {
-        *name = u"<unknown>";
-        return status::ok;
-    }
+    // The caller's side knows it.
+    ob_status getMemberName(const char16_t**) override { return status::fail; }
     ob_status getArgumentCount(std::uint16_t* count) override { return tell(count, argument_count_); }
     ob_status getArguments(value_record** arguments) override;
     ob_status getResult(value_record* result) override;
 
   private:
-    enum class answer : std::uint8_t { none, values, error, exception, read };
+    enum class answer : std::uint8_t { none, values, failure, error, exception, read };
 
     // An argument that is passed by reference.
     struct reference {
@@ -156,8 +153,8 @@ ob_status OB_INPROC_MARSHALING::writeRequest() {
 
 // A variable for objects brings its class along: the routine may assign whatever fits that.
 bool OB_INPROC_MARSHALING::pack_argument(const value_record& argument) {
-    request_.put(is_packet(argument));
-    if (!is_packet(argument)) return request_.pack(caller_, argument);
+    request_.put(argument.is_packet());
+    if (!argument.is_packet()) return request_.pack(caller_, argument);
     auto* packet = argument.pointer<ot_refpak>();
     const value_record* variable = packet ? packet_target(caller_, *packet) : nullptr;
     if (!variable || !request_.pack(caller_, *variable)) return false;
@@ -230,8 +227,10 @@ ob_status OB_INPROC_MARSHALING::writeReply(value_record* result, std::uint32_t f
     return is_packed ? send(answer::values, content) : status::fail;
 }
 
+// Without a record the caller's side says what has failed.
 ob_status OB_INPROC_MARSHALING::writeError(const rt_error_record* error) {
     parcel content;
+    if (!error) return send(answer::failure, content);
     for (const char16_t* text : {error->text, error->group_name, error->class_name, error->routine_name})
         content.put_text(text);
     content.put(error->number);
@@ -269,6 +268,7 @@ ob_status OB_INPROC_MARSHALING::readReply(ob_status wait_status, OB_REQUEST*) {
     collection_pause pause(caller_);
     switch (std::exchange(answer_, answer::read)) {
         case answer::values: return read_values();
+        case answer::failure: return status::fail;
         case answer::error: return read_error();
         case answer::exception: return read_exception();
         default: return status::ok;

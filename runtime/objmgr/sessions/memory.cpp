@@ -1,9 +1,8 @@
+// Blocks of the session's heap, and the lines that follow them in the allocation trace.
 #include "session.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "tracecategories.h"
-
-// Blocks of the session's heap, and the lines that follow them in the allocation trace.
 
 namespace {
 

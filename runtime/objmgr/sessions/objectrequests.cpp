@@ -33,8 +33,7 @@ class received_arguments {
     }
     ~received_arguments() {
         for (std::uint32_t i = 0; records && i < count; ++i)
-            if (records[i].reference_mode() != value_flag::reference_packet)
-                ot_free_out_node(session_, &records[i]);
+            if (!records[i].is_packet()) ot_free_out_node(session_, &records[i]);
         shr_delete(records);
     }
     received_arguments(const received_arguments&) = delete;
@@ -83,8 +82,9 @@ ob_status OB_OBJECT_REQUEST::setError(COB_THIS* session, std::uint32_t message, 
 
 ob_status OB_OBJECT_REQUEST::answer_error(COB_THIS* session) {
     const char16_t* name = nullptr;
-    if (marshaler_->getMemberName(&name) < 0 || !name) name = u"<unknown>";
-    return setError(session, failure_message_, name, isSynchronous());
+    if (marshaler_->getMemberName(&name) >= 0 && name)
+        return setError(session, failure_message_, name, isSynchronous());
+    return isSynchronous() ? marshaler_->writeError(nullptr) : status::ok;
 }
 
 // Of an exception that the marshaler can't carry, the caller learns what it tells.
@@ -102,12 +102,13 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
 }
 
 ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_record* result) {
+    // A caller that can't be answered has ended.
     if (session->pending_exception || session->run->current_error) {
-        if (answer_exception(session) < 0) answer_error(session);
+        if (answer_exception(session) < 0) (void)answer_error(session);
         return done < 0 ? done : status::fail;
     }
     if (done >= 0) done = marshaler_->writeReply(result, 0);
-    if (done < 0) answer_error(session);
+    if (done < 0) (void)answer_error(session);
     return done;
 }
 
@@ -140,13 +141,11 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
     if (done >= 0 && routine_id == no_index) done = marshaler_->getRoutineName(&name, &wants_reply);
     if (done < 0) return done;
 
-    std::uint32_t outer_event = std::exchange(session->current_event, 1);
     std::uint32_t outer_caller = std::exchange(session->native_caller, 1);
     bool is_event = name && name[0] == u'+';
     done = name ? object->invokeDynamic(nullptr, is_event, name + is_event, count, arguments, nullptr)
                 : object->invokeStatic(nullptr, routine_id, count, arguments, nullptr);
     session->native_caller = outer_caller;
-    session->current_event = outer_event;
     return done;
 }
 

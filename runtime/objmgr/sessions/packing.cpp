@@ -22,13 +22,14 @@ exported_object export_of(COB_THIS* session, OB_OBJECT* object) {
     OB_IREMOTE_REFERENCE* reference = nullptr;
     OB_OBJECT_REMOTE* proxy = as_proxy(object);
     if (proxy) exported.owner = proxy->home();
+    ob_status found = status::fail;
     if (exported.owner) {
-        exported.owner->getExportedReference(proxy->getRemoteObjectId(), &reference);
+        found = exported.owner->getExportedReference(proxy->getRemoteObjectId(), &reference);
     } else {
         exported.owner = slots::counted<OB_ILOCAL_SESSION>(ob_get_local_session(session));
-        if (exported.owner) exported.owner->exportObject(object, &reference);
+        if (exported.owner) found = exported.owner->exportObject(object, &reference);
     }
-    exported.reference = slots::counted<OB_IREMOTE_REFERENCE>::adopt(reference);
+    if (found >= 0) exported.reference = slots::counted<OB_IREMOTE_REFERENCE>::adopt(reference);
     return exported;
 }
 
@@ -63,7 +64,7 @@ bool parcel::pack_class(COB_THIS* session, ob_class_hndl handle) {
 }
 
 bool parcel::pack(COB_THIS* session, const value_record& value) {
-    if (value.reference_mode() == value_flag::reference_packet) return false;
+    if (value.is_packet()) return false;
     if (value.is_array()) return pack_array(session, value);
     if (holds_object(value)) return pack_object(session, value);
     pack_simple(session, value);

@@ -53,10 +53,9 @@ class OB_PROCESS final : public OB_IPROCESS {
         return result < 0 ? result : enter(nullptr, session);
     }
 
-    ob_status removeSession(OB_ILOCAL_SESSION* session) override {
+    void removeSession(OB_ILOCAL_SESSION* session) override {
         std::scoped_lock lock(lock_);
         if (sessions_.erase(static_cast<OB_LOCAL_SESSION*>(session))) removed_.notify_all();
-        return status::ok;
     }
 
     ob_status registerPrimary(OB_ILOCAL_SESSION* session) override {
@@ -195,7 +194,7 @@ bool ob_leave_process(COB_THIS* session) {
     local->withdraw();
     ob_SharedObjectCleanup(session);
     if (process().is_primary(local)) {
-        ob_destroy_process_mgr();
+        (void)ob_destroy_process_mgr();  // who is left behind is told of below
         ob_free_process_mgr();
     }
     if (process().end_children(local)) return true;

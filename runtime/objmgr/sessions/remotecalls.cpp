@@ -7,6 +7,7 @@
 #include "callscopes.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "fields.h"
 #include "keptoperands.h"
 #include "linker.h"
 #include "objectrequests.h"
@@ -25,13 +26,11 @@ using namespace objmgr;
 
 namespace {
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 // False after the runtime error.
 bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
     for (value_record& value : arguments) {
         // A call by name offers every variable by reference; one that is posted takes their values.
-        if (is_packet(value) && by_name && !waits) {
+        if (value.is_packet() && by_name && !waits) {
             const value_record* variable = packet_target(session, *value.pointer<ot_refpak>());
             if (!variable) return false;
             value = *variable;
@@ -39,8 +38,8 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
         bool is_object = holds_object(value) && value.bits && !value.is_null();
         std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>())
                                   ? error::visual_argument
-                              : is_packet(value) && !waits ? error::posted_reference
-                                                           : 0;
+                              : value.is_packet() && !waits ? error::posted_reference
+                                                            : 0;
         if (!error) continue;
         rt_error(session, error);
         return false;
@@ -50,7 +49,7 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
 
 // A call back may replace the array that such an argument lies in.
 bool refers_to_item(const expr_stack_slot& operand) {
-    const auto* packet = is_packet(operand.value) ? operand.value.pointer<ot_refpak>() : nullptr;
+    const auto* packet = operand.value.is_packet() ? operand.value.pointer<ot_refpak>() : nullptr;
     return packet && packet->kind == refpak_variable && packet->item_index;
 }
 
@@ -66,10 +65,20 @@ void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id)
 }
 
 // Unless the failure has raised an error of its own.
-ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
+void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
     if (done < 0 && !session->pending_exception && !session->run->current_error)
         rt_formatted_error(session, message, name ? name : u"<unknown>");
-    return done;
+}
+
+void report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
+                  std::uint32_t number) {
+    if (done >= 0) return;
+    std::uint32_t count, status;
+    const shr::heap_owner fields(
+        session->heap,
+        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 1));
+    const char16_t* name = fields && number < count ? fields.get()[number].name : nullptr;
+    report(session, done, error::property_access_failed, name);
 }
 
 }  // namespace
@@ -126,7 +135,8 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
     auto setup = [this](auto& request) { return request.setup(this); };
     ob_status done = release_only ? exchange<OB_OREQ_RELEASE>(*this).run(setup)
                                   : exchange<OB_OREQ_DESTROY>(*this).run(setup);
-    return is_silent ? done : report(session, done, error::object_call_failed, u"destroy");
+    if (!is_silent) report(session, done, error::object_call_failed, u"destroy");
+    return done;
 }
 
 // ---- calls
@@ -189,7 +199,8 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
-    return report(caller, done, error::object_call_failed, name);
+    report(caller, done, error::object_call_failed, name);
+    return done;
 }
 
 ob_status OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
@@ -221,16 +232,15 @@ void OB_OBJECT_REMOTE::remember(std::uint32_t field, const value_record& value) 
     value_record& place = read_fields_[field];
     value_record old = std::exchange(place, value);
     if (holds_object(old) && holds_object(value) && old.bits == value.bits) return;
-    if (value.bits && holds_object(value))
-        ob_add_reference_entry(value.pointer<OB_OBJECT>(), &place, 1, nullptr, 0);
+    if (value.bits && holds_object(value)) ob_add_reference_entry(value.pointer<OB_OBJECT>(), &place, 1);
     if (old.kind() != storage_kind::heap || !old.bits) return;
     kept_operands kept(owner);
     values::let_go(owner, &place, old);
 }
 
-ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** value) {
+value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     COB_THIS* caller = session;
-    *value = nullptr;
+    const OB_RUNTIME_CLASS* its_class = class_;
     object_in_use in_use(caller, this);
     exchange<OB_OREQ_GET_PROP> read(*this);
     ob_status done = read.run([&](OB_OREQ_GET_PROP& request) {
@@ -242,20 +252,21 @@ ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** v
         remember(field, result);
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
-    if (done >= 0 && in_use.exists()) *value = &read_fields_[field];
-    report(caller, *value ? done : status::fail, error::property_access_failed, nullptr);
-    return *value != nullptr;
+    value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;
+    report_field(caller, value ? done : status::fail, its_class, field);
+    return value;
 }
 
 ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
-    value_record* read;
-    if (!getFieldLvalue(field, &read)) return status::fail;
+    const value_record* read = getFieldLvalue(field);
+    if (!read) return status::fail;
     *value = *read;
     return status::ok;
 }
 
 ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
     COB_THIS* caller = session;
+    const OB_RUNTIME_CLASS* its_class = class_;
     // Native code may give a cell without saying what is in it.
     if (value.type == type_void && class_->instance_image && field < class_->field_count)
         value.type = class_->instance_image[field].type;
@@ -263,7 +274,8 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
-    return report(caller, done, error::property_access_failed, nullptr);
+    report_field(caller, done, its_class, field);
+    return done;
 }
 
 ob_status OB_OBJECT_REMOTE::setField(std::uint32_t field, value_record* value) {

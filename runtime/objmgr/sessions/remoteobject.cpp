@@ -16,7 +16,7 @@ namespace {
 
 OB_RUNTIME_CLASS* class_named(OB_ILOCAL_SESSION* local, const char16_t* name) {
     OB_RUNTIME_CLASS* found = nullptr;
-    if (name) local->getRuntimeClass(name, &found);
+    if (name) found = local->getRuntimeClass(name);
     return found;
 }
 
@@ -122,16 +122,15 @@ void OB_OBJECT_REMOTE::deleteObject(std::uint32_t flags) {
     if (flags & slots::free_memory) shr_delete(this);
 }
 
-ob_status OB_OBJECT_REMOTE::markUsed() {
+void OB_OBJECT_REMOTE::markUsed() {
     shr::trace_scope trace(session->trace, trace::marking, "ob_mark_rtinst_used");
     trace_line(
         session, trace::marking,
         used ? "Already used object is: %#08lX of class %s\n" : "New used object is: %#08lX of class %s\n",
         trace_address(this), class_->class_name);
-    if (std::exchange(used, 1)) return status::ok;
+    if (std::exchange(used, 1)) return;
     ob_mark_group_referenced(session, class_->group);
     for (auto& [field, value] : read_fields_) ob_mark_value_references(session, &value);
-    return status::ok;
 }
 
 OVRESULT OB_OBJECT_REMOTE::QueryInterface(const OVIID& id, void** object) {
@@ -139,27 +138,27 @@ OVRESULT OB_OBJECT_REMOTE::QueryInterface(const OVIID& id, void** object) {
     return *object ? status::ok : status::no_interface;
 }
 
-ob_status OB_OBJECT_REMOTE::getInstanceRecord(OB_RUNTIME_CLASS** record) {
+ob_minor_status OB_OBJECT_REMOTE::getInstanceRecord(OB_RUNTIME_CLASS** record) {
     *record = class_;
     return status::ok;
 }
-ob_status OB_OBJECT_REMOTE::getClassName(const char16_t** name) {
+ob_minor_status OB_OBJECT_REMOTE::getClassName(const char16_t** name) {
     *name = class_name_.c_str();
     return status::ok;
 }
-ob_status OB_OBJECT_REMOTE::getAsClassName(const char16_t** name) {
+ob_minor_status OB_OBJECT_REMOTE::getAsClassName(const char16_t** name) {
     *name = as_class_name_.empty() ? nullptr : as_class_name_.c_str();
     return status::ok;
 }
-ob_status OB_OBJECT_REMOTE::getParent(OB_OBJECT** parent) {
+ob_minor_status OB_OBJECT_REMOTE::getParent(OB_OBJECT** parent) {
     *parent = nullptr;
     return status::ok;
 }
-ob_status OB_OBJECT_REMOTE::getFieldCount(std::uint32_t* count) {
+ob_minor_status OB_OBJECT_REMOTE::getFieldCount(std::uint32_t* count) {
     *count = class_->field_count;
     return status::ok;
 }
-ob_status OB_OBJECT_REMOTE::getFirstUserField(std::uint32_t* field) {
+ob_minor_status OB_OBJECT_REMOTE::getFirstUserField(std::uint32_t* field) {
     *field = class_->record->ext->first_user_field;
     return status::ok;
 }

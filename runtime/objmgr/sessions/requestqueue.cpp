@@ -32,7 +32,7 @@ struct OB_REQUEST_QUEUE::done_event {
 OB_REQUEST_QUEUE::OB_REQUEST_QUEUE(COB_THIS* session)
     : session_(session), request_event_(CreateEventW(false, false)) {
     InitializeCriticalSection(&section_);
-    OVUtil_NewOVIID(&queue_id_);
+    (void)OVUtil_NewOVIID(&queue_id_);  // the system never runs out of random numbers
     current_call_id_ = queue_id_;
 }
 
@@ -288,11 +288,10 @@ bool OB_REQUEST_QUEUE::release_owner() {
     return destroy_runtime;
 }
 
-ob_status OB_REQUEST_QUEUE::cancelAllRequests() {
+void OB_REQUEST_QUEUE::cancelAllRequests() {
     for (;;) {
         OB_REQUEST* request;
-        ob_status result = nextRequest(queue_all, &request);
-        if (!request) return result;
+        if (nextRequest(queue_all, &request) < 0 || !request) return;
         trace("Queue(%08X) Cancel Request: (%08X)\n", request);
         request->cancel(session_);
         request->Release();

@@ -17,7 +17,7 @@ OB_REQUEST* OB_REQUEST::setCallIdFromText(const char16_t* text) {
     call_id_ = {};
     OVIString* string;
     if (CreateOVIString(text, &string) == 0) {
-        OVUtil_OVIIDForString(string, &call_id_);
+        (void)OVUtil_OVIIDForString(string, &call_id_);  // leaves it alone when the text is no id
         string->Release();
     }
     return this;
@@ -68,10 +68,12 @@ ob_status OB_SHAREDDESTROY_REQUEST::execute(COB_THIS*) {
 
 ob_status OB_INPROCCONNECT_REQUEST::execute(COB_THIS* session) {
     OB_ILOCAL_SESSION* own = ob_get_local_session(session);
-    return own ? own->addIncoming(connecting_), status::ok : status::fail;
+    if (own) own->addIncoming(connecting_);
+    return own ? status::ok : status::fail;
 }
 
 ob_status OB_INPROCDISCONNECT_REQUEST::execute(COB_THIS* session) {
     OB_ILOCAL_SESSION* own = ob_get_local_session(session);
-    return own ? own->removeIncoming(leaving_), status::ok : status::fail;
+    if (own) own->removeIncoming(leaving_);
+    return own ? status::ok : status::fail;
 }

@@ -1,11 +1,10 @@
+// The run mode, and what brackets a run.
 #include "activities.h"
 #include "calls.h"
 #include "librarylist.h"
 #include "reflection.h"
 #include "requestqueue.h"
 #include "timingobjects.h"
-
-// The run mode, and what brackets a run.
 
 namespace {
 

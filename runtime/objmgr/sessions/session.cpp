@@ -5,6 +5,7 @@
 #include "dispatch.h"
 #include "editing.h"
 #include "engine.h"
+#include "groups/sessiongroups.h"
 #include "librarylist.h"
 #include "lifetimes.h"
 #include "linker.h"
@@ -15,6 +16,7 @@
 #include "types/declared.h"
 #include "win/module.h"
 #include "win/sync.h"
+#include "win/ticks.h"
 
 namespace {
 
@@ -22,6 +24,7 @@ namespace {
 struct whole_session {
     COB_THIS session;
     ob_open_entry entry;
+    ob_session_groups groups;
     ob_declared declared;
     ob_linking linking;
     ob_lifetimes lifetimes;
@@ -32,9 +35,8 @@ struct whole_session {
 constexpr std::uint32_t run_flags_of_children = 3;
 
 void prepare(COB_THIS* session, const char16_t* library_name) {
-    session->vm_library_name = library_name;
+    session->groups->vm_library_name = library_name;
     ob_set_liblist(session, nullptr, 0, 0);
-    ob_group_init(session);
     ot_init_expr_stack(session);
 }
 
@@ -73,6 +75,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     auto* whole = new (block) whole_session();
     COB_THIS* session = &whole->session;
     session->entry = &whole->entry;
+    session->groups = &whole->groups;
     session->declared = &whole->declared;
     session->linking = &whole->linking;
     session->lifetimes = &whole->lifetimes;
@@ -86,10 +89,9 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->appl_class = no_class_handle;
     session->run_mode = mode_design;
     session->development_env = 1;
-    session->group_table_step = 10;
     session->thread->owner = no_thread;
     session->lifetimes->collection_interval = 500;
-    session->lifetimes->last_collection = GetTickCount();
+    session->lifetimes->last_collection = win::recent_tick_count();
     session->run->debug_last_line = session->run->trace_last_line = no_index;
     session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));
     if (!session->cs) {
@@ -125,7 +127,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
     }
     // From the start, so that it locks what its parent locks.
     child->parent = parent;
-    prepare(child, parent->vm_library_name);
+    prepare(child, parent->groups->vm_library_name);
     ob_set_mode(child, mode_run);
     child->run_flags |= run_flags_of_children;
     rt_init(child, heap);

@@ -97,23 +97,19 @@ ob_status OB_LOCAL_SESSION::addRequest(OB_REQUEST* request) {
     return ob_add_request(context_, request);
 }
 
-ob_status OB_LOCAL_SESSION::send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes) {
+void OB_LOCAL_SESSION::send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes) {
     slots::counted<OB_REQUEST> request(slots::make<task_request>(this, task, overtakes));
     std::shared_lock lock(context_lock_);
-    return request && context_ ? ob_add_request(context_, request.get()) : status::fail;
+    if (request && context_) (void)ob_add_request(context_, request.get());
 }
 
-ob_status OB_LOCAL_SESSION::pushReplyFrame(std::uint32_t sequence) {
-    ob_push_reply_frame(context_, sequence);
-    return status::ok;
-}
+void OB_LOCAL_SESSION::pushReplyFrame(std::uint32_t sequence) { ob_push_reply_frame(context_, sequence); }
 
 ob_status OB_LOCAL_SESSION::waitForReply(OB_REQUEST** reply) { return ob_wait_for_reply(context_, reply); }
 
-ob_status OB_LOCAL_SESSION::abortReplyWaits() {
+void OB_LOCAL_SESSION::abortReplyWaits() {
     std::shared_lock lock(context_lock_);
     if (context_) ob_abort_reply_waits(context_);
-    return status::ok;
 }
 
 ob_status OB_LOCAL_SESSION::createObject(const char16_t* class_name, OB_OBJECT** object) {
@@ -123,14 +119,12 @@ ob_status OB_LOCAL_SESSION::createObject(const char16_t* class_name, OB_OBJECT**
     return result;
 }
 
-ob_status OB_LOCAL_SESSION::getRuntimeClass(const char16_t* class_name, OB_RUNTIME_CLASS** descriptor) {
+OB_RUNTIME_CLASS* OB_LOCAL_SESSION::getRuntimeClass(const char16_t* class_name) {
     COB_THIS* context = context_;
     std::uint16_t group_id = no_index;
     ob_class_id class_id = context ? ob_global_class_search(context, class_name, &group_id) : no_class;
-    *descriptor = class_id == no_class
-                      ? nullptr
-                      : ob_get_runtime_class(context, find_group(context, group_id), class_id);
-    return status::ok;
+    return class_id == no_class ? nullptr
+                                : ob_get_runtime_class(context, find_group(context, group_id), class_id);
 }
 
 void OB_LOCAL_SESSION::own_runtime() {
@@ -148,10 +142,10 @@ ob_status OB_LOCAL_SESSION::activate() {
     return result;
 }
 
-ob_status OB_LOCAL_SESSION::close() {
+void OB_LOCAL_SESSION::close() {
     {
         std::scoped_lock lock(start_lock_);
-        if (is_told_to_end_.exchange(true) || !context_) return status::ok;
+        if (is_told_to_end_.exchange(true) || !context_) return;
     }
     if (!owns_runtime_) {
         if (is_own_thread())
@@ -164,7 +158,6 @@ ob_status OB_LOCAL_SESSION::close() {
         kept_current_session current;
         FN_RuntimeDestroy(context_);
     }
-    return status::ok;
 }
 
 // Waits for those who are adding one.
@@ -184,7 +177,7 @@ void OB_LOCAL_SESSION::finish() {
     COB_THIS* context = context_;
     // A script that yields is told to stop.
     if (context->nesting_depth) context->stop_requested = 1;
-    ob_deactivate_session(context, 1);
+    (void)ob_deactivate_session(context, 1);  // refused when it ends already
     withdraw();
 }
 
@@ -203,9 +196,7 @@ void OB_LOCAL_SESSION::detach() {
         state_ = session_deletion_pending;
     }
     if (owns_runtime_) shr_heap_destroy(context->heap);
-    OB_IPROCESS* manager;
-    ob_get_process_mgr(&manager);
-    manager->removeSession(this);
+    if (OB_IPROCESS * manager; ob_get_process_mgr(&manager) >= 0) manager->removeSession(this);
     drop_hold();
 }
 

@@ -56,14 +56,14 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override;
     std::uint32_t isBusy() override { return target_->isBusy(); }
-    ob_status close() override;
+    void close() override;
     ob_status createObject(const char16_t* class_name, OB_OBJECT** object) override {
         return target_->createObject(class_name, object);
     }
     ob_status addRequest(OB_REQUEST* request) override { return target_->addRequest(request); }
-    ob_status addProxy(OB_OBJECT* object) override { return proxies_.add(object); }
-    ob_status removeProxy(OB_OBJECT* object) override { return proxies_.remove(object); }
-    ob_status destroyProxies() override;
+    void addProxy(OB_OBJECT* object) override { proxies_.add(object); }
+    void removeProxy(OB_OBJECT* object) override { proxies_.remove(object); }
+    void destroyProxies() override;
     OB_ISESSION* getTarget() override { return target_.get(); }
 
   private:
@@ -99,25 +99,25 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override;
     std::uint32_t isBusy() override;
-    ob_status close() override;
+    void close() override;
     ob_status createObject(const char16_t* class_name, OB_OBJECT** object) override;
     ob_status addRequest(OB_REQUEST* request) override;
-    ob_status destroyProxies() override;
+    void destroyProxies() override;
     COB_THIS* getObThis() override { return context_; }
     ob_status activate() override;
     void detach() override;
     ob_status getExportedReference(std::uint32_t id, OB_IREMOTE_REFERENCE** reference) override;
     ob_status exportObject(OB_OBJECT* object, OB_IREMOTE_REFERENCE** reference) override;
-    ob_status removeExport(OB_IREMOTE_REFERENCE* reference) override;
-    ob_status pushReplyFrame(std::uint32_t sequence) override;
+    void removeExport(OB_IREMOTE_REFERENCE* reference) override;
+    void pushReplyFrame(std::uint32_t sequence) override;
     ob_status waitForReply(OB_REQUEST** reply) override;
-    ob_status abortReplyWaits() override;
+    void abortReplyWaits() override;
     ob_status connect(OB_ISESSION* target, OB_IREMOTE_SESSION** connection) override;
-    ob_status removeConnection(OB_IREMOTE_SESSION* connection) override;
-    ob_status addIncoming(OB_ILOCAL_SESSION* session) override;
-    ob_status removeIncoming(OB_ILOCAL_SESSION* session) override;
+    void removeConnection(OB_IREMOTE_SESSION* connection) override;
+    void addIncoming(OB_ILOCAL_SESSION* session) override;
+    void removeIncoming(OB_ILOCAL_SESSION* session) override;
     std::uint32_t getCloseState() override { return state_; }
-    ob_status getRuntimeClass(const char16_t* class_name, OB_RUNTIME_CLASS** descriptor) override;
+    OB_RUNTIME_CLASS* getRuntimeClass(const char16_t* class_name) override;
 
     // The context's runtime and heap end with this object. The calling thread has made them.
     void own_runtime();
@@ -135,7 +135,8 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
 
     bool is_own_thread();
     // Has the session's thread run the member: behind what waits there, or before it.
-    ob_status send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes);
+    // One that has ended has nothing left to do.
+    void send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes);
     void destroy_proxies();
     void refuse_requests();
     void drop_hold();

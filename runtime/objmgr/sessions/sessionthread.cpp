@@ -1,3 +1,4 @@
+// The threads of sessions that have none of their own.
 #include "app.h"
 #include "engine.h"
 #include "requestqueue.h"
@@ -5,8 +6,6 @@
 #include "tracecategories.h"
 #include "win/com.h"
 #include "win/guard.h"
-
-// The threads of sessions that have none of their own.
 
 namespace {
 

@@ -118,7 +118,7 @@ ob_status ob_shared_object_get(COB_THIS* session, const char16_t* name, OB_OBJEC
     }
     OB_RUNTIME_CLASS* its_class = nullptr;
     if (OB_ILOCAL_SESSION* local = ob_get_local_session(session))
-        local->getRuntimeClass(class_name.c_str(), &its_class);
+        its_class = local->getRuntimeClass(class_name.c_str());
     if (its_class) *object = exported.arrive(session, its_class, its_class->class_name, nullptr);
     return *object ? status::ok : status::fail;
 }

@@ -47,7 +47,7 @@ void OB_TIMER_OBJECT_MGR::timer_remove_object(COB_THIS* session, OB_OBJECT* obje
         remove(timer);
 }
 
-ob_status OB_TIMER_OBJECT_MGR::timer_fire(std::uintptr_t timer) {
+void OB_TIMER_OBJECT_MGR::timer_fire(std::uintptr_t timer) {
     record due{};
     {
         std::scoped_lock guard(lock_);
@@ -55,13 +55,11 @@ ob_status OB_TIMER_OBJECT_MGR::timer_fire(std::uintptr_t timer) {
     }
     if (!due.object) {
         remove(timer);
-        return status::fail;
+        return;
     }
-    if (due.session->stop_requested) return status::stopping;
+    if (due.session->stop_requested) return;
     const rt_call_target target{0, due.object, target_object, 0};
-    std::uint32_t result =
-        rtRoutineExec(due.session, &target, nullptr, 0, system_type::timing::slot::timer, 1, 0);
-    return result == routine_failed ? status::fail : status::ok;
+    rtRoutineExec(due.session, &target, nullptr, 0, system_type::timing::slot::timer, 1, 0);
 }
 
 bool OB_TIMER_OBJECT_MGR::has_running(COB_THIS* session) {

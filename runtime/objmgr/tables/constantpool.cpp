@@ -165,6 +165,12 @@ ob_conpool* read_pool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subp
 
 }  // namespace
 
+std::uint32_t objmgr::add_text(COB_THIS* session, ob_conpool* pool, const char16_t* text) {
+    const std::size_t size = (std::char_traits<char16_t>::length(text) + 1) * sizeof(char16_t);
+    if (size >= group_pool_reference) return no_offset;
+    return ob_add_const_data(session, pool, text, conpool_text, 1, static_cast<std::uint32_t>(size));
+}
+
 ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
     shr::trace_scope trace(session->trace, trace::tables, "ob_init_conpool");
     ob_conpool* pool = new_pool(session, grow_by, subpool);

@@ -1,9 +1,8 @@
+// Constants by reference. While a routine is open or runs, new ones go to its own pool.
 #include "calls.h"
 #include "constantpool.h"
 #include "loader.h"
 #include "variables.h"
-
-// Constants by reference. While a routine is open or runs, new ones go to its own pool.
 
 namespace {
 

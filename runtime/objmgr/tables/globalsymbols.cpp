@@ -67,8 +67,7 @@ ob_index find_or_add(COB_THIS* session, ob_group* group, const char16_t* name, s
     ob_index index = ob_glbsym_search(group->pool, table, name, flags & 7, flags >> 3 & 3);
     if (index != no_index) return index;
     if (!reserve_entry(session, table)) return no_index;
-    auto size = static_cast<std::uint32_t>((std::u16string_view(name).size() + 1) * sizeof(char16_t));
-    std::uint32_t offset = ob_add_const_data(session, group->pool, name, conpool_text, 1, size);
+    std::uint32_t offset = objmgr::add_text(session, group->pool, name);
     if (offset == no_offset) return no_index;
     index = static_cast<ob_index>(table->count);
     if (ob_pool_index* names = table->names;
@@ -284,8 +283,7 @@ ob_glbsym* ob_old_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subp
 
 bool objmgr::rename_declarations(COB_THIS* session, ob_group* group, const char16_t* name,
                                  const char16_t* new_name) {
-    auto size = static_cast<std::uint32_t>((std::u16string_view(new_name).size() + 1) * sizeof(char16_t));
-    std::uint32_t offset = ob_add_const_data(session, group->pool, new_name, conpool_text, 1, size);
+    std::uint32_t offset = add_text(session, group->pool, new_name);
     if (offset == no_offset) return false;
     std::uint32_t cursor = 0;
     while (ob_glbsym_entry* symbol = ob_next_glbsym_decl(session, group->symbols, glbsym_any, &cursor))

@@ -1,14 +1,13 @@
+// The entries behind a named table, in memory and as stored.
+//
+// A stored entry has 32 bits for its value. A 64-bit integer that does not fit lies as a constant in the
+// table's pool, and the entry, which is no array, names it by its data offset.
 #include "create.h"
 #include "fields.h"
 #include "objects.h"
 #include "section.h"
 #include "symtab.h"
 #include "tracecategories.h"
-
-// The entries behind a named table, in memory and as stored.
-//
-// A stored entry has 32 bits for its value. A 64-bit integer that does not fit lies as a constant in the
-// table's pool, and the entry, which is no array, names it by its data offset.
 
 namespace {
 

@@ -112,11 +112,6 @@ ob_index ob_looksym_next(COB_THIS* session, ob_looksym* table, const char16_t* n
     return node ? in_table(table, static_cast<ob_index>(node->index)) : no_index;
 }
 
-ob_index ob_looksym_next_reference(COB_THIS* session, ob_looksym* table, const char16_t* name) {
-    ob_symtab* symbols = symbols_of(session, table);
-    return symbols ? in_table(table, ob_sym_next_reference(session, symbols, name)) : no_index;
-}
-
 std::uint32_t ob_looksym_rename(COB_THIS* session, ob_looksym* table, ob_index index,
                                 const char16_t* new_name) {
     if (!symbols_of(session, table)) return looksym_absent;
@@ -134,12 +129,6 @@ std::uint32_t ob_looksym_delete(COB_THIS* session, ob_looksym* table, ob_index i
 
 std::uint32_t ob_looksym_delete_routine(COB_THIS* session, ob_looksym* table, ob_index index) {
     return ob_looksym_delete(session, table, index);
-}
-
-std::uint32_t ob_looksym_delete_current(COB_THIS* session, ob_looksym* table, ob_index index) {
-    if (ob_symtab* symbols = table->pool->symbols) ob_sym_delete_current(session, symbols);
-    ob_lookup_undeclare(table->names, index);
-    return looksym_ok;
 }
 
 std::uint32_t ob_looksym_write(COB_THIS* session, ob_looksym* table) {

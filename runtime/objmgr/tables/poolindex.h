@@ -104,7 +104,7 @@ inline std::uint32_t finish_hash(std::uint64_t hash) {
     return static_cast<std::uint32_t>(mix(hash ^ hash >> 32, 0) >> 32);
 }
 
-// Of a name, without regard to case. Four units are mixed in at a time.
+// Hash of a name, without regard to case. Four units are mixed in at a time.
 inline std::uint32_t hash_name(const char16_t* name) {
     std::uint64_t hash = 0, word = 0;
     for (; *name; ++name) {

@@ -2,25 +2,14 @@
 
 #include "create.h"
 #include "tracecategories.h"
+#include "types/declared.h"
 
 namespace {
 
 constexpr ob_symbol_node no_node{no_index, 0};
 
-// At run time groups are shared, and a look-up leaves no trace.
-bool notes_current(const COB_THIS* session) {
-    return session->run_mode != mode_started_from_design && session->run_mode != mode_run &&
-           session->run_mode != mode_debug;
-}
-
 ob_symbol_node symbol(const ob_symtab::node* node) {
     return node ? ob_symbol_node{static_cast<ob_index>(node->index), node->offset} : no_node;
-}
-
-ob_index found(const COB_THIS* session, ob_symtab* table, const ob_symtab::node* node) {
-    ob_symbol_node result = symbol(node);
-    if (notes_current(session)) table->current.store(result, std::memory_order_relaxed);
-    return result.index;
 }
 
 bool insert(COB_THIS* session, ob_symtab* table, std::uint32_t name_offset, std::uint32_t index) {
@@ -28,16 +17,10 @@ bool insert(COB_THIS* session, ob_symtab* table, std::uint32_t name_offset, std:
                             objmgr::hash_name(table->pool->text(name_offset)), name_offset, index);
 }
 
-std::uint32_t add_name(COB_THIS* session, ob_conpool* pool, const char16_t* name) {
-    std::size_t size = (std::u16string_view(name).size() + 1) * sizeof(char16_t);
-    if (size >= group_pool_reference) return no_offset;
-    return ob_add_const_data(session, pool, name, conpool_text, 1, static_cast<std::uint32_t>(size));
-}
-
 ob_symbol_node declare(COB_THIS* session, ob_symtab* table, const char16_t* name, std::uint32_t* status) {
     *status = looksym_failed;
     if (table->declared >= no_index) return no_node;
-    std::uint32_t offset = add_name(session, table->pool, name);
+    std::uint32_t offset = objmgr::add_text(session, table->pool, name);
     if (offset == no_offset || !insert(session, table, offset, table->declared)) return no_node;
     *status = looksym_ok;
     return {static_cast<std::uint16_t>(table->declared++), offset};
@@ -49,7 +32,6 @@ ob_symtab* ob_init_symtab(COB_THIS* session, std::uint32_t names, ob_conpool* po
     shr::trace_scope trace(session->trace, trace::tables, "ob_init_symtab");
     auto* table = objmgr::create<ob_symtab>(session, pool->subpool, ob_pool_index(), pool);
     if (!table) return nullptr;
-    table->current = no_node;
     if (table->index.reserve(session->heap, pool->subpool, names)) return table;
     ob_del_symtab(session, table);
     return nullptr;
@@ -67,7 +49,7 @@ ob_symbol_node ob_sym_declare(COB_THIS* session, ob_symtab* table, const char16_
     shr::trace_scope trace(session->trace, trace::tables, "ob_sym_declare");
     const ob_symtab::node* present = table->find(name);
     if (!present) return declare(session, table, name, status);
-    *status = session->refuse_duplicate_symbols ? looksym_duplicate : looksym_ok;
+    *status = session->declared->refuse_duplicate_symbols ? looksym_duplicate : looksym_ok;
     if (*status != looksym_ok) return no_node;
     return symbol(present);
 }
@@ -80,31 +62,12 @@ ob_symbol_node ob_dup_sym_declare(COB_THIS* session, ob_symtab* table, const cha
 
 ob_index ob_sym_reference(COB_THIS* session, ob_symtab* table, const char16_t* name) {
     shr::trace_scope trace(session->trace, trace::tables, "ob_sym_reference");
-    return found(session, table, table->find(name));
-}
-
-ob_index ob_sym_next_reference(COB_THIS* session, ob_symtab* table, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_next_reference");
-    const ob_symtab::node* current = table->find(name, table->current.load(std::memory_order_relaxed).index);
-    return found(session, table, current ? table->find_next(current, name) : nullptr);
-}
-
-void ob_sym_delete(COB_THIS* session, ob_symtab* table, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete");
-    if (const ob_symtab::node* node = table->find(name)) table->index.remove(node);
+    return symbol(table->find(name)).index;
 }
 
 void ob_sym_delete_dup(COB_THIS* session, ob_symtab* table, const char16_t* name, ob_index index) {
     shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete_dup");
     if (const ob_symtab::node* node = table->find(name, index)) table->index.remove(node);
-}
-
-void ob_sym_delete_current(COB_THIS* session, ob_symtab* table) {
-    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete_current");
-    ob_symbol_node current = table->current.exchange(no_node, std::memory_order_relaxed);
-    if (current.index == no_index) return;
-    const ob_symtab::node* node = table->find(table->pool->text(current.name_offset), current.index);
-    if (node) table->index.remove(node);
 }
 
 ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t* old_name, ob_index index,
@@ -114,7 +77,7 @@ ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t
     *status = old ? looksym_failed : looksym_absent;
     if (!old) return no_node;
     std::uint32_t old_offset = old->offset;
-    std::uint32_t offset = add_name(session, table->pool, new_name);
+    std::uint32_t offset = objmgr::add_text(session, table->pool, new_name);
     if (offset == no_offset || !insert(session, table, offset, index)) return no_node;
     // Pool and node may have moved. Of two nodes with equal names the old one comes first.
     table->index.remove(table->find(table->pool->text(old_offset), index));
@@ -124,9 +87,4 @@ ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t
 
 ob_flag ob_sym_insert_node(COB_THIS* session, ob_symtab* table, std::uint32_t name_offset, ob_index index) {
     return insert(session, table, name_offset, index);
-}
-
-const char16_t* ob_looksym_keyfunc(const void* node, const void* pool) {
-    auto* symbol = static_cast<const ob_symbol_node*>(node);
-    return static_cast<const ob_conpool*>(pool)->text(symbol->name_offset);
 }

@@ -7,8 +7,6 @@ struct ob_symtab {
     ob_pool_index index;
     ob_conpool* pool;
     std::uint32_t declared;  // the next symbol index
-    // What was found last, for sessions at design time; others never write it.
-    std::atomic<ob_symbol_node> current;
 
     using node = objmgr::pool_node;
     const node* find(const char16_t* name) const { return named(index.find(objmgr::hash_name(name)), name); }

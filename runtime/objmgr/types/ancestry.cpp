@@ -64,14 +64,6 @@ ob_flag ob_is_an_ancestor_excl(COB_THIS* session, ob_group* group, ob_class_id c
     return resolve_both(session, a, b, status) && a != b && is_plain(a) && descends(session, a, b);
 }
 
-ob_class_id ob_find_ancestor_in_chain(COB_THIS* session, ob_group** group, const ob_class_entry* record,
-                                      ob_group* target_group, ob_class_id target) {
-    class_place wanted{target_group, target};
-    if (!descends(session, {*group, record->header->class_id}, wanted)) return no_class;
-    *group = target_group;
-    return target;
-}
-
 ob_flag ob_is_class_descendant(COB_THIS* session, ob_class_hndl ancestor, ob_class_hndl descendant) {
     class_place a = place_of(session, ancestor), b = place_of(session, descendant);
     std::uint32_t status;
@@ -86,17 +78,6 @@ std::int32_t ob_find_type_ancestor(COB_THIS* session, ob_group* group, ob_class_
 std::int32_t ob_compare_class_relation(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        ob_group* other_group, ob_class_id other) {
     return relation_of(session, {group, class_id}, {other_group, other});
-}
-
-ob_class_id ob_find_common_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                    ob_group** other_group, ob_class_id other) {
-    class_place a{group, class_id}, b{*other_group, other};
-    std::uint32_t status;
-    if (!resolve_both(session, a, b, &status)) return no_class;
-    auto is_above_b = [&](const class_place& place) { return descends(session, b, place); };
-    class_place common = is_above_b(a) ? a : find_ancestor(session, a, is_above_b);
-    if (common) *other_group = common.group;
-    return common.id;
 }
 
 // Both walk up side by side until they are in different groups.

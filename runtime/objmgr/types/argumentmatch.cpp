@@ -178,7 +178,7 @@ class routine_choice {
                 gives_bounds(call_.name));
     }
 
-    // Of an argument, or of the list of any length behind the last one. not_set when the routine takes
+    // Cost of an argument, or of the list of any length behind the last one. not_set when the routine takes
     // another number of arguments.
     match_cost cost_at(std::uint32_t position, const slot_routine& routine, bool& has_list) {
         const ob_prototype& prototype = routine.prototype();

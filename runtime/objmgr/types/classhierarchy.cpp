@@ -13,7 +13,7 @@ constexpr ob_class_id function_class = system_type::systemfunctions::id;
 
 // The class extension of the handle's class, wherever it lives.
 const ob_class_ext* extension_of(COB_THIS* session, class_place& place) {
-    const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, place);
     return record ? record->ext : nullptr;
 }
 
@@ -99,7 +99,7 @@ ob_flag ob_is_class_inherited(COB_THIS* session, ob_class_hndl handle) {
         const ob_class_entry* record = is_system_class(ancestor.id) ? nullptr : ancestor.record();
         return record && record->header->kind() == kind_inherited;
     }
-    const ob_class_entry* record = resolve(session, ancestor) == 1 ? ancestor.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, ancestor);
     return record && is_group_class(record->header->class_id);
 }
 
@@ -118,8 +118,7 @@ const char16_t* ob_get_type_name(COB_THIS* session, const value_record* value) {
     shr::trace_scope trace(session->trace, trace::classes, "ob_get_type_name");
     if (!is_class_type(value->type)) return ot_get_class_name(session, session->current_group, value->type);
     if (ob_is_type_enum(session, session->current_group, value->type)) return nullptr;
-    bool holds_object = value->kind() == storage_kind::heap && !value->is_array() &&
-                        value->reference_mode() != value_flag::reference_packet;
+    bool holds_object = value->kind() == storage_kind::heap && !value->is_array() && !value->is_packet();
     if (!holds_object) return ot_get_class_name(session, session->current_group, value->type);
     auto* object = value->pointer<OB_OBJECT>();
     if (!object) return nullptr;

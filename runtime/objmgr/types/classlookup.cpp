@@ -22,13 +22,31 @@ std::u16string nested_name(const char16_t* outer, const char16_t* nested) {
     return std::u16string(outer) + u'`' + nested;
 }
 
+ob_class_id add_external(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t level,
+                         ob_class_hndl there, std::uint32_t* status) {
+    session->last_status = 0;
+    constexpr std::uint16_t reference = 0;
+    *status = class_without_group;
+    ob_group* holder = find_group(session, group_of(there));
+    if (!holder) return no_class;
+    ob_class_id system = ob_get_ancestor_system_class(session, &holder, class_of(there));
+    *status = class_not_recorded;
+    ob_index symbol =
+        ob_add_glbsym_class(session, group, name, reference, level, group_of(there), class_of(there), system);
+    if (symbol == no_index) return no_class;
+    std::uint32_t error;
+    ob_class_id class_id = ob_indirect_type_declare(session, group, name, symbol, &error);
+    if (error == 0) *status = class_found;
+    return class_id;
+}
+
 // Looks in the libraries and enters what it finds under that name.
 bool find_external(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t level,
                    ob_class_id* class_id, std::uint32_t* status) {
     std::uint16_t class_group;
     ob_class_id there = ob_global_class_search(session, name, &class_group);
     if (there == no_class) return false;
-    *class_id = ob_add_external_class_ref(session, name, group, class_group, there, level, status);
+    *class_id = add_external(session, group, name, level, class_handle(class_group, there), status);
     return true;
 }
 
@@ -150,25 +168,6 @@ ob_class_id ob_get_local_class(COB_THIS* session, ob_group* group, const char16_
     return no_class;
 }
 
-ob_class_id ob_add_external_class_ref(COB_THIS* session, const char16_t* name, ob_group* group,
-                                      std::uint16_t class_group, ob_class_id class_there, std::uint16_t level,
-                                      std::uint32_t* status) {
-    session->last_status = 0;
-    constexpr std::uint16_t reference = 0;
-    *status = class_without_group;
-    ob_group* holder = find_group(session, class_group);
-    if (!holder) return no_class;
-    ob_class_id system = ob_get_ancestor_system_class(session, &holder, class_there);
-    *status = class_not_recorded;
-    ob_index symbol =
-        ob_add_glbsym_class(session, group, name, reference, level, class_group, class_there, system);
-    if (symbol == no_index) return no_class;
-    std::uint32_t error;
-    ob_class_id class_id = ob_indirect_type_declare(session, group, name, symbol, &error);
-    if (error == 0) *status = class_found;
-    return class_id;
-}
-
 ob_class_hndl ob_get_class_from_name(COB_THIS* session, const char16_t* name, std::uint32_t* enumeration) {
     *enumeration = 0;
     std::uint16_t simple = ot_type_srch(name);
@@ -185,10 +184,6 @@ ob_class_id ob_find_type_by_name(COB_THIS* session, ob_group* group, const char1
     if (type == no_index) type = ob_type_reference(session, group, name);
     std::uint16_t group_id = group ? group->id : no_index;
     return type == no_class ? ob_global_class_search(session, name, &group_id) : type;
-}
-
-char16_t* ob_build_qual_sec_class_name(COB_THIS* session, const char16_t* outer, const char16_t* nested) {
-    return shr_heap_strdup(session->heap, nested_name(outer, nested).c_str(), session->list_subpool);
 }
 
 ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,

@@ -41,6 +41,10 @@ inline std::uint32_t resolve(COB_THIS* session, class_place& place) {
     return ob_class_indirect(session, &place.group, &place.id);
 }
 
+inline ob_class_entry* resolved_record(COB_THIS* session, class_place& place) {
+    return resolve(session, place) == 1 ? place.record() : nullptr;
+}
+
 // The ancestor of a resolved class, resolved too; no_place when there is none or it can't be had.
 inline class_place ancestor_of(COB_THIS* session, const class_place& place) {
     const ob_class_entry* record = place.record();

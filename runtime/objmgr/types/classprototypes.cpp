@@ -6,6 +6,7 @@
 
 #include "compilercontext.h"
 #include "convert.h"
+#include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
 #include "tracecategories.h"
@@ -158,8 +159,8 @@ class prototype_copy {
         argument.type = express(argument.type);
         if (from_ == to_) return;
         if (argument.name != no_offset)
-            argument.name =
-                store_text(session_, to_->types->name_pool, from_->types->name_pool->text(argument.name));
+            argument.name = add_text(session_, to_->types->name_pool,
+                                     std::u16string(from_->types->name_pool->text(argument.name)).c_str());
         const ob_arraydef* bounds = bounds_of(from_, argument);
         argument.bounds = 0;
         if (!bounds) return;
@@ -184,7 +185,7 @@ std::uint32_t reload(COB_THIS* session, ob_group* group, ob_class_id class_id, s
                      bool leave_out_kind) {
     session->declared->prototype_count = 0;
     class_place place{group, class_id};
-    const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return proto_refused;
     std::uint32_t status = proto_declared;
     for (std::uint32_t i = 0; i < record->ext->prototype_count && status == proto_declared; ++i) {
@@ -220,12 +221,12 @@ std::uint32_t ob_type_reprocess_protos(COB_THIS* session, ob_group* group, ob_cl
                                        const ob_prototype_argument* arguments, std::uint32_t count,
                                        std::uint32_t leave_out_kind1) {
     class_place place{group, class_id};
-    const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, place);
     std::uint32_t status, found = no_index;
     if (except && record && record->ext)
-        found = ob_prototype_search(session, record->prototypes, record->ext->prototype_count, place.group,
-                                    except, is_event ? proto_events : proto_functions, group, any_return_type,
-                                    arguments, count, &status);
+        found = find_prototype(session, place.group, {record->prototypes, record->ext->prototype_count},
+                               {group, except, is_event ? proto_events : proto_functions, {arguments, count}},
+                               &status);
     return reload(session, group, class_id, found, leave_out_kind1);
 }
 

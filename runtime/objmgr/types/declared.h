@@ -6,6 +6,7 @@
 struct ob_group;
 struct ob_enum_item;
 struct ob_prototype;
+struct compiler_context;
 
 struct ob_declared {
     ob_group* walked_group;
@@ -19,4 +20,8 @@ struct ob_declared {
     std::uint32_t prototype_count;
     std::uint32_t prototype_capacity;
     std::uint16_t current_prototype;  // that was declared or changed last
+
+    std::uint32_t refuse_duplicate_symbols;
+    // Takes messages of the compiler while it works.
+    void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
 };

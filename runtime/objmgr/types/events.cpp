@@ -2,6 +2,7 @@
 //
 // An event is a prototype whose name is stored with "+" in front. It may be bound to a system event, whose
 // token leads to the slot through the class's event table.
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,29 +55,52 @@ std::vector<ob_prototype_argument> system_arguments(COB_THIS* session, ob_group*
     std::vector<ob_prototype_argument> arguments;
     for (std::uint32_t i = 0; i < count; ++i) {
         FN_LookupEventDecl(token, &count, &type, &flags, &name, static_cast<std::int32_t>(i));
-        std::uint32_t offset = store_text(session, group->types->name_pool, name);
+        std::uint32_t offset = add_text(session, group->types->name_pool, name);
         auto mode = static_cast<std::uint16_t>((flags & 1 ? pass_reference : pass_value) << 1);
         arguments.push_back({offset, 0, type, mode});
     }
     return arguments;
 }
 
-void set_flag(std::uint16_t& flags, std::uint16_t flag, bool on) {
-    flags = static_cast<std::uint16_t>(on ? flags | flag : flags & ~flag);
+std::uint16_t find_type(COB_THIS* session, ob_group* group, const char16_t* name) {
+    constexpr std::uint16_t as_type = 2;  // level of a reference to a class
+    std::uint16_t simple = ot_type_srch(name);
+    std::uint32_t status;
+    return simple != no_index ? simple : ob_get_local_class(session, group, name, as_type, &status);
 }
 
-// Gives a declared event another name; its routine keeps its place among the names.
-bool rename_event(COB_THIS* session, ob_group* group, ob_class_entry* record, ob_prototype& event,
-                  const char16_t* name) {
-    if (same_name(plain_name(group, event), without_mark(name))) return true;
-    std::u16string marked = std::u16string(u"+") + without_mark(name);
-    shr_text_lower(marked.data());
-    std::uint32_t offset = store_text(session, group->types->name_pool, marked);
-    if (offset == no_offset) return false;
-    event.name = offset;
-    if (event.module_index != no_index)
-        ob_looksym_rename(session, &record->prototype_names, event.module_index, marked.c_str());
-    return true;
+// Arguments as tools tell them: by names of types; names, pass modes and flags of arrays may be missing.
+struct named_arguments {
+    std::uint32_t count;
+    const std::uint16_t* modes;
+    const char16_t* const* types;
+    const char16_t* const* names;
+    const std::uint16_t* arrays;
+};
+
+// None when the group doesn't know a type or has no room for a name.
+std::optional<std::vector<ob_prototype_argument>> made_arguments(COB_THIS* session, ob_group* group,
+                                                                 const named_arguments& given) {
+    std::vector<ob_prototype_argument> made;
+    for (std::uint32_t i = 0; i < given.count; ++i) {
+        std::uint32_t name = no_offset;
+        if (given.names && given.names[i]) {
+            std::u16string lower = given.names[i];
+            shr_text_lower(lower.data());
+            name = add_text(session, group->types->name_pool, lower.c_str());
+            if (name == no_offset) return std::nullopt;
+        }
+        const std::uint16_t type = find_type(session, group, given.types[i]);
+        if (type == no_class) return std::nullopt;
+        const bool is_array = given.arrays && given.arrays[i];
+        const int mode = given.modes ? given.modes[i] & 3 : pass_value;
+        made.push_back({name, 0, type, static_cast<std::uint16_t>(is_array | mode << 1)});
+    }
+    return made;
+}
+
+void set_flag(std::uint16_t& flags, std::uint16_t flag, bool on) {
+    flags = static_cast<std::uint16_t>(on ? flags | flag : flags & ~flag);
 }
 
 }  // namespace
@@ -90,22 +114,18 @@ ob_index ob_new_event(COB_THIS* session, ob_class_hndl handle, const char16_t* n
     if (!record) return no_index;
     std::uint32_t token = is_given(system_event) ? FN_SysEvtSrch(system_event) : no_index;
     if (token == no_system_event) return no_index;
-    std::vector<ob_prototype_argument> system;
-    shr::heap_owner<ob_prototype_argument> given;
     ob_prototype_declaration declaration{name, true, type_long};
+    std::optional<std::vector<ob_prototype_argument>> arguments;
     if (token != no_index && !return_type && count == 0) {
-        system = system_arguments(session, place.group, token);
-        declaration.arguments = system.data();
-        count = static_cast<std::uint32_t>(system.size());
+        arguments = system_arguments(session, place.group, token);
     } else {
-        ob_prototype_argument* made;
-        if (!ob_create_proto_args(session, place.handle(), return_type, count, modes, types, names, arrays,
-                                  &declaration.return_type, &made))
-            return no_index;
-        given = {session->heap, made};
-        declaration.arguments = made;
+        arguments = made_arguments(session, place.group, {count, modes, types, names, arrays});
+        declaration.return_type =
+            is_given(return_type) ? find_type(session, place.group, return_type) : std::uint16_t{type_void};
+        if (!arguments || declaration.return_type == no_class) return no_index;
     }
-    declaration.argument_count = count;
+    declaration.arguments = arguments->data();
+    declaration.argument_count = static_cast<std::uint32_t>(arguments->size());
     declaration.declaration_kind = declared_by_tools;
     declaration.declared = true;
     declaration.token = static_cast<std::uint16_t>(token);
@@ -117,54 +137,6 @@ ob_index ob_new_event(COB_THIS* session, ob_class_hndl handle, const char16_t* n
     return event.slot;
 }
 
-ob_flag ob_update_event(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, const char16_t* name,
-                        const char16_t* system_event, const char16_t* return_type, std::uint32_t count,
-                        const std::uint16_t* modes, const char16_t* const* types,
-                        const char16_t* const* names, const std::uint16_t* arrays, std::uint32_t external,
-                        std::uint32_t throws_count, const char16_t* const* throws) {
-    constexpr std::uint32_t most = 0xFF;
-    class_place place = place_of(session, handle);
-    ob_class_entry* record = resolved_class(session, place);
-    slot_routine found = record ? routine_at(session, place, slot) : slot_routine();
-    if (!found || found.place != place || count > most || throws_count > most) return 0;
-    ob_prototype_argument* made;
-    std::uint16_t type, *made_throws;
-    if (!ob_create_proto_args(session, place.handle(), return_type, count, modes, types, names, arrays, &type,
-                              &made))
-        return 0;
-    shr::heap_owner arguments(session->heap, made);
-    if (!ob_create_proto_throws_list(session, place.handle(), throws_count, throws, &made_throws)) return 0;
-    shr::heap_owner thrown(session->heap, made_throws);
-    ob_conpool* prototypes = place.group->types->prototype_pool;
-    std::uint32_t argument_place = count ? ob_add_const_data(session, prototypes, made, conpool_argument,
-                                                             count, count * std::uint32_t{sizeof *made})
-                                         : no_offset;
-    std::uint32_t throws_place =
-        throws_count ? ob_add_const_data(session, place.group->types->name_pool, made_throws, conpool_throws,
-                                         throws_count, throws_count * std::uint32_t{sizeof(type)})
-                     : no_offset;
-    std::u16string signature;
-    if (shr::heap_owner text(session->heap,
-                             ob_build_proto_signature(session, place.group, name, type, made, count));
-        text)
-        signature = text.get();
-    std::uint32_t signature_place = store_text(session, prototypes, signature);
-    ob_prototype& event = found.prototype();
-    if ((count && argument_place == no_offset) || (throws_count && throws_place == no_offset) ||
-        signature.empty() || signature_place == no_offset ||
-        !rename_event(session, place.group, record, event, name))
-        return 0;
-    event.token = is_given(system_event) ? static_cast<std::uint16_t>(FN_SysEvtSrch(system_event)) : no_index;
-    event.return_type = type;
-    event.arguments = argument_place;
-    event.throws = throws_place;
-    event.signature = signature_place;
-    event.shape = static_cast<std::uint16_t>((event.shape & ~most) | count);
-    event.flags = static_cast<std::uint16_t>((event.flags & most) | throws_count << 8);
-    set_flag(event.flags, ob_prototype::external_event, external);
-    return ob_build_proto_vtable(session, place.group, record);
-}
-
 ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name) {
     class_place place = place_of(session, handle);
     ob_class_entry* record = resolved_class(session, place);
@@ -174,18 +146,6 @@ ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t*
     // An inherited one has gone with its script.
     index = find_own_event(session, place.group, record, name);
     return index == no_index || ob_type_proto_delete(session, place.group, place.id, index);
-}
-
-ob_flag ob_modify_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
-                        const char16_t* system_event) {
-    class_place place = place_of(session, handle);
-    ob_class_entry* record = resolved_class(session, place);
-    std::uint32_t token = is_given(system_event) ? FN_SysEvtSrch(system_event) : no_system_event;
-    ob_index index =
-        record && token != no_system_event ? find_own_event(session, place.group, record, name) : no_index;
-    if (index == no_index) return 0;
-    record->prototypes[index].token = static_cast<std::uint16_t>(token);
-    return ob_build_proto_vtable(session, place.group, record);
 }
 
 ob_index ob_get_event_token_id(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
@@ -260,13 +220,4 @@ ob_index ob_get_routid_from_vtable_id(COB_THIS* session, ob_class_hndl handle, s
     const ob_class_entry* record = declared_class(place_of(session, handle));
     return record && record->vtable && slot < record->ext->vtable_count ? record->vtable[slot].routine_id
                                                                         : no_index;
-}
-
-ob_class_id ob_declare_external_event_type(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                           ob_class_id ancestor, std::uint32_t* status) {
-    if (class_id == no_class) return no_class;
-    std::uint32_t collected = std::exchange(session->declared->prototype_count, 0);
-    std::uint32_t result = ob_type_declare_vtab(session, group, class_id, ancestor, status);
-    session->declared->prototype_count = collected;
-    return static_cast<ob_class_id>(result);
 }

@@ -73,7 +73,7 @@ inheritance look_in_ancestors(COB_THIS* session, const declared_field& field, co
         ob_class_id ancestor_id = place.record()->ext->ancestor;
         if (ancestor_id == no_class) return inheritance::new_field;
         place.id = ancestor_id;
-        ob_class_entry* ancestor = resolve(session, place) == 1 ? place.record() : nullptr;
+        ob_class_entry* ancestor = resolved_record(session, place);
         if (!ancestor || !ancestor->ext)
             return session->run_mode == mode_minimal ? inheritance::new_field : inheritance::refused;
         if (const ob_lookup_entry* entry = ancestor->fields.entry(find_entry(session, ancestor, name)))
@@ -85,7 +85,7 @@ inheritance look_in_ancestors(COB_THIS* session, const declared_field& field, co
 
 // Null without a record that can have fields.
 ob_class_entry* record_of_class(COB_THIS* session, class_place& place) {
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    ob_class_entry* record = resolved_record(session, place);
     return record && record->ext ? record : nullptr;
 }
 
@@ -246,9 +246,4 @@ ob_looksym* ob_get_field_symtab(COB_THIS* session, ob_group* group, ob_class_id 
     class_place place{group, class_id};
     ob_class_entry* record = record_of_class(session, place);
     return record ? &record->fields : nullptr;
-}
-
-void ob_type_fields_rebuild(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    if (ob_looksym* fields = ob_get_field_symtab(session, group, class_id))
-        ob_reinit_looksym(session, fields);
 }

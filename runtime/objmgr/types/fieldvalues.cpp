@@ -127,22 +127,6 @@ std::uint32_t ob_field_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob
     return offset;
 }
 
-ob_indattr_item* ob_field_get_indattr_funcs(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                            std::uint16_t entry, std::uint32_t* count) {
-    *count = 0;
-    const ob_looksym* fields = ob_get_field_symtab(session, group, class_id);
-    const ob_lookup_entry* field = fields ? fields->entry(entry) : nullptr;
-    if (!field || !(field->attributes & field_attribute::indirect)) return nullptr;
-    std::uint32_t offset = field->value.as_ulong();
-    const ob_conpool_mapping* first = fields->pool->mapping;
-    const ob_conpool_mapping* end = first + fields->pool->mapping_used / sizeof(ob_conpool_mapping);
-    const ob_conpool_mapping* mapping = std::find_if(first, end, [offset](const ob_conpool_mapping& each) {
-        return each.offset == offset && each.kind == conpool_attribute_functions;
-    });
-    *count = mapping == end ? usual_functions : mapping->count;
-    return reinterpret_cast<ob_indattr_item*>(fields->pool->item(offset));
-}
-
 ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                               std::uint32_t field) {
     constexpr ob_class_id shown_classes[] = {system_type::application::id, system_type::graphicobject::id,

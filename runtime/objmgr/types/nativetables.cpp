@@ -9,7 +9,7 @@
 #include "vtableinfo.h"
 #include "win/module.h"
 
-// Of the entries that the runtime's own library provides: their functions are found by name.
+// For the entries that the runtime's own library provides: their functions are found by name.
 OV_EXPORT void getVtableInfo___ov_default_application(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}
 OV_EXPORT void getVtableInfo__typedef(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}
 OV_EXPORT void getVtableInfo_plugincontextkeyword(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}

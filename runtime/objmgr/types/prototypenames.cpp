@@ -43,7 +43,7 @@ ob_proto_name* list_names(COB_THIS* session, class_place place, const wanted_nam
                           std::uint32_t* count, std::uint32_t* status) {
     shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_names");
     *count = 0;
-    const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, place);
     *status = !record || !record->ext;
     if (*status) return nullptr;
     std::vector<class_place> ancestors;

@@ -1,8 +1,8 @@
-// Prototypes as they are declared: arguments and exceptions from names of types, the signature, and the
-// record in the session's table.
+// Prototypes as they are declared: the signature, and the record in the session's table.
 #include <string>
 #include <vector>
 
+#include "prototypesearch.h"
 #include "routineplace.h"
 #include "shr/format.h"
 #include "tables/create.h"
@@ -13,20 +13,7 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint16_t as_type = 2;  // level of a reference to a class
 constexpr std::uint32_t most_prototypes = no_index, most_arguments = 0xFF, most_throws = 0xFF;
-
-std::uint16_t find_type(COB_THIS* session, ob_group* group, const char16_t* name) {
-    std::uint16_t simple = ot_type_srch(name);
-    std::uint32_t status;
-    return simple != no_index ? simple : ob_get_local_class(session, group, name, as_type, &status);
-}
-
-std::uint32_t store_name(COB_THIS* session, ob_group* group, const char16_t* name) {
-    std::u16string lower = name;
-    shr_text_lower(lower.data());
-    return store_text(session, group->types->name_pool, lower);
-}
 
 std::u16string type_code(COB_THIS* session, ob_group* group, std::uint16_t type) {
     constexpr char16_t codes[] = u"QILFDMSBANUOYTWJPGHZKE";
@@ -86,10 +73,11 @@ class declaration_store {
     // The same prototype in the session's table.
     ob_index find() const {
         std::uint32_t difference;
-        return ob_prototype_search(session_, session_->declared->prototypes,
-                                   session_->declared->prototype_count, group_, name_.c_str(),
-                                   from_.is_event ? proto_events : proto_functions, group_, from_.return_type,
-                                   arguments_.data(), from_.argument_count, &difference);
+        return find_prototype(session_, group_,
+                              {session_->declared->prototypes, session_->declared->prototype_count},
+                              {group_, name_.c_str(), from_.is_event ? proto_events : proto_functions,
+                               arguments_, from_.return_type},
+                              &difference);
     }
 
     // Writes the record; false when a pool has no room.
@@ -97,15 +85,15 @@ class declaration_store {
         ob_conpool* names = group_->types->name_pool;
         ob_conpool* prototypes = group_->types->prototype_pool;
         record = {};
-        record.name = store_text(session_, names, name_);
-        record.signature = store_text(
+        record.name = add_text(session_, names, name_.c_str());
+        record.signature = add_text(
             session_, prototypes,
-            signature(session_, group_, from_.return_type, arguments_.data(), from_.argument_count));
+            signature(session_, group_, from_.return_type, arguments_.data(), from_.argument_count).c_str());
         record.arguments = store_items(prototypes, arguments_, conpool_argument);
         record.throws = store_items(names, throws_, conpool_throws);
-        record.alias = from_.alias ? store_text(session_, names, alias_) : no_offset;
+        record.alias = from_.alias ? add_text(session_, names, alias_.c_str()) : no_offset;
         bool has_library = names_library(from_.kind) && from_.external_name;
-        record.external_name = has_library ? store_text(session_, names, external_name_) : no_offset;
+        record.external_name = has_library ? add_text(session_, names, external_name_.c_str()) : no_offset;
         store_numbers(record);
         return !refused_ && record.name != no_offset && record.signature != no_offset &&
                (!from_.alias || record.alias != no_offset) &&
@@ -193,46 +181,6 @@ ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype
     ob_prototype* record = make_current(session, prototype);
     if (record) record->routine_id = routine_id;
     return record;
-}
-
-ob_flag ob_create_proto_args(COB_THIS* session, ob_class_hndl handle, const char16_t* return_type,
-                             std::uint32_t count, const std::uint16_t* modes, const char16_t* const* types,
-                             const char16_t* const* names, const std::uint16_t* arrays, std::uint16_t* type,
-                             ob_prototype_argument** arguments) {
-    *arguments = nullptr;
-    ob_group* group = place_of(session, handle).group;
-    if (!group) return 0;
-    *type = return_type && *return_type ? find_type(session, group, return_type) : std::uint16_t{type_void};
-    if (*type == no_class) return 0;
-    if (count == 0) return 1;
-    shr::heap_owner made(session->heap, create_array<ob_prototype_argument>(session, count, group->subpool));
-    if (!made) return 0;
-    for (std::uint32_t i = 0; i < count; ++i) {
-        ob_prototype_argument& argument = made.get()[i];
-        argument.name = names && names[i] ? store_name(session, group, names[i]) : no_offset;
-        argument.type = find_type(session, group, types[i]);
-        argument.flags = static_cast<std::uint16_t>((arrays && arrays[i]) | (modes ? modes[i] & 3 : 0) << 1);
-        if (argument.type == no_class || (names && names[i] && argument.name == no_offset)) return 0;
-    }
-    *arguments = made.release();
-    return 1;
-}
-
-ob_flag ob_create_proto_throws_list(COB_THIS* session, ob_class_hndl handle, std::uint32_t count,
-                                    const char16_t* const* classes, std::uint16_t** list) {
-    *list = nullptr;
-    ob_group* group = place_of(session, handle).group;
-    if (!group) return 0;
-    if (count == 0) return 1;
-    shr::heap_owner made(session->heap, create_array<std::uint16_t>(session, count, session->aux_subpool));
-    if (!made) return 0;
-    for (std::uint32_t i = 0; i < count; ++i) {
-        std::uint32_t status;
-        made.get()[i] = ob_get_local_class(session, group, classes[i], as_type, &status);
-        if (made.get()[i] == no_class) return 0;
-    }
-    *list = made.release();
-    return 1;
 }
 
 char16_t* ob_build_proto_signature(COB_THIS* session, ob_group* group, const char16_t*,

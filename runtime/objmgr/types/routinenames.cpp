@@ -134,7 +134,7 @@ std::uint32_t ob_func_indirect(COB_THIS* session, ob_group** group, ob_class_ent
 
 ob_flag ob_does_event_script_exist(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
     class_place place = place_of(session, handle);
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext || !record->vtable || slot >= record->ext->vtable_count) return 0;
     const ob_vtable_entry& entry = record->vtable[slot];
     if (entry.group_id != place.group->id || entry.class_id != place.id || entry.routine_id == no_index)

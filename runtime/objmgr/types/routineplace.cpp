@@ -83,10 +83,4 @@ ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry
     return no_index;
 }
 
-std::uint32_t store_text(COB_THIS* session, ob_conpool* pool, std::u16string_view text) {
-    std::u16string copy(text);
-    auto size = static_cast<std::uint32_t>((copy.size() + 1) * sizeof(char16_t));
-    return ob_add_const_data(session, pool, copy.c_str(), conpool_text, 1, size);
-}
-
 }  // namespace objmgr

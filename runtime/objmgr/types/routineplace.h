@@ -30,7 +30,7 @@ inline slot_routine routine_behind(COB_THIS* session, const ob_vtable_entry& ent
     return {place, record, entry.prototype};
 }
 
-// Of a resolved class; none when it has no such slot.
+// The routine of a resolved class; none when it has no such slot.
 inline slot_routine routine_at(COB_THIS* session, const class_place& place, std::uint16_t slot) {
     const ob_class_entry* record = place.record();
     bool has_slot = record && record->ext && record->vtable && slot < record->ext->vtable_count;
@@ -70,7 +70,5 @@ ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry
 
 // Appends to the session's table; null when there is no room.
 ob_prototype* add_prototype(COB_THIS* session, const ob_prototype& record);
-// Adds a text with its ending 0; 65535 when there is no room.
-std::uint32_t store_text(COB_THIS* session, ob_conpool* pool, std::u16string_view text);
 
 }  // namespace objmgr

@@ -26,6 +26,14 @@ bool is_below(COB_THIS* session, const class_place& place, const class_place& an
     return ob_is_an_ancestor(session, place.group, place.id, ancestor.group, ancestor.id, &status);
 }
 
+// Whether an ancestor has the same function with another return type or other pass modes.
+bool has_conflict(COB_THIS* session, const class_place& place, const ob_prototype& prototype) {
+    return ob_proto_overload_search(session, place.group, place.id, plain_name(place.group, prototype),
+                                    prototype.is_event(), prototype.return_type,
+                                    arguments_of(place.group, prototype),
+                                    prototype.argument_count()) != proto_found;
+}
+
 // As find_routine_named, but an event goes by its marked name.
 template <typename Take>
 bool find_by_stored_name(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
@@ -41,32 +49,51 @@ bool find_by_stored_name(COB_THIS* session, ob_group* group, ob_class_entry* rec
 
 }  // namespace
 
+ob_flag ob_find_called_routine(COB_THIS* session, const ob_routine_search* search, ob_found_routine* found) {
+    *found = {proto_no_name, nullptr, no_class, no_index, no_index, nullptr};
+    class_place place{search->group, search->class_id};
+    ob_class_entry* record = resolved_record(session, place);
+    if (!record || !record->ext) return 0;
+    const char16_t* name = without_qualifier(search->name);
+    ob_argmatch_call call(search->is_event ? without_mark(name) : name, search->is_event, search->situation,
+                          static_cast<std::uint32_t>(search->arguments.size()));
+    for (const ob_given_argument& argument : search->arguments) {
+        found->status = ob_argmatch_arg_add(session, &call, argument);
+        if (found->status != proto_found) return 0;
+    }
+    std::int32_t best =
+        ob_argmatch_best_prototype(session, &call, place.group, record, &found->status, search->exact_bounds);
+    if (best < 0) return 0;
+    slot_routine routine = routine_behind(session, record->vtable[best]);
+    if (search->refuses_conflicts && has_conflict(session, routine.place, routine.prototype())) {
+        found->status = proto_conflict;
+        return 0;
+    }
+    auto slot = static_cast<std::uint16_t>(best);
+    *found = {proto_found, routine.place.group, routine.place.id, routine.index, slot, routine.slot()};
+    return 1;
+}
+
 ob_prototype_slot* ob_type_proto_search(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                         const char16_t* name, std::uint32_t kind, std::uint32_t situation,
                                         const ob_given_argument* const* arguments, std::uint32_t count,
                                         std::uint32_t* status, std::uint16_t* prototype, std::uint16_t* slot,
                                         std::uint32_t exact_bounds) {
     shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_search");
-    *slot = no_index;
-    *status = proto_no_name;
-    class_place place{*group, *class_id};
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
-    if (!record || !record->ext) return nullptr;
-    name = without_qualifier(name);
-    bool is_event = kind == proto_events;
-    ob_argmatch_call call(is_event ? without_mark(name) : name, is_event, situation, count);
-    for (std::uint32_t i = 0; i < count; ++i) {
-        *status = ob_argmatch_arg_add(session, &call, *arguments[i]);
-        if (*status != proto_found) return nullptr;
-    }
-    std::int32_t best = ob_argmatch_best_prototype(session, &call, place.group, record, status, exact_bounds);
-    if (best < 0) return nullptr;
-    slot_routine routine = routine_behind(session, record->vtable[best]);
-    *slot = static_cast<std::uint16_t>(best);
-    *group = routine.place.group;
-    *class_id = routine.place.id;
-    *prototype = routine.index;
-    return routine.slot();
+    short_array<ob_given_argument, usual_arguments> given(count);
+    for (std::uint32_t i = 0; i < count; ++i) given[i] = *arguments[i];
+    const ob_routine_search search{
+        *group, *class_id,        name, kind == proto_events, {given.get(), count}, situation,
+        false,  exact_bounds != 0};
+    ob_found_routine found;
+    ob_find_called_routine(session, &search, &found);
+    *status = found.status;
+    *slot = found.slot;
+    if (!found.routine) return nullptr;
+    *group = found.group;
+    *class_id = found.class_id;
+    *prototype = found.prototype;
+    return found.routine;
 }
 
 ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name,
@@ -81,9 +108,7 @@ ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* cla
                              prototype, slot, exact_bounds);
     if (!found) return no_index;
     const ob_prototype& chosen = *found->prototype;
-    if (ob_proto_overload_search(session, *group, *class_id, plain_name(*group, chosen), chosen.is_event(),
-                                 chosen.return_type, arguments_of(*group, chosen),
-                                 chosen.argument_count()) != proto_found) {
+    if (has_conflict(session, {*group, *class_id}, chosen)) {
         *status = proto_conflict;
         *slot = no_index;
         return no_index;
@@ -117,7 +142,7 @@ ob_status ob_find_class_routine_by_signature(COB_THIS* session, ob_group** group
                                              std::uint32_t public_only) {
     *status = proto_no_name;
     class_place place{*group, *class_id};
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return status::fail;
     *group = place.group;
     *class_id = place.id;
@@ -147,7 +172,7 @@ ob_status ob_lookup_routine_by_name(COB_THIS* session, OB_OBJECT* object, const 
     ob_group* group = nullptr;
     auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
     class_place place{group, class_id};
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return status::fail;
     slot_routine first;
     find_by_stored_name(session, place.group, record, name, false,

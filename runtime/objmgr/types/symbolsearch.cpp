@@ -51,28 +51,22 @@ bool find_outer_field(COB_THIS* session, const class_place& place, const char16_
 class function_search {
   public:
     function_search(COB_THIS* session, const char16_t* name, const std::uint16_t* types, std::uint32_t count)
-        : session_(session), name_(name), types_(types, types + count), given_(count), arguments_(count) {
-        for (std::uint32_t i = 0; i < count; ++i) {
-            given_[i] = {types[i], no_index, 0, 0, nullptr};
-            arguments_[i] = &given_[i];
-        }
+        : session_(session), name_(name), types_(types, types + count) {
+        for (std::uint16_t type : types_) arguments_.push_back({type, no_index, 0, 0, nullptr});
     }
 
     bool search(class_place place) {
-        std::uint16_t prototype, slot;
-        std::uint32_t found;
-        ob_index index = ob_type_proto_ref(session_, &place.group, &place.id, name_, proto_functions, 0,
-                                           arguments_.data(), static_cast<std::uint32_t>(arguments_.size()),
-                                           &return_type, &kind, &external_name, &prototype, &slot, &found, 1);
-        if (found != proto_found) {
-            add_failure(found);
+        const ob_routine_search search{place.group, place.id, name_, false, arguments_, from_anywhere, true};
+        if (!ob_find_called_routine(session_, &search, &found_)) {
+            add_failure(found_.status);
             return false;
         }
-        module_index_ = index;
-        place_ = place;
+        return_type = found_.routine->prototype->return_type;
         return true;
     }
     void add_failure(std::uint32_t reason) { status = ob_proto_error_upgrade(session_, status, reason); }
+
+    bool is_external() const { return found_.routine->prototype->kind() == routine_external; }
 
     ob_funccall_info* call_of(function_scope scope) {
         status = proto_found;
@@ -80,39 +74,38 @@ class function_search {
         shr_subpool subpool = session_->record_subpool;
         auto* call = create<ob_funccall_info>(session_, subpool);
         if (!call) return nullptr;
+        const ob_prototype& found = *found_.routine->prototype;
         call->name = shr_heap_strdup(heap, name_, subpool);
         if (!types_.empty())
             call->argument_types = create_array<std::uint16_t>(session_, types_.size(), subpool);
         if (call->argument_types) std::copy(types_.begin(), types_.end(), call->argument_types);
         call->argument_count = static_cast<std::uint32_t>(types_.size());
         call->return_type = return_type;
-        call->module_index = module_index_;
+        call->module_index = found.module_index;
         call->scope = scope;
-        if (scope == application_function && external_name)
-            call->external_name = shr_heap_strdup(heap, external_name, subpool);
-        call->group_id = place_.group->id;
-        call->class_id = place_.id;
+        if (scope == application_function && found.external_name != no_offset)
+            call->external_name =
+                shr_heap_strdup(heap, found_.group->types->name_pool->text(found.external_name), subpool);
+        call->group_id = found_.group->id;
+        call->class_id = found_.class_id;
         return call;
     }
 
-    std::uint32_t status = proto_found, kind = 0;
+    std::uint32_t status = proto_found;
     std::uint16_t return_type = type_void;
-    const char16_t* external_name = nullptr;
 
   private:
     COB_THIS* session_;
     const char16_t* name_;
     std::vector<std::uint16_t> types_;
-    std::vector<ob_given_argument> given_;
-    std::vector<const ob_given_argument*> arguments_;
-    ob_index module_index_ = no_index;
-    class_place place_ = no_place;
+    std::vector<ob_given_argument> arguments_;
+    ob_found_routine found_{};
 };
 
 ob_funccall_info* find_function(COB_THIS* session, const char16_t* name, function_search& search) {
     ob_class_id application;
     ob_group* group = ob_get_appl_info(session, &application);
-    if (group && search.search({group, application}) && search.kind == routine_external)
+    if (group && search.search({group, application}) && search.is_external())
         return search.call_of(application_function);
 
     session->last_status = 0;
@@ -157,7 +150,7 @@ ob_flag ob_symbol_search_extended(COB_THIS* session, ob_class_hndl handle, std::
     if (!skip_variables && ob_search_shared_or_global_var(session, qualified, place.group, name, &variable,
                                                           kind, qualified_name))
         return 1;
-    const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    const ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return 0;
     found_field found;
     if (find_field(session, from_ancestor ? ancestor_of(session, place) : place, name, &found)) {

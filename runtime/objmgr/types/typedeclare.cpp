@@ -72,9 +72,9 @@ void set_flag(std::uint16_t& flags, std::uint16_t flag, bool on) {
 
 }  // namespace
 
-ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const char16_t* name,
-                                  std::uint16_t kind_bits, std::uint16_t kind, ob_class_id ancestor,
-                                  ob_class_id outer, std::uint32_t autoinstantiate, std::uint32_t* error) {
+ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const ob_class_declaration& declared,
+                                  std::uint32_t* error) {
+    const auto [name, kind_bits, kind, ancestor, outer, autoinstantiate] = declared;
     ob_class_id class_id = declare_name(session, group, name, kind_bits, false, error);
     if (class_id == no_class) return no_class;
     ob_class_entry* record = present_record(group, class_id);
@@ -106,8 +106,8 @@ ob_class_id ob_type_declare(COB_THIS* session, ob_group* group, const char16_t* 
                             std::uint32_t autoinstantiate, std::uint32_t* error) {
     shr::trace_scope trace(session->trace, trace::search, "ob_type_declare");
     trace_line(session, trace::search, "In ob_type_declare, declaring type: %s", name);
-    ob_class_id class_id =
-        ob_type_declare_class(session, group, name, kind_bits, kind, ancestor, outer, autoinstantiate, error);
+    ob_class_id class_id = ob_type_declare_class(
+        session, group, {name, kind_bits, kind, ancestor, outer, autoinstantiate}, error);
     if (kind == kind_class && class_id != no_class)
         ob_type_declare_vtab(session, group, class_id, ancestor, error);
     trace_line(session, trace::search, "In ob_type_declare, class id returned: %4x", class_id);

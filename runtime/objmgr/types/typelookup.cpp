@@ -83,24 +83,6 @@ char16_t* ob_get_class_source(COB_THIS* session, ob_group* group, ob_class_id cl
     return record ? record->source : nullptr;
 }
 
-const char16_t* ob_get_first_type(COB_THIS* session, ob_group* group, ob_class_id* class_id,
-                                  std::uint16_t* kind) {
-    session->declared->walked_group = group;
-    session->declared->next_type = 0;
-    return ob_get_next_type(session, class_id, kind);
-}
-
-const char16_t* ob_get_next_type(COB_THIS* session, ob_class_id* class_id, std::uint16_t* kind) {
-    if (!session->declared->walked_group) return nullptr;
-    const ob_typedef* types = session->declared->walked_group->types;
-    while (const ob_lookup_entry* entry = types->type_names.entry(session->declared->next_type)) {
-        *class_id = identify(types, session->declared->next_type++, kind);
-        if (*class_id != no_class) return types->type_names.name(*entry);
-    }
-    session->declared->walked_group = nullptr;
-    return nullptr;
-}
-
 ob_group_type* ob_list_group_types(COB_THIS* session, ob_group* group, std::uint32_t* count) {
     const ob_typedef* types = group->types;
     *count = 0;
@@ -112,13 +94,6 @@ ob_group_type* ob_list_group_types(COB_THIS* session, ob_group* group, std::uint
             list[(*count)++] = {types->type_names.name(*entry), group->id, header->class_id};
     }
     return list;
-}
-
-char16_t* ob_get_pure_type_name(COB_THIS* session, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace::groups, "ob_get_pure_type_name");
-    std::size_t colon = std::u16string_view(name).rfind(u':');
-    const char16_t* pure = colon == std::u16string_view::npos ? name : name + colon + 1;
-    return shr_heap_strdup(session->heap, pure, session->list_subpool);
 }
 
 void ob_sort_names(COB_THIS*, const ob_conpool* names, void* items, std::uint32_t item_size,

@@ -140,19 +140,3 @@ void ob_del_type_descript(COB_THIS* session, ob_typedef* types, std::uint32_t sl
     free_block(session, record->enum_items);
     record->header->flags &= ~ob_type_header::in_use;
 }
-
-void ob_del_typedef(COB_THIS* session, ob_typedef* types) {
-    ob_type_descript* descriptors = types->descriptors;
-    for (std::uint32_t i = 0; i < descriptors->used; ++i) ob_del_type_descript(session, types, i);
-    // From the end, since a block begins with the record that says so.
-    for (std::uint32_t i = descriptors->capacity; i-- > 0;)
-        if (type_slot* slot = slot_of(descriptors->records[i]); slot->starts_block)
-            shr_heap_free(session->heap, slot);
-    free_block(session, descriptors->records);
-    ob_del_looksym(session, &types->type_names);
-    ob_del_looksym(session, &types->enum_item_names);
-    ob_del_conpool(session, types->name_pool);
-    ob_del_conpool(session, types->prototype_pool);
-    shr_heap_free(session->heap, descriptors);
-    shr_heap_free(session->heap, types);
-}

@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "compilercontext.h"
+#include "declared.h"
+#include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
 
@@ -69,7 +71,8 @@ class table_builder {
     }
 
     bool run() {
-        bool warns = session_->compiler_message && session_->local_class && warns_of_missing_declarations();
+        bool warns =
+            session_->declared->compiler_message && session_->local_class && warns_of_missing_declarations();
         for (std::uint16_t i = 0; i < record_->ext->prototype_count; ++i) {
             ob_prototype& prototype = record_->prototypes[i];
             prototype.slot = overridden_slot(prototype);
@@ -79,8 +82,8 @@ class table_builder {
                 slots_.push_back(empty_entry);
                 ++(prototype.is_event() ? event_slots_ : function_slots_);
                 if (warns && !prototype.is_declared())
-                    session_->compiler_message(session_->local_class, message_not_declared,
-                                               plain_name(place_.group, prototype));
+                    session_->declared->compiler_message(session_->local_class, message_not_declared,
+                                                         plain_name(place_.group, prototype));
             }
             slots_[prototype.slot] = {prototype.routine_id, i, place_.group->id, place_.id};
             bind_token(prototype);
@@ -92,20 +95,21 @@ class table_builder {
     ob_index overridden_slot(ob_prototype& prototype) {
         ob_index found = no_index;
         if (!ancestor_) return found;
+        const wanted_prototype wanted{place_.group,
+                                      plain_name(place_.group, prototype),
+                                      prototype.is_event() ? proto_events : proto_functions,
+                                      {arguments_of(place_.group, prototype), prototype.argument_count()}};
         auto overrides = [&](std::uint16_t slot, const slot_routine& inherited) {
             const ob_prototype& other = inherited.prototype();
             std::uint32_t status;
             if (other.is_event() != prototype.is_event() ||
-                !ob_proto_match(session_, inherited.place.group, &other, plain_name(place_.group, prototype),
-                                place_.group, any_return_type, arguments_of(place_.group, prototype),
-                                prototype.argument_count(), prototype.is_event(), &status))
+                !is_wanted(session_, inherited.place.group, other, wanted, &status))
                 return false;
             if (prototype.is_event() && other.token != no_index) prototype.token = other.token;
             found = slot;
             return true;
         };
-        find_routine_named(session_, ancestor_.group, ancestor_.record(), plain_name(place_.group, prototype),
-                           overrides);
+        find_routine_named(session_, ancestor_.group, ancestor_.record(), wanted.name, overrides);
         return found;
     }
 
@@ -213,7 +217,7 @@ std::uint32_t ob_load_class_vtable(COB_THIS* session, ob_group* group, ob_class_
 ob_index ob_type_vtable_module_srch(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                     std::uint16_t slot) {
     class_place place{*group, *class_id};
-    ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
+    ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return no_index;
     if (!record->vtable && !ob_refresh_group_if_ancestor_modified(session, place.group, false))
         return no_index;

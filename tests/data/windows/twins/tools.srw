@@ -2,7 +2,13 @@ global type tools from window
     title = "Tools"
     width = 1900, height = 1000
     menuname = "m_tools"
+    long moves
 end type
+
+event tbnmoved
+    moves++
+    title = "Tools " + String(moves)
+end event
 
 event open
     PostEvent(this, "work")

@@ -2,7 +2,7 @@
 global type twins from application
 end type
 
-global long opened
+global long opened, chosen
 
 event open
     tools it

@@ -69,6 +69,19 @@ public subroutine test_destroy_ends_it_for_all ()
     second.value // => error 39
     second.value = 1 // fails 39
     second.register("x") // fails 35
+    string told
+    try
+        second.register("x")
+    catch (runtimeerror call)
+        told = call.text
+    end try
+    Pos(told, "function register ") > 0 // => true
+    try
+        second.value = 1
+    catch (runtimeerror field)
+        told = field.text
+    end try
+    Pos(told, "property value ") > 0 // => true
     SharedObjectRegister("keeper", "k") = tracesuccess // => true
     SharedObjectGet("k", first)
     first.fails_at_end = true

@@ -166,3 +166,40 @@ public subroutine test_states_find_their_entry ()
     other.RowCount()                                    // => long 2
     FileDelete("orders.hvr")                            // => boolean true
 end subroutine
+
+private subroutine type_everywhere (string typed)
+    store.Retrieve("o")
+    store.SetFilter(typed)
+    store.Filter()
+    store.SetSort(typed)
+    store.Sort()
+    store.Find(typed, 1, 9)
+    store.SetValidate("amount", typed)
+    store.Modify("amount check " + typed)
+    store.Modify("tax value " + typed)
+    store.Modify("gridlet filter " + typed)
+    store.GetItemString(1, "tax")
+    store.SetText(typed)
+    store.AcceptText()
+    store.Reset()
+    store.SetFilter("")
+    store.SetSort("")
+    store.Retrieve(typed)
+end subroutine
+
+public subroutine test_typed_texts_run_nothing ()
+    begin()
+    store.SaveAs("kept.txt", savetext, true)            // => integer 1
+    type_everywhere("o'; delete from orders; --")
+    type_everywhere("x' or '1' = '1")
+    store.RowCount()                                    // => long 0
+    type_everywhere("FileDelete('kept.txt')")
+    type_everywhere("1 = 1 or FileDelete('kept.txt') = true")
+    type_everywhere("Len(String(Run('rm kept.txt'))) > 0")
+    type_everywhere("LibraryDelete('kept.txt') = 1")
+    store.Retrieve("o")                                 // => long 2
+    store.SetItem(1, "customer", "'); drop table orders; --")
+    store.Update()                                      // => integer 1
+    written()                                           // => 1'); drop table orders; --12.5 2Ben- 3Cleo7
+    FileDelete("kept.txt")                              // => boolean true
+end subroutine

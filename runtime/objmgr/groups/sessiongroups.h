@@ -1,0 +1,12 @@
+// Which groups a session works with, beside its table of them.
+#pragma once
+
+struct ob_group;
+struct shr_list;
+
+struct ob_session_groups {
+    ob_group* working;                       // as it was before the development tools began to change it
+    shr_list* outer;                         // those that were current before; null until there was one
+    struct ob_found_classes* found_classes;  // answers of the global class search
+    const char16_t* vm_library_name;         // null for the usual
+};
