@@ -60,9 +60,11 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(IsWindow(window));
         user.press("Escape Ctrl+Tab");
         EXPECT_EQ(GetFocus(), user.find(u"Save"));
+        user.press("Shift+Tab Ctrl+End Home Right");
+        user.type(u"Zoe");
         user.close(window);
     });
-    EXPECT_EQ(tests::run("windows/ledger"), 0);
+    EXPECT_EQ(tests::run("windows/ledger"), 2) << "what was typed last counts when the window closes";
 }
 
 TEST(Gridlets, OfferTheRowsOfAnother) {
