@@ -172,4 +172,13 @@ end event
         << text;
 }
 
+TEST_F(BuiltPrograms, DoNotRunWithAProxyThatIsNone) {
+    write("till/till.sra", "global type till from application\nend type\nevent open\nBeep(1)\nend event\n");
+    write("till/drawer.sru",
+          "global type drawer from nonvisualobject\nstring proxyname = \"no name!\"\nend type\n");
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EQ(output_of(launcher() + " " + (folder / "till").string()),
+                  "no name!.srx:2: \"from\" expected before \"name\"\nexit code 1\n");
+}
+
 }  // namespace

@@ -216,7 +216,8 @@ class test_host final : public OB_ICONTEXT,
         rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);
         void* own = keywords ? static_cast<void*>(static_cast<OB_ICONTEXTKEYWD*>(this))
                              : static_cast<OB_ICONTEXTINFO*>(this);
-        return ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
+        ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
+        return status::ok;
     }
     ob_status getName(COB_THIS* session, char16_t** text) override {
         *text = ob_dup_string_in_subpool(session, u"Test Host", 0);

@@ -6,6 +6,7 @@
 #include "../runtime/testrequest.h"
 #include "assign.h"
 #include "dispatch.h"
+#include "lifetimes.h"
 #include "objectrequests.h"
 #include "pendingexception.h"
 #include "processmanager.h"
@@ -200,6 +201,7 @@ TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     ASSERT_TRUE(run);
     run.call("test_start");
     COB_THIS* session = run.session();
+    session->lifetimes->collection_interval = UINT32_MAX;  // the proxy belongs to no variable
     shared_object far(session, u"far");
     OB_IREMOTE_REFERENCE* counted;
     ASSERT_EQ(far.get()->home()->getExportedReference(far.get()->getRemoteObjectId(), &counted), status::ok);

@@ -1,6 +1,8 @@
 // Steps that compute and compare numbers, by the opcodes that they stand for.
 #pragma once
 
+#include <cmath>
+
 #include "translation.h"
 
 namespace engine {

@@ -72,14 +72,14 @@ public subroutine test_destroy_ends_it_for_all ()
     string told
     try
         second.register("x")
-    catch (runtimeerror call)
-        told = call.text
+    catch (runtimeerror failed_call)
+        told = failed_call.text
     end try
     Pos(told, "function register ") > 0 // => true
     try
         second.value = 1
-    catch (runtimeerror field)
-        told = field.text
+    catch (runtimeerror failed_field)
+        told = failed_field.text
     end try
     Pos(told, "property value ") > 0 // => true
     SharedObjectRegister("keeper", "k") = tracesuccess // => true
