@@ -130,8 +130,11 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
 void parser::refuse_block() {
     const token first = peek();
     bool has_access = at(word::public_) || at(word::private_) || at(word::protected_);
+    const bool has_name = first.is(token_kind::name) && peek(1).is(token_kind::name);
     fail(message::outside_of_blocks, {text_of(first)});
     while (!at_end_of_statement() && !at(token_kind::open_parenthesis)) scanner_.next();
+    if (has_name && !has_access && at_end_of_statement())
+        errors_.reword(first.line, message::variable_outside);
     if (has_access && at(token_kind::open_parenthesis))
         errors_.reword(first.line, message::routine_word_missing, {text_of(first)});
     tell_habit(first, false);
@@ -278,7 +281,11 @@ void parser::parse_member(type_declaration& type, variable& section) {
         section = words;
     else if (at(token_kind::name) && peek(1).is(token_kind::equal))  // an inherited field
         parse_names(words, type.fields);
-    else
+    else if (at(token_kind::name) && peek(1).is(token_kind::open_bracket) && peek(3).is(token_kind::equal)) {
+        const std::u16string name(scanner_.text_of(peek()));
+        fail(message::written_otherwise, {name + u"[] =", name + u" ="});
+        while (!at_end_of_statement()) scanner_.next();
+    } else
         parse_declarators(words, type.fields);
 }
 

@@ -53,6 +53,25 @@ number object::child_of(std::u16string_view column) {
     return made;
 }
 
+std::shared_ptr<object> object::retrieved_child_of(std::u16string_view column) {
+    std::shared_ptr<object> child = find_gridlet(child_of(column));
+    if (child && !child->row_count() && !child->definition_.select.empty()) (void)child->retrieve({});
+    return child;
+}
+
+// Once. Those that want arguments are left to scripts.
+void object::retrieve_children() {
+    if (has_children_ || !row_count() || (!connection_ && !login())) return;
+    has_children_ = true;
+    std::vector<std::u16string> names;
+    for (const element& each : definition_.elements)
+        if (!each[property::child].empty()) names.push_back(each.name);
+    for (const std::u16string& each : names) {
+        const std::shared_ptr<object> child = find_gridlet(child_of(each));
+        if (child && child->definition_.arguments.empty()) (void)retrieved_child_of(each);
+    }
+}
+
 std::int32_t object::row_offering(const value& item) {
     const std::pair<const void*, std::uint64_t> now{data_.get(), rows().version()};
     if (offered_.version != now) {

@@ -48,6 +48,7 @@ void object::take_definition(gridlet::definition given) {
     definition_ = std::move(given);
     has_definition_ = true;
     closed_ = {};
+    has_children_ = false;
     chosen_groups_.clear();
     std::vector<column_type> types;
     columns_.clear();

@@ -91,6 +91,9 @@ class object final : public semantic_functions {
     // Why the text being edited was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
     bool forget_text();  // false when there is none
+    // The Gridlet that a column offers, with its rows.
+    std::shared_ptr<object> retrieved_child_of(std::u16string_view column);
+    void retrieve_children();  // before somebody reads what their columns show
     // Of a child: the row whose first column has this value, 0 for none, and what people see of a row there.
     std::int32_t row_offering(const value& item);
     std::u16string offered_text(std::int32_t row);
@@ -229,6 +232,7 @@ class object final : public semantic_functions {
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
     std::map<std::u16string, gridlet::number> children_;  // by columns and entries
+    bool has_children_ = false;                           // they have been retrieved
     struct {
         std::pair<const void*, std::uint64_t> version = {};
         std::unordered_map<std::u16string, std::int32_t> rows = {};

@@ -11,6 +11,7 @@ std::int32_t object::print_pages(draw::size room, const next_page& next, gui::lo
     if (is_printing_) return answer::failed;
     is_printing_ = true;
     is_cancelled_ = false;
+    retrieve_children();
     const row_lock lock(data_);
     pages all(*this, room);
     if (last < first || last > all.count()) last = all.count();

@@ -45,8 +45,12 @@ std::int32_t width_of_items(const element& of, type type, const draw::font& font
     for (const value_pair& each : read_pairs(of[property::values]))
         widest = std::max(widest, font.width(each.shown));
     if (widest) return widest;
-    if (type != type::text) return font.width(shown_text(of, usual_item(type)));
-    const std::int32_t letters = of.type.detail < 1 ? longest_text : std::min(of.type.detail, longest_text);
+    const bool is_text = type == type::text, is_offered = !of[property::child].empty();
+    if (!is_text && !is_offered) return font.width(shown_text(of, usual_item(type)));
+    const auto masked = static_cast<std::int32_t>(of[property::format].size());
+    const std::int32_t letters = is_offered || of.type.detail < 1
+                                     ? longest_text
+                                     : std::min(std::max(of.type.detail, masked), longest_text);
     return letters * font.average_width();
 }
 

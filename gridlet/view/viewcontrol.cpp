@@ -63,6 +63,7 @@ void view_control::show(std::shared_ptr<object> shown) {
     down_ = across_ = 0;
     seen_ = 0;
     row_ = column_ = 0;
+    had_focus_ = false;
     changed();
 }
 
@@ -84,12 +85,16 @@ std::int32_t view_control::line_height() { return std::max(of_->layout().band_of
 
 std::int32_t view_control::rows_in_page() { return std::max(rows_area().height() / line_height() - 1, 1); }
 
-// A bar that comes or goes changes the room, which leads here again.
+// A bar that comes or goes changes the room, which leads here again. Two that only make room for each other
+// go.
 void view_control::update_bars() {
     if (std::exchange(updates_, true)) return;
     for (int turn = 0; turn < 2 && !is_lost(); ++turn) {
-        const draw::rectangle room = rows_area();
+        draw::rectangle room = rows_area();
         layout& shown = of_->layout();
+        const draw::size bars = gui::room_of_bars(window());
+        if (shown.width() <= room.width() + bars.width && shown.height() <= room.height() + bars.height)
+            room.right += bars.width, room.bottom += bars.height;
         down_ = std::clamp<std::int64_t>(down_, 0, std::max<std::int64_t>(shown.height() - room.height(), 0));
         across_ = std::clamp<std::int64_t>(across_, 0, std::max(shown.width() - room.width(), 0));
         gui::tell_bar(window(), SB_VERT, shown.height(), room.height(), down_);
@@ -149,11 +154,16 @@ std::optional<element_place> view_control::item_of(std::int32_t column) {
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-// The current column may be one that no row shows, such as that of a group.
+// The current column may be one that no row shows, such as that of a group. People begin where they can type.
 void view_control::choose_item() {
     const std::vector<element_place> all = is_lost() ? std::vector<element_place>() : items();
-    if (!all.empty() && std::ranges::count(all, of_->get_column(), &element_place::column) == 0)
-        of_->set_column({all.front().column});
+    const auto can_be = [this](const element_place& each) { return can_edit(each); };
+    const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
+    const bool is_first = !std::exchange(had_focus_, true);
+    if (all.empty() || (now != all.end() && (!is_first || can_edit(*now)))) return;
+    const auto first = std::ranges::find_if(all, can_be);
+    if (first != all.end() || now == all.end())
+        of_->set_column({(first == all.end() ? all.front() : *first).column});
 }
 
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
@@ -198,6 +208,8 @@ void view_control::look_again() {
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
+    std::shared_ptr(of_)->retrieve_children();
+    if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->get_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
@@ -218,13 +230,6 @@ void view_control::look_again() {
         invalidate();
     }
     if (!is_lost()) place_editor();
-}
-
-// Retrieved when somebody first wants to choose from it.
-std::shared_ptr<object> view_control::child_of(const element_place& item) {
-    const std::shared_ptr<object> child = find_gridlet(of_->child_of(item.of->name));
-    if (child && !child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
-    return child;
 }
 
 std::optional<element_place> view_control::item_to_edit() {
@@ -249,7 +254,7 @@ bool view_control::begin_edit() {
     item->of = &its_column;
     const type its_type = of_->type_of({column}).value_or(type::text);
     std::shared_ptr<object> child;
-    if (kind_of(*item) == edit_kind::child) child = child_of(*item);
+    if (kind_of(*item) == edit_kind::child) child = of_->retrieved_child_of(item->of->name);
     if (is_lost()) return false;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;

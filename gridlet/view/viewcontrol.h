@@ -95,7 +95,6 @@ class view_control : public gui::control, private screen_look {
     void end_edit();
     void place_editor();
     void set_item_text(const std::u16string& text);
-    std::shared_ptr<object> child_of(const element_place& item);
     void describe(gui::accessible& what, std::intptr_t part);
 
     // viewkeys.cpp
@@ -139,6 +138,7 @@ class view_control : public gui::control, private screen_look {
     std::int64_t down_ = 0, across_ = 0;
     std::uint64_t seen_ = 0;  // the version that was shown last
     std::int32_t row_ = 0, column_ = 0;
+    bool had_focus_ = false;
     std::u16string refusal_;  // that was shown last
     bool updates_ = false;
 

@@ -27,6 +27,16 @@ bool script_refuses(const kept_control& window) {
 
 bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) != 0; }
 
+// As when somebody goes on to another control: the script shall see the change. A refusal is heard later.
+void take_typed_text(const kept_control& window) {
+    for (HWND each = GetFocus(); each && each != window->window; each = GetParent(each))
+        if (const FN_CTLDATA* const record = FN_CtlDataFromHwnd(each);
+            record && record->class_id() == system_type::gridlet::id) {
+            agree(each);
+            return;
+        }
+}
+
 // Gridlets may have rows that are not stored yet.
 bool gridlet_refuses(const kept_control& holder) {
     const std::vector<kept_control> parts(holder->parts.begin(), holder->parts.end());
@@ -62,6 +72,8 @@ LRESULT close_window(const kept_control& window) {
 }
 
 LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
+    take_typed_text(window);
+    if (!window) return 1;
     if (script_refuses(window)) return 0;
     if (window && gridlet_refuses(window)) return 0;
     if (window && inner_window_refuses(window)) return 0;

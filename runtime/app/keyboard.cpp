@@ -96,14 +96,14 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
                underlined_letter(visible_fields(each).text(attribute::text)) == letter;
     };
     if (FN_CTLDATA* found = find_part(*around, has_accelerator)) {
-        SetFocus(found->window);
+        FN_WndFocusByKey(found->window);
         return true;
     }
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
     if (leads_on(*found)) {
         const HWND next = led_to(*found);
-        if (next) SetFocus(next);
+        FN_WndFocusByKey(next);
         return next;
     }
     const HWND chosen = found->window;
@@ -121,8 +121,7 @@ bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (FN_TabCycle(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        const HWND next = FN_WndNextInTabOrder(*control, backwards);
-        if (next) SetFocus(next);
+        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

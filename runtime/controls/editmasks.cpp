@@ -58,7 +58,7 @@ const struct : edit_family {
     std::uint16_t tells(FN_CTLDATA& mask, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
         if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
-            if (const HWND next = FN_WndNextInTabOrder(mask, false)) SetFocus(next);
+            FN_WndFocusByKey(FN_WndNextInTabOrder(mask, false));
         return edit_family::tells(mask, code, event, lparam);
     }
 } family;

@@ -6,9 +6,10 @@
 #include "windows.h"
 
 void tell_address(FN_CTLDATA& link, std::uint32_t message) {
-    if (message == WM_MOUSEMOVE)
-        FN_WndSetMicroHelp(link.window, visible_fields(link).text(attribute::hyperlinkaddress));
-    if (message == WM_MOUSELEAVE || message == WM_DESTROY) FN_WndSetMicroHelp(link.window, {});
+    const bool ends = message == WM_MOUSELEAVE || message == WM_DESTROY;
+    if (!ends && message != WM_MOUSEMOVE) return;
+    const std::u16string address = visible_fields(link).text(attribute::hyperlinkaddress);
+    ends ? FN_WndClearMicroHelp(link.window, address) : FN_WndSetMicroHelp(link.window, address);
 }
 
 void open_address(FN_CTLDATA& link) {

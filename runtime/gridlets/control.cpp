@@ -21,8 +21,7 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
     // The Tab key alone may lead through a million rows.
     if (control && key == VK_TAB) {
-        const HWND next = FN_WndNextInTabOrder(*control, GetKeyState(VK_SHIFT) < 0);
-        if (next) SetFocus(next);
+        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, GetKeyState(VK_SHIFT) < 0));
         return gridlet::key_taken;
     }
     if (control && key == VK_ESCAPE) FN_EvtFireHwnd(control->window, 0, 0, ovm_gtescape);

@@ -61,6 +61,8 @@ void FN_WndEnableOthers(FN_CTLDATA& response, bool enable);
 void FN_WndUpdateFrame(FN_CTLDATA& frame);
 // The help line of the frame around the window; an empty text gives the application's own.
 void FN_WndSetMicroHelp(HWND window, std::u16string_view text);
+// What shows this text there no longer does; a script's text stays.
+void FN_WndClearMicroHelp(HWND window, std::u16string_view shown);
 
 // The tab order goes by the window around the controls. It is worked out when somebody asks and must be
 // forgotten when a control comes, goes, shows, hides, or gets another place in it.
@@ -68,6 +70,9 @@ const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window);
 void FN_WndForgetTabOrder(FN_CTLDATA& control);
 // The one after or before a control; the first one for a control that is not in it; null when it is empty.
 HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards);
+// Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
+// replaced.
+void FN_WndFocusByKey(HWND control);
 // Numbers of radio buttons by their group boxes; after any of them has moved.
 void FN_RadioGroupsBuild(FN_CTLDATA& holder);
 // The radio button that gets the focus in place of its group box; null in boxes without any.

@@ -125,6 +125,13 @@ HWND help_line_of(const FN_CTLDATA* frame) {
     return state ? state->help : nullptr;
 }
 
+constexpr std::size_t longest_help = 128;
+
+std::u16string shown_help(HWND help) {
+    char16_t text[longest_help + 1];
+    return {text, static_cast<std::size_t>(GetWindowTextW(help, text, static_cast<int>(std::size(text))))};
+}
+
 std::u16string usual_help(COB_THIS* session) {
     const std::u16string own =
         FN_FieldGetAppString(session, system_type::application::field::defaultmicrohelp);
@@ -191,17 +198,20 @@ void FN_WndUpdateFrame(FN_CTLDATA& record) {
     if (frame) lay_out(frame);
 }
 
+void FN_WndClearMicroHelp(HWND window, std::u16string_view shown) {
+    const HWND help = help_line_of(frame_around(window));
+    if (help && shown_help(help) == shown.substr(0, longest_help)) FN_WndSetMicroHelp(window, {});
+}
+
 bool FN_WndHasMicroHelp(HWND window) { return help_line_of(frame_around(window)); }
 
 void FN_WndSetMicroHelp(HWND window, std::u16string_view text) {
-    constexpr std::size_t longest = 128;
     const FN_CTLDATA* const frame = frame_around(window);
     const HWND help = help_line_of(frame);
     if (!help) return;
-    const std::u16string shown(text.empty() ? usual_help(frame->session) : std::u16string(text), 0, longest);
-    char16_t before[longest + 1];
-    const int length = GetWindowTextW(help, before, static_cast<int>(std::size(before)));
-    if (shown == std::u16string_view(before, static_cast<std::size_t>(length))) return;
+    const std::u16string shown(text.empty() ? usual_help(frame->session) : std::u16string(text), 0,
+                               longest_help);
+    if (shown == shown_help(help)) return;
     SetWindowTextW(help, shown.c_str());
     InvalidateRect(help, nullptr, true);
 }

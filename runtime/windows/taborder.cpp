@@ -71,3 +71,12 @@ HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards) {
     const std::size_t place = static_cast<std::size_t>(at - order.begin()), count = order.size();
     return order[(place + (backwards ? count - 1 : 1)) % count];
 }
+
+// Selected before: a script of the event `getfocus` may select something else.
+void FN_WndFocusByKey(HWND control) {
+    const FN_CTLDATA* const record = control ? FN_CtlDataFromHwnd(control) : nullptr;
+    const std::uint16_t kind = record ? record->class_id() : 0;
+    if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id)
+        SendMessageW(control, EM_SETSEL, 0, -1);
+    if (IsWindow(control)) SetFocus(control);
+}

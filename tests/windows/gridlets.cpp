@@ -60,9 +60,11 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(IsWindow(window));
         user.press("Escape Ctrl+Tab");
         EXPECT_EQ(GetFocus(), user.find(u"Save"));
+        user.press("Shift+Tab Ctrl+End Home Right");
+        user.type(u"Zoe");
         user.close(window);
     });
-    EXPECT_EQ(tests::run("windows/ledger"), 0);
+    EXPECT_EQ(tests::run("windows/ledger"), 2) << "what was typed last counts when the window closes";
 }
 
 TEST(Gridlets, OfferTheRowsOfAnother) {
@@ -74,19 +76,19 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
             const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
             return all.substr(std::exchange(seen, all.size()));
         };
-        user.press("Tab F4");
+        user.press("F4");  // the first item that can be changed
         show(user, "offered");
         user.press("Down Up Up Enter");
-        EXPECT_EQ(told(), u"open closed client1=167 ");
+        EXPECT_EQ(told(), u"open 200 closed client1=167 ");
 
         // Typed letters find a name, whatever is stored; the Tab key takes it, and Escape nothing.
         user.press("Down");
         user.type(u"cleo 9");
         show(user, "found");
         user.press("Tab");
-        EXPECT_EQ(told(), u"open closed client2=9 ");
+        EXPECT_EQ(told(), u"open 200 closed client2=9 ");
         user.press("Left F4 End Escape Escape");
-        EXPECT_EQ(told(), u"open closed ");
+        EXPECT_EQ(told(), u"open 200 closed ");
 
         // By pointer: the list scrolls, and a click beside it changes nothing.
         user.click({window, {100, 80}});
@@ -94,11 +96,11 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         user.wheel({window, {200, 180}}, -1);
         show(user, "scrolled");
         user.click({window, {100, 180}});
-        EXPECT_EQ(told(), u"open closed client3=16 ");
+        EXPECT_EQ(told(), u"open 200 closed client3=35 ");
         user.click({window, {100, 80}});
         user.click({window, {480, 250}});
         show(user, "closed");
-        EXPECT_EQ(told(), u"open closed ");
+        EXPECT_EQ(told(), u"open 200 closed ");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/offers"), 0);

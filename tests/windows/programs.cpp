@@ -154,6 +154,8 @@ TEST(Programs, HaveEditsThatTellWhatIsTyped) {
         user.press("Alt+C");
         user.type(u"ab1cd");
         EXPECT_EQ(tests::text_of(GetFocus()), u"AB1C");
+        user.press("Alt+C X");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"X") << "in place of what was there";
         user.press("Tab X Backspace");
         EXPECT_EQ(tests::text_of(GetFocus()), u"Read only");
 

@@ -23,6 +23,12 @@ void tell_bar(HWND window, int bar, std::int64_t length, std::int64_t page, std:
     SetScrollInfo(window, bar, &info, true);
 }
 
+draw::size room_of_bars(HWND window) {
+    const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(window, GWL_STYLE));
+    return {style & WS_VSCROLL ? GetSystemMetrics(SM_CXVSCROLL) : 0,
+            style & WS_HSCROLL ? GetSystemMetrics(SM_CYHSCROLL) : 0};
+}
+
 std::optional<std::int64_t> scrolled(std::uintptr_t what, std::int64_t position, std::int64_t line,
                                      std::int64_t page) {
     switch (what & 0xFFFF) {

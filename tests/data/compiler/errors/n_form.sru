@@ -2,6 +2,7 @@
 global type n_form from nonvisualobject
   long a =                      //! An expression was expected, not the end of the line
   long                          //! The name of a variable expected before the end of the line
+  names[] = {"a"}               //! In place of names[] = write names =
   long if                       //! "if" is a word of the language and can't be a name
 end type
 
@@ -16,7 +17,7 @@ public function long f (long a)
   a b c d                       //! The statement should end here, before "c"
   while true
      i = i[3                    //! "]" expected before the end of the line
-  end for                       //! "while" in line 17 has no "end while"
+  end for                       //! "while" in line 18 has no "end while"
   i + 1                         //! This has no effect
   1 = i                         //! A statement can't begin with "1"
   i = 99999999999999999999      //! The number 99999999999999999999 is too large
@@ -25,15 +26,16 @@ public function long f (long a)
     where b = :i using sqlca
 end function
 
+long total                      //! Outside of types a variable begins with global or shared
 subroutine g ()
   if true then
     i = 1
-end subroutine                  //! "if" in line 29 has no "end if"
+end subroutine                  //! "if" in line 31 has no "end if"
 
 function long h ()
   end if                        //! "end if" ends something that was not begun
   return 1
-function long k ()              //! "function" in line 33 has no "end function"
+function long k ()              //! "function" in line 35 has no "end function"
   return 1
 end function
 fuction long z ()               //! "fuction" can't stand here; an entry has types, variables, functions and events

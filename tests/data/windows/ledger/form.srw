@@ -16,6 +16,10 @@ event open
     orders.ResetUpdate()
 end event
 
+event closequery
+    changed = orders.ModifiedCount()
+end event
+
 type orders from gridlet within form
     x = 40, y = 40, width = 4150, height = 900
     gridletname = "orders"

@@ -19,7 +19,9 @@ event itemchange
 end event
 
 event dropdown
-    log.text = log.text + "open "
+    gridletchild clients
+    GetChild("client", clients)             // their names are shown, so it has its rows
+    log.text = log.text + "open " + String(clients.RowCount()) + " "
 end event
 
 event closedropdown
