@@ -51,6 +51,12 @@ void parser::expect(word expected) {
              {u"\"" + std::u16string(spelling_of(expected)) + u"\"", text_of(peek())});
 }
 
+// Behind the name of a type, which people also write with a blank.
+void parser::expect_from() {
+    if (at(token_kind::name) && !at(word::from_)) fail(message::from_expected, {text_of(peek())});
+    expect(word::from_);
+}
+
 // After a mistake nothing is told about the rest of the line.
 void parser::end_line() {
     if (failed_ && is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
@@ -175,7 +181,7 @@ void parser::parse_forward(source_entry& entry) {
         }
         scanner_.next();
         take_name(u"The name of a type");
-        expect(word::from_);
+        expect_from();
         parse_type_name();
         if (take(word::within_)) take_name(u"The name of a type");
         end_line();
@@ -224,7 +230,7 @@ type_declaration* parser::parse_type_head(source_entry& entry) {
     type.word = word;
     type.line = line;
     type.is_global = is_global;
-    expect(word::from_);
+    expect_from();
     type.is_enumeration = at(word::enumeration_);
     type.ancestor = parse_type_name();
     if (take(word::within_)) type.outer = take_name(u"The name of the outer type");

@@ -32,6 +32,7 @@ class parser {
     bool take(word expected) { return at(expected) && (scanner_.next(), true); }
     void expect(token_kind kind, std::u16string_view what);
     void expect(word expected);
+    void expect_from();
     bool is_past_line_end();
     std::u16string text_of(const token& each);
     void fail(message number, std::initializer_list<std::u16string_view> arguments = {});

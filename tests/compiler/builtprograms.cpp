@@ -178,7 +178,7 @@ TEST_F(BuiltPrograms, DoNotRunWithAProxyThatIsNone) {
           "global type drawer from nonvisualobject\nstring proxyname = \"no name!\"\nend type\n");
     for (int start = 0; start < 2; ++start)
         EXPECT_EQ(output_of(launcher() + " " + (folder / "till").string()),
-                  "no name!.srx:2: \"from\" expected before \"name\"\nexit code 1\n");
+                  "no name!.srx:2: \"from\" expected before \"name\"; a name has no blank\nexit code 1\n");
 }
 
 }  // namespace

@@ -261,6 +261,8 @@ TEST_F(Programs, RunOnWithNoDamagedLibrary) {
         std::ofstream(folder / "alone.ovl", std::ios::binary | std::ios::trunc) << damaged;
         const std::string told = run(folder / "alone.ovl");
         EXPECT_TRUE(told == good || told.ends_with("exit code 1\n")) << place << ": " << told;
+        EXPECT_TRUE(told.find("Unresolvable") == told.npos || told.find("alone.ovl is damaged") != told.npos)
+            << told;
         if (i % 8) continue;
         std::ofstream(folder / "test.ovl", std::ios::binary | std::ios::trunc) << damaged;
         EXPECT_EQ(run(program), good) << place;

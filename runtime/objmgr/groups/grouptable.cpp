@@ -208,6 +208,7 @@ const char16_t* ob_get_group_lib(COB_THIS* session, std::uint16_t group_id) {
     return slot && slot->library ? slot->library->name : nullptr;
 }
 
+// The system classes have id 0, which the list's cursor can't tell from its end: walk with shr_list_for_each.
 shr_list* ob_get_groups_shlist(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_get_groups");
     if (!session->group_table_size) return nullptr;

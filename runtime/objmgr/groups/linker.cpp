@@ -224,8 +224,11 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
     va_start(arguments, group);
     if (session->runtime_flag && !session->linking->is_active) {
         bool is_old = session->last_status == group_too_old || session->last_status == group_development_only;
-        rt_formatted_error(session, is_old ? error::out_of_date : error::unresolvable_external,
-                           va_arg(arguments, const char16_t*));
+        std::u16string told = va_arg(arguments, const char16_t*);
+        const std::u16string fault =
+            is_old || !session->group_loader ? u"" : session->group_loader->library_fault();
+        if (!fault.empty()) told += u" (" + fault + u")";
+        rt_formatted_error(session, is_old ? error::out_of_date : error::unresolvable_external, told.c_str());
         va_end(arguments);
         return 0;
     }

@@ -70,3 +70,7 @@ end function
 event long weighed (long grams) //! In place of event long write event type long
 end event
 public long g (long x)          //! "function" or "subroutine" expected behind "public"
+
+type my part from structure     //! "from" expected before "part"; a name has no blank
+  long a
+end type
