@@ -175,6 +175,23 @@ scale scale_across(double lowest, double highest, axis& of, int width) {
     return made;
 }
 
+scale scale_of_amounts(const graph& shown, const plot& in, double lowest, double highest, axis& amounts) {
+    if (is_in_shares(shown.kind)) return scale_of_shares(lowest, amounts.told);
+    if (in.lies) return scale_across(lowest, highest, amounts, in.area.width() * 2 / 3);
+    const int lines = in.area.height() * 5 / 9 / amounts.look.font->height() + 1;
+    return scale_of(lowest, highest, amounts.told, std::max(2, lines));
+}
+
+scale scale_of_places(const graph& shown, const plot& in, axis& categories) {
+    double first = std::numeric_limits<double>::infinity(), last = -first;
+    for (const double each : shown.places) {
+        if (!std::isfinite(each)) continue;
+        first = std::min(first, each);
+        last = std::max(last, each);
+    }
+    return scale_across(first, last, categories, in.area.width());
+}
+
 }  // namespace
 
 draw::fine_point plot::at(double along, double amount) const {
@@ -204,24 +221,11 @@ plot paint_axes(draw::painter& on, const draw::rectangle& room, const graph& sho
     made.area.top += beside.look.font->height() / 2;
 
     categories.labels = labels_of(shown, made);
-    if (is_in_shares(shown.kind)) {
-        made.amounts = scale_of_shares(lowest, amounts.told);
-    } else if (made.lies) {
-        made.amounts = scale_across(lowest, highest, amounts, made.area.width() * 2 / 3);
-    } else {
-        made.amounts = scale_of(lowest, highest, amounts.told,
-                                std::max(2, made.area.height() * 5 / 9 / beside.look.font->height() + 1));
-    }
+    made.amounts = scale_of_amounts(shown, made, lowest, highest, amounts);
     amounts.show(made.amounts);
     const int width = std::min(beside.widest(), room.width() / 3);
     made.area.left += width ? width + gap : 0;
-    if (!shown.places.empty()) {
-        double first = std::numeric_limits<double>::infinity(), last = -first;
-        for (const double each : shown.places)
-            if (std::isfinite(each))
-                std::tie(first, last) = std::pair(std::min(first, each), std::max(last, each));
-        made.places = scale_across(first, last, categories, made.area.width());
-    }
+    if (!shown.places.empty()) made.places = scale_of_places(shown, made, categories);
     if (below.has_scale && !below.labels.empty())
         made.area.right -= std::min(below.widest() / 2, made.area.width() / 4);
     const arrangement how = arrange(below, made.area, !made.lies && shown.kind >= graph_kind::areas);

@@ -13,7 +13,8 @@ inline constexpr std::uint64_t beyond_ascii = 0xFF80FF80FF80FF80;
 
 // So many units at the start are the same, and in neither text the last; four at a time. It reads a few units
 // behind a text, but never on another page, which a sanitizer would not understand.
-inline std::size_t length_of_same(const char16_t* a, const char16_t* b, std::uint64_t& units) {
+inline std::size_t length_of_same([[maybe_unused]] const char16_t* a, [[maybe_unused]] const char16_t* b,
+                                  [[maybe_unused]] std::uint64_t& units) {
     std::size_t same = 0;
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
     constexpr std::uintptr_t page = 4096;

@@ -112,15 +112,26 @@ inline bool divide_rounding(shr_dec& result, const shr_dec& a, const shr_dec& b,
     return put_together(result, whole + ((left.digits ^ right.digits) < 0 ? -last : last), places);
 }
 
+// Dividing by what the compiler knows takes a multiplication.
+inline std::int64_t drop_digits(std::int64_t digits, unsigned count) {
+    switch (count) {
+        case 1: return digits / 10;
+        case 2: return digits / 100;
+        case 3: return digits / 1000;
+        case 4: return digits / 10000;
+        default: return digits / power_of_ten[count];
+    }
+}
+
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {
     parts number;
     if (!take_apart(value, number) || places > max_scale) return false;
     if (number.scale == places) return put_together(result, number.digits, places);
     if (number.scale < places) return raise(number, places) && put_together(result, number.digits, places);
-    const std::int64_t unit = power_of_ten[number.scale - places];
-    return !__builtin_add_overflow(number.digits, number.digits < 0 ? -(unit / 2) : unit / 2,
-                                   &number.digits) &&
-           put_together(result, number.digits / unit, places);
+    const unsigned dropped = number.scale - places;
+    const std::int64_t half = power_of_ten[dropped] / 2;
+    return !__builtin_add_overflow(number.digits, number.digits < 0 ? -half : half, &number.digits) &&
+           put_together(result, drop_digits(number.digits, dropped), places);
 }
 
 }  // namespace shr::small_decimal

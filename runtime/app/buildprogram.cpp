@@ -62,8 +62,7 @@ bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
 // A class may have asked for a proxy of this name; else it is made for the class of the name.
 bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::u16string& name) {
     const auto source_in = [&](const char16_t* library) {
-        return libraries::text_of(libraries::open(library, SHR_LIB_READ).get(), (name + u".srx").c_str(),
-                                  session->heap);
+        return libraries::text_of(libraries::open(library, SHR_LIB_READ).get(), (name + u".srx").c_str());
     };
     std::u16string text = source_in(request.source_library);
     if (text.empty()) {

@@ -124,8 +124,8 @@ bool builds::resource_set::add_gridlet(const std::u16string& name, ob_group* nam
     gridlet::external_functions* engine = FN_GTEngineLoad();
     if (!engine) return false;
     bool is_complete = true;
-    const std::u16string definition = libraries::text_of(libraries::open(library.c_str(), SHR_LIB_READ).get(),
-                                                         entry.c_str(), session_->heap);
+    const std::u16string definition =
+        libraries::text_of(libraries::open(library.c_str(), SHR_LIB_READ).get(), entry.c_str());
     for (const std::u16string& each : engine->names_in(definition)) {
         if (each.ends_with(u".fun"))
             functions_.push_back(each);

@@ -9,7 +9,6 @@
 #include "loader.h"
 #include "names.h"
 #include "programentry.h"
-#include "shr/library.h"
 #include "win/path.h"
 
 using builds::program_entry;
@@ -17,16 +16,7 @@ using builds::program_entry;
 namespace {
 
 std::u16string stored_program_entry(const char16_t* executable) {
-    const libraries::open_library library = libraries::open(executable, SHR_LIB_READ);
-    shr_lib_entry_data entry;
-    if (!library ||
-        shr_lib_entry_open(library.get(), builds::program_entry_name, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
-        shr_lib_entry_info(library.get(), builds::program_entry_name, &entry) != SHR_LIB_OK)
-        return {};
-    std::u16string stored(entry.length / sizeof(char16_t), u'\0');
-    shr_lib_entry_read(library.get(), stored.data(),
-                       static_cast<std::uint32_t>(stored.size() * sizeof(char16_t)));
-    return stored;
+    return libraries::text_of(libraries::open(executable, SHR_LIB_READ).get(), builds::program_entry_name);
 }
 
 // The others are named without a folder, and mostly lie beside the executable.

@@ -23,6 +23,7 @@
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;
+using libraries::bytes_of;
 using libraries::entries_of;
 using libraries::open;
 using libraries::open_library;
@@ -118,19 +119,8 @@ std::string origin_of(const std::vector<source_file>& files) {
     return origin;
 }
 
-std::optional<std::string> read_entry(shr_lib* library, const char16_t* name) {
-    shr_lib_entry_data data;
-    if (shr_lib_entry_open(library, name, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
-        shr_lib_entry_info(library, name, &data) != SHR_LIB_OK)
-        return {};
-    std::string bytes(data.length, '\0');
-    shr_lib_entry_read(library, bytes.data(), data.length);
-    shr_lib_entry_close(library);
-    return bytes;
-}
-
 bool suits_runtime(shr_lib* library) {
-    return read_entry(library, source_notes_entry).value_or("").starts_with(runtime_origin());
+    return bytes_of(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
 // Each file gives a source and what is compiled of it; a pipeline is both.
@@ -174,7 +164,7 @@ bool store_sources(const char16_t* library, const std::vector<source_file>& file
 }
 
 std::optional<std::u16string> stored_source(shr_lib* library, const source_file& file) {
-    const std::optional<std::string> bytes = read_entry(library, file.source.c_str());
+    const std::optional<std::string> bytes = bytes_of(library, file.source.c_str());
     if (!bytes) return {};
     std::u16string text(bytes->size() / sizeof(char16_t), u'\0');
     bytes->copy(reinterpret_cast<char*>(text.data()), text.size() * sizeof(char16_t));
@@ -285,7 +275,7 @@ class program_compilation {
 
     // Proxies that were made for other classes have no file.
     std::size_t count_stored_files() const {
-        const std::string notes = read_entry(present_, source_notes_entry).value_or("");
+        const std::string notes = bytes_of(present_, source_notes_entry).value_or("");
         return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
             return !each.ends_with(u".srx") ||
                    notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
@@ -324,7 +314,7 @@ class program_compilation {
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
-    if (present && read_entry(present.get(), source_notes_entry) == origin_of(files) &&
+    if (present && bytes_of(present.get(), source_notes_entry) == origin_of(files) &&
         is_sound(present.get(), files))
         return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;

@@ -59,6 +59,6 @@ ob_flag ob_convert_to_ver2_source(COB_THIS* session, const char16_t* library, co
     const libraries::open_library opened = libraries::open(library, SHR_LIB_READ_WRITE);
     if (!name) return 0;
     const std::optional<std::u16string> converted =
-        convert_function(libraries::text_of(opened.get(), name.get(), session->heap));
+        convert_function(libraries::text_of(opened.get(), name.get()));
     return converted && libraries::write_entry(opened.get(), name.get(), *converted);
 }

@@ -5,6 +5,7 @@
 #include "classtables.h"
 #include "convert.h"
 #include "events.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
@@ -12,7 +13,6 @@
 #include "prototypes.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
-#include "shr/library.h"
 #include "transactions.h"
 #include "units.h"
 
@@ -219,20 +219,14 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
 // Reads that of the first library that has the entry.
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     std::uint32_t count = 0;
-    const shr::heap_owner libraries(session_->heap, ob_get_liblist(session_, &count));
-    bool is_read = false;
-    for (std::uint32_t i = 0; libraries && i < count && !is_read; ++i) {
-        shr_lib* opened = shr_lib_open_for_session(session_, session_->heap, libraries.get()[i]);
-        if (!opened) continue;
-        char16_t* text = nullptr;
-        std::int32_t found = 0;
-        shr_lib_entry_read_text(opened, entry.c_str(), session_->heap, &text, &found);
-        shr_lib_close(opened);
-        const shr::heap_owner<char16_t> held(session_->heap, text);
-        is_read = text;
-        if (is_read) definition = text;
-    }
-    return is_read;
+    const shr::heap_owner list(session_->heap, ob_get_liblist(session_, &count));
+    for (std::uint32_t i = 0; list && i < count; ++i)
+        if (auto text =
+                libraries::find_text(libraries::open(list.get()[i], SHR_LIB_READ).get(), entry.c_str())) {
+            definition = std::move(*text);
+            return true;
+        }
+    return false;
 }
 
 bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,

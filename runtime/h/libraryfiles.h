@@ -1,7 +1,9 @@
 // Library files as tools deal with them, apart from the library and entry that a session has open.
 #pragma once
 
+#include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,13 +28,27 @@ inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* 
     return names;
 }
 
+// None without such an entry, or without a library.
+inline std::optional<std::string> bytes_of(shr_lib* library, const char16_t* entry) {
+    shr_lib_entry_data data;
+    if (!library || shr_lib_entry_open(library, entry, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
+        shr_lib_entry_info(library, entry, &data) != SHR_LIB_OK)
+        return {};
+    std::string bytes(data.length, '\0');
+    bytes.resize(shr_lib_entry_read(library, bytes.data(), data.length));
+    shr_lib_entry_close(library);
+    return bytes;
+}
+inline std::optional<std::u16string> find_text(shr_lib* library, const char16_t* entry) {
+    const std::optional<std::string> bytes = bytes_of(library, entry);
+    if (!bytes) return {};
+    std::u16string text(bytes->size() / sizeof(char16_t), u'\0');
+    std::memcpy(text.data(), bytes->data(), text.size() * sizeof(char16_t));
+    return text;
+}
 // Empty when there is none.
-inline std::u16string text_of(shr_lib* library, const char16_t* entry, shr_heap* heap) {
-    char16_t* text = nullptr;
-    std::int32_t found;
-    if (library) shr_lib_entry_read_text(library, entry, heap, &text, &found);
-    const shr::heap_owner owner(heap, text);
-    return text ? text : u"";
+inline std::u16string text_of(shr_lib* library, const char16_t* entry) {
+    return find_text(library, entry).value_or(u"");
 }
 
 // In place of what is there; without a comment that keeps its own.

@@ -1,9 +1,9 @@
 #include "classdefs.h"
 
 #include "argumenttypes.h"
+#include "libraryfiles.h"
 #include "memberlists.h"
 #include "prototypes.h"
-#include "shr/library.h"
 
 using interop::give;
 using namespace reflection;
@@ -110,16 +110,8 @@ OVRESULT OVClassDefLocal::GetBinEntryText(OVIString** text) {
     const type_questions questions(runtime(), type_);
     std::optional<std::u16string> library = questions.library(), name = questions.name();
     if (!library || !name) return not_found;
-    shr_heap* heap = runtime()->heap;
-    shr_lib* opened = shr_lib_open(heap, library->c_str(), SHR_LIB_READ);
-    char16_t* found = nullptr;
-    std::int32_t is_there;
-    if (opened) {
-        shr_lib_entry_read_text(opened, (*name + u".bin").c_str(), heap, &found, &is_there);
-        shr_lib_close(opened);
-    }
-    shr::heap_owner owner(heap, found);
-    return CreateOVIString(found ? found : u"", text);
+    const libraries::open_library opened = libraries::open(library->c_str(), SHR_LIB_READ);
+    return CreateOVIString(libraries::text_of(opened.get(), (*name + u".bin").c_str()).c_str(), text);
 }
 
 const OB_PROPERTY_LIST* OVClassDefLocal::properties() const {

@@ -1,8 +1,8 @@
 #include "scriptsources.h"
 
 #include "companions.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
-#include "shr/library.h"
 #include "sources.h"
 #include "sourcetexts.h"
 
@@ -13,19 +13,14 @@ void script_sources::read(COB_THIS* runtime, const ob_group* group) {
     blocks_.clear();
     const objmgr::stored_place place = objmgr::place_of_entry(runtime, group);
     shr::heap_owner name(runtime->heap, ob_get_source_entry_name(runtime, place.entry.c_str()));
-    shr_lib* library = name ? shr_lib_open(runtime->heap, place.library.c_str(), SHR_LIB_READ) : nullptr;
-    if (!library) return;
-    char16_t* text = nullptr;
-    std::int32_t is_there;
-    shr_lib_entry_read_text(library, name.get(), runtime->heap, &text, &is_there);
-    shr_lib_close(library);
-    shr::heap_owner owner(runtime->heap, text);
-    if (!text) return;
+    if (!name) return;
+    const std::u16string text =
+        libraries::text_of(libraries::open(place.library.c_str(), SHR_LIB_READ).get(), name.get());
     ob_source_block* found = nullptr;
     std::uint32_t count = 0;
-    const auto length = static_cast<std::uint32_t>(std::char_traits<char16_t>::length(text));
     shr::heap_owner texts(
-        runtime->heap, ob_scan_source_blocks(runtime, text, length, &found, &count, runtime->value_subpool));
+        runtime->heap, ob_scan_source_blocks(runtime, text.c_str(), static_cast<std::uint32_t>(text.size()),
+                                             &found, &count, runtime->value_subpool));
     shr::heap_owner blocks(runtime->heap, found);
     for (std::uint32_t i = 0; texts && i < count; ++i) {
         shr::heap_owner each(runtime->heap, texts.get()[i]);

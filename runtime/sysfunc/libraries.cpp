@@ -3,13 +3,14 @@
 
 #include "arguments.h"
 #include "gridlets.h"
+#include "libraryfiles.h"
 #include "names.h"
-#include "shr/library.h"
 #include "shr/mask.h"
 #include "win/module.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;
+using libraries::open_library;
 
 namespace {
 
@@ -38,12 +39,6 @@ std::u16string entry_name(std::u16string_view name, std::u16string_view extensio
     return std::u16string(name).append(u".").append(extension);
 }
 
-using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
-
-open_library open(COB_THIS* session, const std::u16string& path, shr_lib_mode mode) {
-    return {shr_lib_open(session->heap, path.c_str(), mode), shr_lib_close};
-}
-
 std::u16string local_time_text(std::time_t seconds) {
     std::tm local{};
     localtime_r(&seconds, &local);
@@ -65,35 +60,20 @@ std::uint32_t give_listing(COB_THIS* session, std::uint32_t count, bool extended
     return listing ? give_cell(session, type_string, listing) : give_text(session, u"");
 }
 
-bool delete_gridlet(COB_THIS* session, const std::u16string& path, std::u16string_view name) {
-    open_library library = open(session, path, SHR_LIB_READ_WRITE);
+bool delete_gridlet(const std::u16string& path, std::u16string_view name) {
+    const open_library library = libraries::open(path.c_str(), SHR_LIB_READ_WRITE);
     auto remove = [&](std::u16string_view extension) {
         return shr_lib_entry_delete(library.get(), entry_name(name, extension).c_str()) == SHR_LIB_OK;
     };
     return library && remove(gridlets.compiled) && remove(gridlets.source);
 }
 
-// In the session's heap; null when there is none.
-char16_t* read_source(COB_THIS* session, const std::u16string& path, std::u16string_view name,
-                      const entry_kind* kind) {
-    open_library library = open(session, path, SHR_LIB_READ);
-    char16_t* text = nullptr;
-    std::int32_t found;
-    if (library && kind)
-        shr_lib_entry_read_text(library.get(), entry_name(name, kind->source).c_str(), session->heap, &text,
-                                &found);
-    return text;
-}
-
 // A checked definition is the compiled one, too.
-bool write_definition(COB_THIS* session, const gridlet_source& source) {
-    open_library library = open(session, source.library, SHR_LIB_WRITE);
-    const auto bytes = static_cast<std::uint32_t>(source.syntax.size() * sizeof(char16_t));
+bool write_definition(const gridlet_source& source) {
+    const open_library library = libraries::open(source.library.c_str(), SHR_LIB_WRITE);
     const auto write = [&](std::u16string_view extension) {
-        return shr_lib_entry_open(library.get(), entry_name(source.name, extension).c_str(),
-                                  SHR_LIB_READ_WRITE, source.comment) == SHR_LIB_OK &&
-               shr_lib_entry_write(library.get(), source.syntax.data(), bytes) == bytes &&
-               shr_lib_entry_close(library.get()) == SHR_LIB_OK;
+        return libraries::write_entry(library.get(), entry_name(source.name, extension).c_str(),
+                                      source.syntax, source.comment);
     };
     return library && shr_lib_begin(library.get()) == SHR_LIB_OK && write(gridlets.source) &&
            write(gridlets.compiled) && shr_lib_commit(library.get()) == SHR_LIB_OK;
@@ -114,7 +94,7 @@ bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& s
         for (const gridlet::mistake& each : engine->check(source.syntax))
             message += (message.empty() ? u"Line " : u"\nLine ") + win::from_utf8(std::to_string(each.line)) +
                        u": " + each.text;
-    if (!message.empty() || !write_definition(session, source)) return false;
+    if (!message.empty() || !write_definition(source)) return false;
     shr_lib_changed(session, source.library.c_str());
     shr_entry_changed(session, entry_name(source.name, gridlets.compiled).c_str());
     return true;
@@ -143,7 +123,7 @@ void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
 char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* path, std::int16_t number, bool extended,
                                 bool is_8_bit) {
     if (is_8_bit) return nullptr;
-    open_library library = open(session, path, SHR_LIB_READ);
+    const open_library library = libraries::open(path, SHR_LIB_READ);
     if (!library) return nullptr;
     std::u16string_view extension = objmgr::extension_of(path);
     FN_LIBRARY_LISTING listing{same(extension, u"exe") || same(extension, u"ovd"), extended, {}};
@@ -172,7 +152,7 @@ OV_EXPORT std::uint32_t fnLibraryDelete(COB_THIS* session, std::uint32_t count) 
     std::u16string_view name = has_entry ? given.text() : u"";
     if (given.has_more()) given.enumerated();
     if (given.has_null()) return give_null(session, type_int);
-    return give_success(session, has_entry ? delete_gridlet(session, library, name)
+    return give_success(session, has_entry ? delete_gridlet(library, name)
                                            : shr_lib_delete(session->heap, library.c_str()) == SHR_LIB_OK);
 }
 
@@ -193,8 +173,9 @@ OV_EXPORT std::uint32_t fnLibraryExport(COB_THIS* session, std::uint32_t count) 
     std::u16string_view name = given.text();
     const entry_kind* kind = numbered_kind(given.enumerated());
     if (given.has_null()) return give_null(session, type_string);
-    shr::heap_owner text(session->heap, read_source(session, library, name, kind));
-    return give_text(session, text ? text.get() : u"");
+    if (!kind) return give_text(session, u"");
+    const open_library opened = libraries::open(library.c_str(), SHR_LIB_READ);
+    return give_text(session, libraries::text_of(opened.get(), entry_name(name, kind->source).c_str()));
 }
 
 OV_EXPORT std::uint32_t fnLibraryImport(COB_THIS* session, std::uint32_t count) {

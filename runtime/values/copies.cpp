@@ -63,6 +63,13 @@ shr_dec zero_with_places(unsigned places) {
     return zero;
 }
 
+// A short one will fit, too.
+void* first_text(COB_THIS* session, shr_subpool subpool) {
+    void* cell = shr_heap_alloc_measured(session->heap, sizeof(char16_t), subpool);
+    if (cell) *static_cast<char16_t*>(cell) = 0;
+    return cell;
+}
+
 shr_datetime first_date() {
     shr_datetime date;
     shr_datetime_set(&date, 1900, 1, 1, 0, 0, 0, 0);
@@ -89,7 +96,7 @@ void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subp
 void* values::first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool) {
     switch (declared.type) {
         case type_decimal: return new_cell(session, subpool, zero_with_places(declared.detail()));
-        case type_string: return new_cell(session, subpool, u'\0');
+        case type_string: return first_text(session, subpool);
         case type_date:
         case type_datetime: return new_cell(session, subpool, first_date());
         case type_time: return new_cell(session, subpool, shr_datetime{});

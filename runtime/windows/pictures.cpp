@@ -6,11 +6,11 @@
 
 #include "gui/drawings.h"
 #include "gui/window.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "namedpointer.h"
 #include "programfiles.h"
 #include "sessionwindows.h"
-#include "shr/library.h"
 #include "shr/text.h"
 #include "stocknames.h"
 #include "win/file.h"
@@ -50,17 +50,10 @@ shared_picture stock_picture(std::u16string_view name) {
 std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
     std::string bytes;
     std::uint32_t count = 0;
-    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; libraries && i < count && bytes.empty(); ++i) {
-        shr_lib* const library = shr_lib_open(session->heap, libraries.get()[i], SHR_LIB_READ);
-        if (!library) continue;
-        shr_lib_entry_data entry{};
-        if (shr_lib_entry_open(library, name.c_str(), SHR_LIB_READ, nullptr) == SHR_LIB_OK &&
-            shr_lib_entry_info(library, name.c_str(), &entry) == SHR_LIB_OK) {
-            bytes.resize(entry.length);
-            bytes.resize(shr_lib_entry_read(library, bytes.data(), entry.length));
-        }
-        shr_lib_close(library);
+    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
+    for (std::uint32_t i = 0; list && i < count && bytes.empty(); ++i) {
+        const libraries::open_library library = libraries::open(list.get()[i], SHR_LIB_READ);
+        bytes = libraries::bytes_of(library.get(), name.c_str()).value_or("");
     }
     return bytes;
 }

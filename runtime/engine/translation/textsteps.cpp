@@ -142,10 +142,11 @@ inline bool append(COB_THIS* session, value_record& target, const rt_instruction
     return true;
 }
 
+constexpr std::size_t largest_to_keep = 2048;
+
 // A text that is no longer than the old one takes its place, if not too much room stays unused.
 bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
                frame* at) {
-    constexpr std::size_t small = 2048;
     const pieces added(session, texts, count, at);
     if (added.is_null()) {
         replace(session, target, nullptr);
@@ -154,7 +155,7 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     auto* cell = target.pointer<char16_t>();
     shr_block_measure block{};
     if (values::owns_text(target) && !target.is_null()) block = shr_heap_measure(cell);
-    if (!block.number || block.size > small || added.length() >= block.size / sizeof(char16_t) ||
+    if (!block.number || block.size > largest_to_keep || added.length() >= block.size / sizeof(char16_t) ||
         added.contain(cell))
         return move_out(session, target, 0, false, added);
     added.append_to(cell, *block.number = 0);
@@ -203,6 +204,26 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     if (each == last) *block.number = static_cast<std::uint32_t>(end);
     cell[*block.number] = 0;
     return each == last;
+}
+
+// A single text takes the place of another one that had room for it.
+inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
+    if (source->b == text_operand || !values::owns_text(target) || target.is_null()) return false;
+    text copied{static_cast<const char16_t*>(source->data), static_cast<std::uint32_t>(source->c)};
+    if (source->b == text_record) {
+        const value_record& value = slot(at, source->a).value;
+        if (!values::owns_text(value) || value.is_null()) return false;
+        copied = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
+    }
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    if (!block.number || block.size > largest_to_keep || copied.length >= block.size / sizeof(char16_t) ||
+        copied.units == cell)
+        return false;
+    copy_units(cell, copied.units, copied.length);
+    cell[copied.length] = 0;
+    *block.number = copied.length;
+    return true;
 }
 
 // The operand owns it. Null for null.
@@ -272,8 +293,9 @@ position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at))
-        [[unlikely]]
+    bool is_done =
+        ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
+    if (!is_done && !assign(session, record, ip + 1, ip->c, at)) [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);
