@@ -74,7 +74,10 @@ class entry_compiler {
   public:
     entry_compiler(COB_THIS* session, const char16_t* library, const char16_t* entry)
         : session_(session), library_(library), entry_(entry), source_name_(source_name(session, entry)) {}
-    ~entry_compiler() { ob_clear_unlocked_groups(session_); }
+    ~entry_compiler() {
+        ob_clear_unlocked_groups(session_);
+        ob_free_liblist_entry_lists(session_);
+    }
     entry_compiler(const entry_compiler&) = delete;
     entry_compiler& operator=(const entry_compiler&) = delete;
 

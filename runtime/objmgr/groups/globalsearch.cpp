@@ -3,7 +3,9 @@
 // of its group, which is loaded on the way.
 //
 // While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
-// that were found are remembered by name.
+// that were found are remembered by name. The names are also kept while an entry is compiled, which looks up
+// each ancestor of its ancestors.
+#include "compilercontext.h"
 #include "elements.h"
 #include "groups.h"
 #include "librarylist.h"
@@ -45,7 +47,8 @@ ob_group* load(COB_THIS* session, const char16_t* library, const char16_t* entry
 }
 
 bool keeps_entry_names(const COB_THIS* session, const ob_liblist_entry* library) {
-    if (session->runtime_flag || library->kind == library_runtime) return true;
+    const bool is_compiling = session->local_class && session->local_class->blocks;
+    if (session->runtime_flag || library->kind == library_runtime || is_compiling) return true;
     switch (session->run_mode) {
         case mode_build:
         case mode_minimal:
