@@ -82,12 +82,10 @@ class entry_compiler {
         if (keeps_others_) objmgr::clear_users_of(session_, entry_);
     }
     ~entry_compiler() {
-        if (keeps_others_) {
+        if (keeps_others_)
             objmgr::clear_users_of(session_, entry_);
-        } else {
+        else
             ob_clear_unlocked_groups(session_);
-            ob_free_liblist_entry_lists(session_);
-        }
     }
     entry_compiler(const entry_compiler&) = delete;
     entry_compiler& operator=(const entry_compiler&) = delete;

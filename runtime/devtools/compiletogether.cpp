@@ -1,6 +1,7 @@
 #include "compiletogether.h"
 
 #include "compilerlibrary.h"
+#include "editing.h"
 #include "libraryfiles.h"
 #include "librarylist.h"
 #include "names.h"
@@ -112,12 +113,13 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
 
 bool devtools::compile_together(COB_THIS* session, const char16_t* library,
                                 std::vector<std::u16string> entries, bool are_declared) {
+    objmgr::keep_entry_names(session, true);
     // Where declarations have mistakes, much would seem wrong in other entries.
     const bool all_compiled =
         (are_declared || compile_all_of(session, library, declare_all(session, library, entries))) &&
         compile_all_of(session, library, entries);
     ob_clear_unlocked_groups(session);
-    ob_free_liblist_entry_lists(session);
+    objmgr::keep_entry_names(session, false);
     return all_compiled;
 }
 

@@ -59,5 +59,7 @@ void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
 // out of date when it changes. Locked groups stay; with an application, whose variables are global, all
 // others go.
 void clear_users_of(COB_THIS* session, const char16_t* entry);
+// For the time in which nobody but this session adds entries to its libraries.
+void keep_entry_names(COB_THIS* session, bool keeps);
 
 }  // namespace objmgr
