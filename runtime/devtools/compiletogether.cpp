@@ -59,6 +59,7 @@ std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
             row.push_back(entries[next]);
             const shr::heap_owner source(session->heap,
                                          ob_get_source_entry_name(session, entries[next].c_str()));
+            if (!source) break;
             const auto ancestor = places.find(ancestor_in(libraries::text_of(opened.get(), source.get())));
             if (ancestor != places.end()) next = ancestor->second;
         }
@@ -70,7 +71,7 @@ std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
 // Gives the entries whose declarations are not in order. No messages are left.
 std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* library,
                                         std::vector<std::u16string>& all) {
-    std::vector<std::u16string> waiting = in_order(session, library, std::exchange(all, {}));
+    std::vector<std::u16string> given = std::exchange(all, {}), waiting = in_order(session, library, given);
     for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
         before = waiting.size();
         std::erase_if(waiting, [&](const std::u16string& each) {
@@ -92,7 +93,9 @@ std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* libra
         if (told >= before) waiting = std::move(faulty);
         before = told;
     }
-    return waiting;
+    std::erase_if(
+        given, [&](const std::u16string& each) { return std::ranges::find(waiting, each) == waiting.end(); });
+    return given;
 }
 
 bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vector<std::u16string>& entries) {
