@@ -103,7 +103,7 @@ void filter(benchmark::State& state) {
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
 
-// Of this process.
+// What this process has in memory.
 double resident_mib() {
     long all = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> all >> resident;

@@ -30,11 +30,13 @@ void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_
 }
 
 void name_structures(unit& unit, const source_entry& entry, ob_group* group) {
+    // Asking it for its system class would walk up the whole row once more for each ancestor.
+    const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
         const ob_type_header& header = *types->records[i]->header;
         ob_group* holder = group;
-        if (header.is_in_use() && header.kind() == kind_class &&
+        if (header.class_id != main && header.is_in_use() && header.kind() == kind_class &&
             ob_get_ancestor_system_class(unit.session, &holder, header.class_id) ==
                 system_type::structure::id)
             name_type(unit, entry, group, header.class_id);

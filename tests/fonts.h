@@ -16,3 +16,8 @@ inline const int own_fonts = setenv("FONTCONFIG_FILE", test_data("/fonts/fonts.c
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\n";
 }
+
+// Threads hand each other the pools of this one without a lock, which the thread sanitizer can't see.
+extern "C" [[gnu::visibility("default")]] const char* __tsan_default_suppressions() {
+    return "race:libcairo\n";
+}

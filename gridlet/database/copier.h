@@ -30,7 +30,7 @@ class copier {
     static std::u16string definition_of_refused(const definition& of);
 
   private:
-    // Of one row, or of several that stand one behind the other.
+    // Writes one row, or several that stand one behind the other.
     shr::db::outcome insert(std::span<const value> items);
     void write(std::span<const value> items);
     void keep(std::span<const value> row);

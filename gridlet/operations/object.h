@@ -94,7 +94,7 @@ class object final : public semantic_functions {
     // The Gridlet that a column offers, with its rows.
     std::shared_ptr<object> retrieved_child_of(std::u16string_view column);
     void retrieve_children();  // before somebody reads what their columns show
-    // Of a child: the row whose first column has this value, 0 for none, and what people see of a row there.
+    // For a child: the row whose first column has this value, 0 for none, and what people see of a row there.
     std::int32_t row_offering(const value& item);
     std::u16string offered_text(std::int32_t row);
 

@@ -23,7 +23,7 @@ struct picture::drawing {
     std::mutex lock;
     std::map<std::pair<int, int>, picture> sizes;
 
-    picture& of(size wanted) {
+    const picture& of(size wanted) {
         if (const int longer = std::max(wanted.width, wanted.height); longer > largest) {
             const double part = static_cast<double>(largest) / longer;
             wanted = {static_cast<int>(wanted.width * part), static_cast<int>(wanted.height * part)};
@@ -47,7 +47,15 @@ picture::picture(int usual, std::function<void(painter&, int)> draw)
     drawing_->draw = std::move(draw);
 }
 
-picture& picture::drawn(size wanted) const { return drawing_->of(wanted); }
+const picture& picture::drawn(size wanted) const { return drawing_->of(wanted); }
+
+picture& picture::own() {
+    if (drawing_) {
+        frames_ = drawn(area_).frames_;
+        drawing_.reset();
+    }
+    return *this;
+}
 
 colour picture::at(point place, int frame) const {
     if (!rectangle::at({}, area_).contains(place)) return transparent;

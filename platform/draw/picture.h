@@ -34,8 +34,10 @@ class picture {
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
 
     // Row by row from the top, premultiplied ARGB.
-    std::span<std::uint32_t> pixels(int frame = 0) { return filled().frames_[frame].pixels; }
-    std::span<const std::uint32_t> pixels(int frame = 0) const { return filled().frames_[frame].pixels; }
+    std::span<std::uint32_t> pixels(int frame = 0) { return own().frames_[frame].pixels; }
+    std::span<const std::uint32_t> pixels(int frame = 0) const {
+        return (drawing_ ? drawn(area_) : *this).frames_[frame].pixels;
+    }
     colour at(point, int frame = 0) const;
 
     // The same picture drawn for this size, or the next larger one that there is, else the largest.
@@ -53,10 +55,8 @@ class picture {
         int delay = 0;
     };
 
-    // Where its pixels are: a drawn one has them among its sizes.
-    const picture& filled() const { return drawing_ ? drawn(area_) : *this; }
-    picture& filled() { return drawing_ ? drawn(area_) : *this; }
-    picture& drawn(size) const;
+    const picture& drawn(size) const;
+    picture& own();  // has pixels that may be changed: a drawn one shares its own with copies
 
     size area_;
     std::vector<frame> frames_;

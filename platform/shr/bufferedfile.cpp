@@ -64,11 +64,10 @@ std::int64_t buffered_file::seek(std::int64_t distance, file_origin origin, std:
         return -1;
     if (only_asks) return target;
     if (file_.seek(target, FILE_BEGIN) < 0) return -1;
-    // Else what is written next would go elsewhere.
-    if (appends_ && !file_.set_appending(origin == FILE_END && distance == 0)) return -1;
     start_ = end_ = run_ = 0;
     may_be_at_start_ = true;
-    return target;
+    // Else what is written next would go elsewhere.
+    return !appends_ || file_.set_appending(origin == FILE_END && distance == 0) ? target : -1;
 }
 
 // What is there moves to the front. A buffer that has grown for a long line shrinks again.

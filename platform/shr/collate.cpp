@@ -41,7 +41,7 @@ const UCollator* open_collator(UCollationStrength strength) {
     return collator;
 }
 
-// Of characters that count, and are not two cases of one letter. Undecided for all others.
+// Decides between characters that count, and are not two cases of one letter.
 inline int compare_first(const char16_t* a, const char16_t* b) {
     if (!*a || !*b || !is_ascii(*a | *b | a[1] | b[1])) return undecided;
     const int left = ranks[*a], right = ranks[*b];

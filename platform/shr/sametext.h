@@ -8,7 +8,7 @@
 
 namespace shr {
 
-// Of four units, and so of one.
+// Bits that no ASCII unit has, in each of four.
 inline constexpr std::uint64_t beyond_ascii = 0xFF80FF80FF80FF80;
 
 // So many units at the start are the same, and in neither text the last; four at a time. It reads a few units

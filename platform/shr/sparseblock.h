@@ -6,5 +6,5 @@
 
 #include "shr/heap.h"
 
-// Of more than 1 MB. Freed as all blocks.
+// For more than 1 MB. Freed as all blocks.
 [[nodiscard]] void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes);

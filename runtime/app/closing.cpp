@@ -29,7 +29,9 @@ bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) 
 
 // As when somebody goes on to another control: the script shall see the change. A refusal is heard later.
 void take_typed_text(const kept_control& window) {
-    for (HWND each = GetFocus(); each && each != window->window; each = GetParent(each))
+    const HWND focus = GetFocus();
+    if (!IsChild(window->window, focus)) return;
+    for (HWND each = focus; each && each != window->window; each = GetParent(each))
         if (const FN_CTLDATA* const record = FN_CtlDataFromHwnd(each);
             record && record->class_id() == system_type::gridlet::id) {
             agree(each);

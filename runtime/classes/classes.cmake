@@ -43,7 +43,7 @@ ov_link(make_system_library PRIVATE classes runtime gui draw shr win)
 set(library ${generated}/system.ovl ${generated}/system.types)
 add_custom_command(OUTPUT ${library}
   COMMAND make_system_library ${folder} ${library}
-  DEPENDS ${declarations})
+  DEPENDS ${declarations} ${folder}/declare.cpp)
 add_custom_target(unbuilt_functions COMMAND make_system_library ${folder})
 
 add_library(system_library OBJECT EXCLUDE_FROM_ALL ${folder}/library.cpp ${library})

@@ -161,6 +161,8 @@ void group_declaration::add_members(const class_declaration& declared,
         where_ = each.where;
         std::visit([this](const auto& fact) { add(fact); }, each.fact);
     }
+    if (!ob_convert_fields_to_const(session_, group_, class_id_))
+        report("the initial values can't be stored");
     for (const prototype& each : prototypes) {
         where_ = each.where;
         add(each);

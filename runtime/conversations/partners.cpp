@@ -245,10 +245,11 @@ bool post(HWND to, HWND from, std::uint32_t message, saying said) {
     std::unique_lock guard(place().lock);
     const auto found = place().stand_ins.find(number);
     if (found == place().stand_ins.end()) return false;
-    const stand_in partner = found->second;
+    const std::shared_ptr<link> its_link = found->second.its_link;
+    const std::uint32_t window = found->second.window;
     place().note(number, from, message, said);
     guard.unlock();
-    return partner.its_link->send(partner.window, from, message, said);
+    return its_link->send(window, from, message, said);
 }
 
 bool is_there(HWND partner) {

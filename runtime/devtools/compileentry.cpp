@@ -72,9 +72,21 @@ read_result read_source(COB_THIS* session, const char16_t* library, const std::u
 
 class entry_compiler {
   public:
-    entry_compiler(COB_THIS* session, const char16_t* library, const char16_t* entry)
-        : session_(session), library_(library), entry_(entry), source_name_(source_name(session, entry)) {}
-    ~entry_compiler() { ob_clear_unlocked_groups(session_); }
+    entry_compiler(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                   bool keeps_others = false)
+        : session_(session),
+          library_(library),
+          entry_(entry),
+          source_name_(source_name(session, entry)),
+          keeps_others_(keeps_others) {
+        if (keeps_others_) objmgr::clear_users_of(session_, entry_);
+    }
+    ~entry_compiler() {
+        if (keeps_others_)
+            objmgr::clear_users_of(session_, entry_);
+        else
+            ob_clear_unlocked_groups(session_);
+    }
     entry_compiler(const entry_compiler&) = delete;
     entry_compiler& operator=(const entry_compiler&) = delete;
 
@@ -185,6 +197,7 @@ class entry_compiler {
     const char16_t* library_;
     const char16_t* entry_;
     std::u16string source_name_;
+    bool keeps_others_;
     ob_group* group_ = nullptr;
 };
 
@@ -200,6 +213,11 @@ std::int32_t ob_compile_lib_typedefs(COB_THIS* session, const char16_t* library,
 }
 std::int32_t ob_compile_lib_scripts(COB_THIS* session, const char16_t* library, const char16_t* entry) {
     return entry_compiler(session, library, entry).run(compile_scripts, true, false);
+}
+
+std::int32_t devtools::compile_one(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                                   compile_pass pass) {
+    return entry_compiler(session, library, entry, true).run(pass, false, pass == compile_declarations);
 }
 
 std::int32_t ob_compile_lib_entry_3_pass(COB_THIS* session, const char16_t* library, const char16_t* entry) {

@@ -1,7 +1,10 @@
 #include "compiletogether.h"
 
 #include "compilerlibrary.h"
+#include "editing.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
+#include "names.h"
 
 namespace {
 
@@ -23,13 +26,52 @@ std::size_t take_messages(COB_THIS* session) {
 }
 
 bool declare(COB_THIS* session, const char16_t* library, const std::u16string& entry) {
-    return ob_compile_lib_typedefs(session, library, entry.c_str(), 1) == compiled;
+    return devtools::compile_one(session, library, entry.c_str(), compile_declarations) == compiled;
+}
+
+std::u16string without_namespace(std::u16string_view name) {
+    return std::u16string(name.substr(name.rfind(u':') + 1));
+}
+
+// Of the first type that the source declares for others; empty for none.
+std::u16string ancestor_in(const std::u16string& source) {
+    constexpr std::u16string_view before = u" from ";
+    const std::size_t from = source.find(before, source.find(u"global type "));
+    if (from == source.npos) return {};
+    const std::size_t start = from + before.size();
+    return without_namespace(
+        std::u16string_view(source).substr(start, source.find_first_of(u" \t\r\n", start) - start));
+}
+
+// Each behind its ancestors, as far as a look at the sources tells: then most can be declared at once.
+std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
+                                     const std::vector<std::u16string>& entries) {
+    const libraries::open_library opened = libraries::open(library, SHR_LIB_READ);
+    objmgr::name_map<std::size_t> places;
+    for (std::size_t i = 0; i < entries.size(); ++i)
+        places.emplace(without_namespace(objmgr::name_part(entries[i])), i);
+    std::vector<std::u16string> ordered;
+    std::vector<bool> is_taken(entries.size());
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        std::vector<std::u16string> row;
+        for (std::size_t next = i; !is_taken[next];) {
+            is_taken[next] = true;
+            row.push_back(entries[next]);
+            const shr::heap_owner source(session->heap,
+                                         ob_get_source_entry_name(session, entries[next].c_str()));
+            if (!source) break;
+            const auto ancestor = places.find(ancestor_in(libraries::text_of(opened.get(), source.get())));
+            if (ancestor != places.end()) next = ancestor->second;
+        }
+        ordered.insert(ordered.end(), row.rbegin(), row.rend());
+    }
+    return ordered;
 }
 
 // Gives the entries whose declarations are not in order. No messages are left.
 std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* library,
                                         std::vector<std::u16string>& all) {
-    std::vector<std::u16string> waiting = std::exchange(all, {});
+    std::vector<std::u16string> given = std::exchange(all, {}), waiting = in_order(session, library, given);
     for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
         before = waiting.size();
         std::erase_if(waiting, [&](const std::u16string& each) {
@@ -51,14 +93,16 @@ std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* libra
         if (told >= before) waiting = std::move(faulty);
         before = told;
     }
-    return waiting;
+    std::erase_if(
+        given, [&](const std::u16string& each) { return std::ranges::find(waiting, each) == waiting.end(); });
+    return given;
 }
 
 bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vector<std::u16string>& entries) {
     bool all_compiled = true;
     for (const std::u16string& each : entries) {
         const std::size_t told = count_messages(session);
-        if (ob_compile_lib_entry(session, library, each.c_str(), 0) == compiled) continue;
+        if (devtools::compile_one(session, library, each.c_str(), compile_all) == compiled) continue;
         all_compiled = false;
         if (count_messages(session) != told) continue;
         // Drafts are in memory, so writing fails only for what a stored group has no room for.
@@ -72,9 +116,14 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
 
 bool devtools::compile_together(COB_THIS* session, const char16_t* library,
                                 std::vector<std::u16string> entries, bool are_declared) {
+    objmgr::keep_entry_names(session, true);
     // Where declarations have mistakes, much would seem wrong in other entries.
-    return (are_declared || compile_all_of(session, library, declare_all(session, library, entries))) &&
-           compile_all_of(session, library, entries);
+    const bool all_compiled =
+        (are_declared || compile_all_of(session, library, declare_all(session, library, entries))) &&
+        compile_all_of(session, library, entries);
+    ob_clear_unlocked_groups(session);
+    objmgr::keep_entry_names(session, false);
+    return all_compiled;
 }
 
 void devtools::hand_on(const compiler_message& message, COB_THIS* session) {

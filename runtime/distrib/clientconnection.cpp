@@ -151,10 +151,12 @@ void client_connection::disconnect() {
         last_error = {};
         return;
     }
-    attempt([&] {
-        if (!server_ || !server_->is_open()) return fail(failures::not_connected);
-        return server_->leave();
-    });
+    // A window that closes after the server has gone asks for what is done already: that is only told.
+    if (!server_ || !server_->is_open()) {
+        last_error = fail(failures::not_connected);
+        return;
+    }
+    attempt([&] { return server_->leave(); });
 }
 
 void client_connection::disconnected(const failure& why) {

@@ -52,7 +52,7 @@ void tell_place(COB_THIS* session, OB_OBJECT* exception);
 // The same for one that has just been made, and whose texts nobody else knows. No error is raised; false when
 // there is no memory.
 bool place_new_error(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place);
-// Of a runtime error that is in this routine already. False, and nothing has happened, when it is not.
+// The same for one that tells this routine already. False, and nothing has happened, when it does not.
 bool change_line(OB_OBJECT* exception, const rt_error_record& place);
 // The place that the exception leaves becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);

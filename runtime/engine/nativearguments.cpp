@@ -54,7 +54,7 @@ bool native_arguments::build(std::span<expr_stack_slot> operands, const ob_proto
             continue;
         }
         passed word;
-        if ((parameters[i].mode() == pass_reference) != (value.is_packet()))
+        if ((parameters[i].mode() == pass_reference) != value.is_packet())
             word = refuse(error::wrong_reference);
         else if (parameters[i].mode() == pass_reference)
             word = by_reference(value);

@@ -99,7 +99,8 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     if (from == source::clipboard) {
         text = gui::text_on_clipboard();
     } else if (each) {
-        if (!each->is_null()) text = static_cast<const char16_t*>(ot_get_valptr(session, each));
+        const void* const data = each->is_null() ? nullptr : ot_get_valptr(session, each);
+        if (data) text = static_cast<const char16_t*>(data);
         has_null |= each->is_null() && from == source::text;
         each = next();
     }

@@ -55,5 +55,11 @@ namespace objmgr {
 
 // From now on the group is that of another entry.
 void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
+// Unloads the entry's group, and all that know something of it, directly or through others: what they know is
+// out of date when it changes. Locked groups stay; with an application, whose variables are global, all
+// others go.
+void clear_users_of(COB_THIS* session, const char16_t* entry);
+// For the time in which nobody but this session adds entries to its libraries.
+void keep_entry_names(COB_THIS* session, bool keeps);
 
 }  // namespace objmgr

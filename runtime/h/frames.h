@@ -12,6 +12,8 @@ HWND FN_WndSheetArea(HWND frame);
 const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame);
 // Whether the frame around the window has a help line.
 bool FN_WndHasMicroHelp(HWND window);
+// What toolbars leave free for it at the frame's lower edge.
+int FN_WndMicroHelpHeight(const FN_CTLDATA& frame);
 // The procedure of that line.
 OV_EXPORT LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 

@@ -42,7 +42,7 @@ class OV_INTERFACE OB_IMARSHALING : public OVIUnknown {
 
     // The target's answers. One that fails has sent nothing.
     virtual ob_status writeReply(value_record* result, std::uint32_t free_result) = 0;
-    virtual ob_status writeError(const rt_error_record* error) = 0;
+    virtual ob_status writeError(const rt_error_record* error) = 0;  // null: the caller's side words it
     virtual ob_status writeException(OB_OBJECT* exception) = 0;
 
     // The caller's side: assigns the arguments that were passed by reference. An error or an exception is

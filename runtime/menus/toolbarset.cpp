@@ -2,6 +2,7 @@
 #include "toolbarset.h"
 
 #include "app.h"
+#include "frames.h"
 #include "gui/window.h"
 #include "linker.h"
 #include "objects.h"
@@ -101,13 +102,8 @@ draw::rectangle inside_of(const ToolBarSet& set) {
     if (set.area) return {0, 0, set.area->width, set.area->height};
     RECT inside{};
     GetClientRect(set.frame, &inside);
-    if (!set.window) return {0, 0, inside.right, std::max(0, inside.bottom - set.room_below)};
-    int help_line = 0;
-    for (const FN_CTLDATA* each : set.window->parts)
-        if (each->class_id() == system_type::mdiclient::id)
-            help_line =
-                FN_ConvertUnits(visible_fields(*each).number(attribute::microhelpheight), y_units_to_pixels);
-    return {0, 0, inside.right, std::max(0, inside.bottom - help_line)};
+    const int below = set.window ? FN_WndMicroHelpHeight(*set.window) : set.room_below;
+    return {0, 0, inside.right, std::max(0, inside.bottom - below)};
 }
 
 struct arrangement {

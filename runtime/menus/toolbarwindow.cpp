@@ -176,7 +176,7 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
                 tell_window(*set, bar_code::help, static_cast<std::uint16_t>(help), bar);
                 return 0;
             }
-            // Of what a button has dropped.
+            // An item that a button has dropped.
             if (const auto command = static_cast<std::uint16_t>(wparam); !command || set->menu_item(command))
                 return SendMessageW(set->notified, message, wparam, lparam);
             break;

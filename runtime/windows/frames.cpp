@@ -60,9 +60,7 @@ void lay_out(const kept_control& frame) {
     const toolbar_room bars = FN_WndToolbarRoom(*frame);
     const HWND help = frame->attached.get<frame_state>().help, client = FN_WndSheetArea(frame->window);
     if (help) {
-        RECT line{};
-        GetWindowRect(help, &line);
-        const int height = line.bottom - line.top;
+        const int height = FN_WndMicroHelpHeight(*frame);
         room.bottom -= height;
         MoveWindow(help, 0, room.bottom, room.right, height, true);
     }
@@ -120,6 +118,13 @@ FN_CTLDATA* frame_around(HWND window) {
     return nullptr;
 }
 
+// Frames that declare their area have an object for it.
+FN_CTLDATA* sheet_area_object(const FN_CTLDATA& frame) {
+    for (FN_CTLDATA* each : frame.parts)
+        if (each->class_id() == system_type::mdiclient::id) return each;
+    return nullptr;
+}
+
 HWND help_line_of(const FN_CTLDATA* frame) {
     const auto* const state = frame ? frame->attached.find<frame_state>() : nullptr;
     return state ? state->help : nullptr;
@@ -174,6 +179,9 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
         const HWND help = make_help_line(window);
         if (!kept) return false;
         frame.attached.get<frame_state>().help = help;
+        if (const FN_CTLDATA* const area = sheet_area_object(frame))
+            visible_fields(*area).set(attribute::microhelpheight,
+                                      FN_ConvertUnits(FN_WndMicroHelpHeight(frame), y_pixels_to_units));
         FN_WndSetMicroHelp(window, {});
     }
     if (kept) FN_WndUpdateFrame(frame);
@@ -201,6 +209,17 @@ void FN_WndUpdateFrame(FN_CTLDATA& record) {
 void FN_WndClearMicroHelp(HWND window, std::u16string_view shown) {
     const HWND help = help_line_of(frame_around(window));
     if (help && shown_help(help) == shown.substr(0, longest_help)) FN_WndSetMicroHelp(window, {});
+}
+
+int FN_WndMicroHelpHeight(const FN_CTLDATA& frame) {
+    if (const HWND help = help_line_of(&frame)) {
+        RECT line{};
+        GetWindowRect(help, &line);
+        return line.bottom - line.top;
+    }
+    const FN_CTLDATA* const area = sheet_area_object(frame);
+    return area ? FN_ConvertUnits(visible_fields(*area).number(attribute::microhelpheight), y_units_to_pixels)
+                : 0;
 }
 
 bool FN_WndHasMicroHelp(HWND window) { return help_line_of(frame_around(window)); }

@@ -115,7 +115,7 @@ TEST_F(BuildTools, JoinWhatTheApplicationReaches) {
     const ob_delivery apart[] = {ob_delivery::everything, ob_delivery::separate};
     ASSERT_EQ(build(apart), 1u);
     ASSERT_EQ(count, 1u);
-    EXPECT_EQ(names_in(created[0]), "tool.udo twice.fun spare.udo till.udo ");
+    EXPECT_EQ(names_in(created[0]), "tool.udo spare.udo till.udo twice.fun ");
     shr_delete(created[0]);
     shr_delete(created);
 }

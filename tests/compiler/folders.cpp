@@ -1,4 +1,5 @@
 // Programs as folders of source files.
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -82,6 +83,22 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     std::ofstream{library};
     EXPECT_EQ(compile(), "");
     EXPECT_EQ(call(u"a_heir", "f"), "long 44");
+}
+
+// Each class descends from the next one, so that the ancestors come last by name.
+TEST_F(Folders, TakeTimeForTheirEntriesAlone) {
+    const auto seconds_for = [this](int levels) {
+        for (int i = 0; i < levels; ++i) {
+            const std::string name = "n_" + std::to_string(1000 + i),
+                              ancestor = i + 1 < levels ? "n_" + std::to_string(1001 + i) : "nonvisualobject";
+            put((name + ".sru").c_str(), "global type " + name + " from " + ancestor + "\nend type\n");
+        }
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(compile(), "");
+        return static_cast<double>(std::clock() - start);
+    };
+    const double few = seconds_for(50);
+    EXPECT_LT(seconds_for(200), 20 * few);  // four times as many
 }
 
 // An entry that no file makes is there until the library is made anew.

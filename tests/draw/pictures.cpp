@@ -143,6 +143,11 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     EXPECT_EQ(wide.at({9, 0}), transparent);
     EXPECT_EQ(wide.at({10, 0}), red);
     EXPECT_LE(stripes.for_size({INT_MAX, INT_MAX}).area().width, 256);
+
+    picture changed = stripes;
+    painter(changed).fill({0, 0, 4, 4}, blue);
+    EXPECT_EQ(changed.at({0, 0}), blue);
+    EXPECT_EQ(stripes.at({0, 0}), red);
 }
 
 // A file that ends early or lies about itself gives no picture, or one, but no crash.

@@ -117,6 +117,18 @@ TEST(Docking, SheetsAreDragged) {
     expect_picture(user.picture(frame.window), "docking-split");
 }
 
+TEST(Docking, AGroupShowsTheSameSheetWhereverItGoes) {
+    dock_frame frame;
+    user user;
+    const std::vector<HWND> sheets = fill(frame);
+    const draw::rectangle search = on_screen(sheets[3]), documents = on_screen(sheets[1]);
+    user.drag(draw::point{search.left + 20, search.top - 8},
+              draw::point{documents.right - 10, documents.top + 100});
+    EXPECT_GT(on_screen(sheets[3]).left, documents.left) << "it has moved";
+    EXPECT_EQ(frame.active(), u"Search");
+    EXPECT_FALSE(IsWindowVisible(sheets[2]));
+}
+
 // When there are too many tabs, a button beside them lists all.
 TEST(Docking, ManyTabsStayWithinReach) {
     dock_frame frame;

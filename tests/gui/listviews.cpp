@@ -140,6 +140,7 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
         return 0;
     };
     user.wait();
+    user.click({view, on_label(view, 0)});  // which the header does not take for its own
     user.click({view, {120, 8}});
     EXPECT_EQ(told, "1 ");
     user.drag({view, {170, 8}}, {view, {200, 8}});
@@ -149,6 +150,29 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
     EXPECT_EQ(told, "1 1 ") << "the second column is the first one now";
     user.double_click({view, {110, 8}});
     EXPECT_LT(list_view::column_at(view, 1)->width, 80) << "as wide as its texts";
+}
+
+TEST(ListViews, BarsGoThatOnlyNeedEachOther) {
+    form form;
+    user user;
+    const HWND view = form.add(u"listview", report_style, u"", {10, 10, 300, 150});
+    fill(view);
+    RECT last{}, inner{}, outer{};
+    send(view, LVM_GETITEMRECT, 3, reinterpret_cast<std::intptr_t>(&last));
+    GetWindowRect(view, &outer);
+    GetClientRect(view, &inner);
+    const int edges = outer.bottom - outer.top - inner.bottom;
+    SetWindowPos(view, nullptr, 0, 0, 300, last.bottom + edges, SWP_NOMOVE | SWP_NOZORDER);
+    const auto room = [&] {
+        user.wait();
+        GetClientRect(view, &inner);
+        return draw::size{inner.right, inner.bottom};
+    };
+    const draw::size whole = room();
+    list_view::set_column(view, 0, {u"Name", 400});
+    EXPECT_LT(room().width, whole.width);
+    list_view::set_column(view, 0, {u"Name", whole.width - 130});
+    EXPECT_EQ(room(), whole);
 }
 
 TEST(ListViews, LabelsAreEdited) {

@@ -25,7 +25,9 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         const auto row = [](int number) { return 32 + 22 * number; };
         show(user, "first");
         user.press("Tab");
-        user.type(u"Eve");
+        user.type(u"E");
+        user.close(user.find(u"Aside"));
+        user.type(u"ve");
         user.press("Enter");
         EXPECT_EQ(told(), u"customer1=Eve row2 ");
 

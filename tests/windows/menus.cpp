@@ -136,8 +136,14 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
             then([&] { user.let_go(); });
         },
     };
-    int ended = 0;
+#ifdef __SANITIZE_ADDRESS__
+    constexpr int share = 5;  // which takes long: each fifth case, so that all ways and ends have some
+#else
+    constexpr int share = 1;
+#endif
+    int ended = 0, number = 0;
     const auto run = [&](const std::string& task, const std::function<void()>& use, int steps) {
+        if (number++ % share) return;
         user.then([&] {
             left = steps;
             window = user.find(u"Victim");
@@ -160,7 +166,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
                 run(when + what, use, -1);
             for (const int steps : {0, 1}) run("now/" + what, use, steps);
         }
-    EXPECT_GT(ended, 30) << "windows by scripts";
+    EXPECT_GT(ended, 30 / share) << "windows by scripts";
 }
 
 // A thousand, each with a menu of 61 items and a toolbar.

@@ -69,6 +69,25 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     EXPECT_EQ(tests::run("windows/sheets"), 0);
 }
 
+TEST(Sheets, ToolbarsLeaveTheHelpLineFree) {
+    for (const char* const side : {"toolbarleft", "toolbarright", "toolbarbottom"}) {
+        SCOPED_TRACE(side);
+        tests::user user;
+        user.then([&] {
+            const HWND desk = GetActiveWindow();
+            RECT inside{};
+            GetClientRect(desk, &inside);
+            for (const int x : {1, inside.right / 2, inside.right - 1})
+                EXPECT_EQ(tests::text_of(ChildWindowFromPoint(desk, {x, inside.bottom - 1})), u"Ready");
+            user.close(desk);
+        });
+        EXPECT_EQ(tests::run("windows/sheets",
+                             {{"windowtype = windowmdihelp",
+                               "windowtype = windowmdihelp, toolbaralignment = " + std::string(side)}}),
+                  0);
+    }
+}
+
 TEST(Sheets, AreMaximisedAfterTheirAnimation) {
     tests::user user;
     user.then([&] {

@@ -11,7 +11,7 @@ draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size
 
 class pointer_hold {
   public:
-    // Of a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
+    // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
     // false for all else, which closes the window.
     bool press_beside(HWND dropped, draw::point place);
     // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one.

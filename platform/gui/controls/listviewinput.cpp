@@ -66,6 +66,7 @@ bool list_view_control::press_header(draw::point place, bool twice) {
         return true;
     }
     header_.held = what;
+    pressed_ = none;
     holds_ = holds::header;
     from_ = place;
     SetCapture(window());

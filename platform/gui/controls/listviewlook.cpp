@@ -176,9 +176,11 @@ void list_view_control::update_bars() {
     part* const own = part_of(window());
     if (!own) return;
     own->wanted_bars = WS_HSCROLL | WS_VSCROLL;
-    const draw::size all = extent();
-    tell_bar(window(), SB_VERT, view() == list ? 0 : all.height, body().height(), down_);
-    if (!gone()) tell_bar(window(), SB_HORZ, all.width, body().width(), across_);
+    const draw::size all = extent(), bars = room_of_bars(window());
+    // Without this, two bars could stay because of the room that they take from each other.
+    const bool fits = all.width <= body().width() + bars.width && all.height <= body().height() + bars.height;
+    tell_bar(window(), SB_VERT, fits || view() == list ? 0 : all.height, body().height(), down_);
+    if (!gone()) tell_bar(window(), SB_HORZ, fits ? 0 : all.width, body().width(), across_);
     if (!gone()) scroll_to(across_, down_);
 }
 

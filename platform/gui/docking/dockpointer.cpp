@@ -46,6 +46,7 @@ draw::rectangle part_at(const draw::rectangle& area, side where, draw::size size
 
 struct dock_area::drag {
     std::vector<HWND> pages;  // none: a splitter is dragged
+    HWND shown = nullptr;     // the one of them that people see
     draw::point from;         // on the screen
     draw::rectangle window;   // as it was, of a floating group that is dragged with its window
     draw::size size;
@@ -105,7 +106,8 @@ void dock_area::press(draw::point at) {
         began->size = pressed_.group->area.area();
         if (home_ && root_.is_group() && began->pages.size() == root_.places.size())
             began->window = outer_on_screen(window());
-        const HWND sheet = GetWindow(pressed_.group->places[pressed_.tab].page, GW_CHILD);
+        began->shown = pressed_.group->places[pressed_.tab].page;
+        const HWND sheet = GetWindow(began->shown, GW_CHILD);
         at_home([&](dock_area& home) {
             home.activate(sheet);
             if (!home.gone()) home.focus_active();
@@ -245,7 +247,7 @@ void dock_area::drop(const drag& held, const target& where) {
             move_page(page, *where.area);
         }
     }
-    finish_move(first);
+    finish_move(area_with(held.shown) ? held.shown : first);
 }
 
 void dock_area::finish_move(HWND page) {

@@ -75,8 +75,10 @@ position catch_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
         2 + opcode_table[op_push_local_var_rp].words + opcode_table[op_catch_exception].words;
     ot_assign_lvalue_obinst(session, &slot(at, ip->a).value, caught, 0);
     hold_exception(session, &session->run->caught_exception, nullptr);
-    put_complete<type_int>(slot(at, ip->c), 1, 0);
-    put_type(slot(at, ip->c), type_boolean, value_word::inline16);
+    expr_stack_slot& is_caught = slot(at, ip->c);
+    put_complete<type_int>(is_caught, 1, 0);
+    put_type(is_caught, type_boolean, value_word::inline16);
+    is_caught.flags = 0;
     return proceed(session, ip + 1, at);
 }
 

@@ -27,11 +27,12 @@ step take_text_length;
 // The code of the first letter.
 step take_code;
 
-// Of two texts: to c, or a jump when that is false, or true. Null for other opcodes.
+// Steps that compare two texts: the answer goes to c, or they jump when it is false, or true.
 struct text_comparison {
     step* value;
     step* jump[2];
 };
+// Null for other opcodes.
 const text_comparison* find_text_comparison(std::uint16_t opcode);
 
 // Functions on texts, to c. The numbers that they take are at a and b.

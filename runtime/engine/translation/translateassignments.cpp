@@ -168,7 +168,7 @@ void translator::assign(std::uint16_t target) {
          value.bits);
 }
 
-// Of a function, to a variable.
+// A variable gets the array that a function has made.
 bool translator::assign_array(const std::uint16_t* words) {
     if (stack_.size() != 2 || words[1] || top(2).is != operand_note::lvalue ||
         top().is != operand_note::whole)

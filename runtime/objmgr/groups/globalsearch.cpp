@@ -3,7 +3,9 @@
 // of its group, which is loaded on the way.
 //
 // While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
-// that were found are remembered by name.
+// that were found are remembered by name. The names are also kept while a program is compiled, until an
+// entry is written.
+#include "editing.h"
 #include "elements.h"
 #include "groups.h"
 #include "librarylist.h"
@@ -45,7 +47,8 @@ ob_group* load(COB_THIS* session, const char16_t* library, const char16_t* entry
 }
 
 bool keeps_entry_names(const COB_THIS* session, const ob_liblist_entry* library) {
-    if (session->runtime_flag || library->kind == library_runtime) return true;
+    if (session->runtime_flag || library->kind == library_runtime || session->groups->keeps_entry_names)
+        return true;
     switch (session->run_mode) {
         case mode_build:
         case mode_minimal:
@@ -167,6 +170,11 @@ declaration search_classes(COB_THIS* session, const char16_t* name) {
 }
 
 }  // namespace
+
+void objmgr::keep_entry_names(COB_THIS* session, bool keeps) {
+    session->groups->keeps_entry_names = keeps;
+    if (!keeps) ob_free_liblist_entry_lists(session);
+}
 
 void objmgr::forget_found_classes(COB_THIS* session) {
     delete std::exchange(session->groups->found_classes, nullptr);

@@ -35,7 +35,6 @@ ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     return nullptr;
 }
 
-
 ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                        std::uint32_t lock_state, std::uint32_t load_state) {
     OB_GroupLoader* loader = session->group_loader;

@@ -1,8 +1,11 @@
 // Locks on the groups of a session. The development tools lock what they work on: groups that are not locked
 // may be unloaded at any time.
 #include "classes.h"
+#include "editing.h"
 #include "groups.h"
+#include "librarylist.h"
 #include "loader.h"
+#include "systemtypes.h"
 #include "tracecategories.h"
 #include "variables.h"
 
@@ -140,24 +143,65 @@ ob_flag ob_is_descendent_locked(COB_THIS* session, std::uint16_t group_id, std::
     return is_relative_locked(session, group_id, mode, false);
 }
 
-// Objects that go with their group may run scripts: so no lock is held meanwhile.
-void ob_clear_unlocked_groups(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace::groups, "ob_clear_unlocked_groups");
-    objmgr::destroy_instances(session, false);
+namespace {
+
+std::vector<std::uint16_t> unlocked_groups(COB_THIS* session) {
     std::vector<std::uint16_t> unlocked;
-    {
-        objmgr::session_lock lock(session);
-        for (std::uint32_t id = 0; id < session->group_table_size; ++id)
-            if (session->group_table[id].lock_state == lock_none)
-                unlocked.push_back(static_cast<std::uint16_t>(id));
-    }
-    for (std::uint16_t id : unlocked) {
+    objmgr::session_lock lock(session);
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        if (session->group_table[id].lock_state == lock_none)
+            unlocked.push_back(static_cast<std::uint16_t>(id));
+    return unlocked;
+}
+
+// Objects that go with their group may run scripts: so no lock is held meanwhile.
+void clear(COB_THIS* session, const std::vector<std::uint16_t>& groups) {
+    for (std::uint16_t id : groups) {
         ob_group_slot& slot = session->group_table[id];
         if (slot.reference && slot.reference->group)
             ob_remove_group(session, slot.reference->group);
         else
             objmgr::free_shared_variables(session, slot);
     }
+}
+
+std::u16string_view without_namespace(std::u16string_view name) { return name.substr(name.rfind(u':') + 1); }
+
+// Also when the name led elsewhere until now.
+bool uses(COB_THIS* session, ob_group* group, std::u16string_view name, const std::vector<bool>& groups) {
+    for (std::uint32_t i = 0; i < group->symbols->count; ++i) {
+        const ob_glbsym_entry symbol = linked_symbol(session, group, i)->snapshot();
+        if (symbol.is_declaration()) continue;
+        if (symbol.is_resolved() && symbol.group_id < groups.size() && groups[symbol.group_id]) return true;
+        if (objmgr::name_equal()(without_namespace(group->pool->text(symbol.name_offset)), name)) return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+void ob_clear_unlocked_groups(COB_THIS* session) {
+    shr::trace_scope trace(session->trace, trace::groups, "ob_clear_unlocked_groups");
+    objmgr::destroy_instances(session, false);
+    clear(session, unlocked_groups(session));
+}
+
+void objmgr::clear_users_of(COB_THIS* session, const char16_t* entry) {
+    if (system_type_of(entry) == system_type::application::id) return ob_clear_unlocked_groups(session);
+    const std::u16string_view name = without_namespace(name_part(entry));
+    std::vector<std::uint16_t> unlocked = unlocked_groups(session);
+    std::vector<bool> leaving(session->group_table_size);
+    auto joins = [&](std::uint16_t id) {
+        const ob_group_slot& slot = session->group_table[id];
+        ob_group* group = slot.reference ? slot.reference->group.load() : nullptr;
+        if (leaving[id]) return false;
+        leaving[id] = !group || name_equal()(without_namespace(name_part(slot.entry_name)), name) ||
+                      uses(session, group, name, leaving);
+        return static_cast<bool>(leaving[id]);
+    };
+    while (std::ranges::count_if(unlocked, joins)) continue;
+    std::erase_if(unlocked, [&](std::uint16_t id) { return !leaving[id]; });
+    clear(session, unlocked);
 }
 
 void ob_clear_all_other_unlocked_groups(COB_THIS* session, std::uint16_t group_id) {

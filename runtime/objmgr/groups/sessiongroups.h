@@ -9,4 +9,5 @@ struct ob_session_groups {
     shr_list* outer;                         // those that were current before; null until there was one
     struct ob_found_classes* found_classes;  // answers of the global class search
     const char16_t* vm_library_name;         // null for the usual
+    bool keeps_entry_names;                  // of all libraries, in any mode
 };

@@ -37,6 +37,9 @@ public subroutine test_without_a_server ()
     nobody.getserverinfo(infos) // => 0
     nobody.remotestoplistening() // => 57
     nobody.disconnectserver() // => 57
+    doomed idle = create doomed
+    idle.disconnectserver() // => 57
+    IsValid(idle) // => true
 end subroutine
 
 public subroutine test_connections_end_in_their_event ()

@@ -188,3 +188,30 @@ public subroutine test_a_text_outlives_the_field_that_it_was_taken_from ()
         owner.name + renamed(owner.name, "longer than before") = "aa/longer than before"    // => true
     end for
 end subroutine
+
+public function string[] completed (string given[], ref string also[])
+    string result[]
+    result = given
+    result[2] = "2"
+    try
+        return result
+    finally
+        result[1] = "later"
+        also = result
+    end try
+end function
+
+public subroutine test_an_array_that_a_function_gives_is_the_receivers ()
+    string a[], b[]
+    long i
+    for i = 1 to 3
+        a = {"1"}
+        b = completed(a, a)
+        b[1] + b[2] + a[1]      // => 12later
+        b = completed(b, b)
+        b[1] + b[2]             // => 12
+        a[1] = "own"
+        completed(a, b)
+        b[1] + a[1]             // => laterown
+    end for
+end subroutine

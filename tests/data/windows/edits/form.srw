@@ -88,6 +88,7 @@ public subroutine masks ()
     is("setdropdown", price.setdropdown(true), 1)
     is("without steps", Long(String(price.spin) = "true"), 0)
     price.spin = true
+    is("usual step", price.increment, 1)
     is("without a calendar", Long(String(price.dropdowncalendar) = "true"), 0)
     try
         price.vscrollbar = true

@@ -8,6 +8,9 @@ event close
 end event
 
 event open
+    window aside
+    Open(aside)
+    aside.title = "Aside"
     form it
     Open(it)
 end event
