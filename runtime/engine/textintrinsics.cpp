@@ -1,5 +1,7 @@
 // Functions on texts, blobs and values of any type that the compiler writes as opcodes. The first operand
 // word says whether the argument is freed.
+#include <algorithm>
+
 #include "assign.h"
 #include "conversion.h"
 #include "objects.h"
@@ -83,7 +85,9 @@ OPCODE(len_string) {
 OPCODE(len_binary) {
     const value_record& value = operand(session, 1).value;
     auto* blob = value.is_null() ? nullptr : static_cast<const ob_blob*>(ot_get_valptr(session, &value));
-    return answer<type_long>(session, ip, blob ? static_cast<std::int32_t>(blob->length) : -1);
+    // One that a long can't count is told as the longest.
+    return answer<type_long>(
+        session, ip, blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : -1);
 }
 
 OPCODE(isdate) {

@@ -2,6 +2,8 @@
 //
 // A part is cut out of the bytes and read as a text again. Where the cut goes through a character, the bytes
 // of that character are left out. ASCII texts have a byte for each character and need none of this.
+#include <algorithm>
+
 #include "numbers.h"
 #include "shr/ansi.h"
 #include "shr/textview.h"
@@ -127,8 +129,9 @@ OV_EXPORT std::uint32_t fnLenA(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_long);
     const void* data = ot_get_valptr(session, value);
     if (value->type == type_blob)
-        return give_long(session,
-                         data ? static_cast<std::int32_t>(static_cast<const ob_blob*>(data)->length) : 0);
+        return give_long(session, data ? static_cast<std::int32_t>(std::min<std::uint32_t>(
+                                             static_cast<const ob_blob*>(data)->length, INT32_MAX))
+                                       : 0);
     std::optional<std::string> bytes = shr::to_ansi(data ? static_cast<const char16_t*>(data) : u"");
     return give_long(session, bytes ? static_cast<std::int32_t>(bytes->size()) : not_convertible);
 }
