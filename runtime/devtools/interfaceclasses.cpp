@@ -197,6 +197,8 @@ bool devtools::write_wanted_proxy(COB_THIS* session, const char16_t* library, ob
         fields && place < count ? fields.get()[place].initial.pointer<char16_t>() : nullptr;
     if (!name || !*name) return true;
     const std::u16string wanted = name;
-    return ob_create_interface_class(session, class_handle(group->id, class_id), wanted.c_str(), library,
-                                     nullptr, nullptr) >= 0;
+    const bool is_written = ob_create_interface_class(session, class_handle(group->id, class_id),
+                                                      wanted.c_str(), library, nullptr, nullptr) >= 0;
+    objmgr::clear_users_of(session, (wanted + u".xxy").c_str());
+    return is_written;
 }
