@@ -63,7 +63,9 @@ void copier::refuse(std::span<const value> row, const std::u16string& why) {
 
 std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_values> arguments,
                           std::u16string& mistake) {
-    constexpr std::size_t most_items = 900;  // some databases take no more parameters
+    // Some databases take no more parameters. Where a refused statement could leave some of its rows, each
+    // row has its own.
+    const std::size_t most_items = to_.can().undoes_statements ? 900 : 1;
     std::u16string sql;
     std::vector<value> parameters, row;
     if (!insert_arguments(of_, from, arguments, sql, parameters)) {

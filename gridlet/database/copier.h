@@ -3,7 +3,8 @@
 // Rows that the other database refuses go into a Gridlet, which gets the same columns and before them
 // `error`, the message. There a person or a script mends them, and they are tried again.
 //
-// One statement writes many rows, which takes a tenth of the time. When it fails, each half of them is tried.
+// One statement writes many rows, which takes a tenth of the time. When it fails, each half of them is tried:
+// the databases that are known undo all of it.
 #pragma once
 
 #include <deque>

@@ -97,7 +97,8 @@ struct capabilities {
     bool scrolls = false;               // fetches first, last and prior
     bool current_of = false;
     bool procedures = false;
-    bool array_arguments = false;  // of statement::call
+    bool array_arguments = false;    // of statement::call
+    bool undoes_statements = false;  // one that fails has changed nothing
 };
 
 class link;

@@ -212,15 +212,15 @@ TEST_P(ByHandThreads, NothingRunsBeforeTheApplicationHasAgreed) {
     thief.send(session_of("thief"));
     thief.send(request(3, 2, text("") + text("orders")));
     thief.send(request(15, 3, text("") + "\0"s));
-    int refused = 0;
+    // What comes after the refusal may get an error, or find the connection closed.
+    int told = 0;
     std::string reply;
     while (!(reply = thief.receive()).empty()) {
-        if (is_error(reply))
-            refused++;
-        else
-            EXPECT_EQ(reply.substr(0, 17) + reply.back(), "\3" + number(1) + header(130) + "\0"s);
+        if (is_error(reply)) continue;
+        EXPECT_EQ(reply.substr(0, 17) + reply.back(), "\3" + number(1) + header(130) + "\0"s);
+        ++told;
     }
-    EXPECT_EQ(refused, 2);
+    EXPECT_EQ(told, 1);
     EXPECT_FALSE(fs::exists(shop.run.folder() / "ended"));
 }
 

@@ -88,7 +88,7 @@ void link::learn(const options& given) {
         can.current_of = has_feature(handle, SQL_POSITIONED_STATEMENTS, SQL_PS_POSITIONED_UPDATE);
         can.procedures = information(handle, SQL_PROCEDURES) == u"Y";
     } else {
-        can.scrolls = true;
+        can.scrolls = can.undoes_statements = true;
         can.current_of = can.procedures = can.array_arguments = spoken == dialect::postgresql;
     }
     take_options(given);
