@@ -5,15 +5,15 @@
 
 namespace gui {
 
-// For the whole program. Its windows learn of double clicks.
-inline void register_kind(const char16_t* name, WNDPROC procedure) {
+// For the whole program.
+inline bool register_kind(const char16_t* name, WNDPROC procedure, bool knows_double_clicks = true) {
     constexpr std::uint32_t double_clicks = 0x0008;
     WNDCLASSEXW described{};
     described.cbSize = sizeof described;
-    described.style = CS_GLOBALCLASS | double_clicks;
+    described.style = CS_GLOBALCLASS | (knows_double_clicks ? double_clicks : 0);
     described.lpfnWndProc = procedure;
     described.lpszClassName = name;
-    RegisterClassExW(&described);
+    return RegisterClassExW(&described);
 }
 
 }  // namespace gui

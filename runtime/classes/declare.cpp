@@ -10,8 +10,6 @@ namespace {
 
 enum id_kind : std::uint16_t { system_kind = 1, group_kind = 2 };
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 }  // namespace
 
 void group_declaration::report(const std::string& message) { all_.mistakes.push_back(where_.with(message)); }

@@ -32,8 +32,6 @@ constexpr char introduction[] =
 
 )";
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 using constants = std::vector<std::pair<std::u16string, int>>;
 
 void write_constants(std::ostream& out, const char* indent, const char* type, const constants& all) {

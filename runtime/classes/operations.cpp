@@ -17,8 +17,6 @@ constexpr char introduction[] =
 //     EVENT(name, number)
 )";
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 // What no Gridlet has, and what the runtime asks in its own way.
 bool is_of_engine(std::string_view exported) {
     constexpr std::string_view others[] = {"RichText",        "Ink",           "OleActivate",

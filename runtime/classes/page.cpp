@@ -18,8 +18,6 @@ namespace {
 constexpr std::string_view marker =
     "<!-- What follows is made of runtime/classes by: ninja controls_page -->\n";
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 bool is_seen(const numbered_class* each) {
     while (each && each->declared->name != u"graphicobject") each = each->ancestor;
     return each;
@@ -56,25 +54,19 @@ void write_fields(std::ostream& out, const std::vector<const member*>& fields) {
         if (const auto& type = std::get<field>(each->fact).type.name; !std::ranges::count(types, type))
             types.push_back(type);
     for (const std::u16string& type : types) {
-        std::string line;
-        auto end_line = [&] {
-            if (!line.empty()) out << "    " << line << "\n";
-            line.clear();
-        };
-        for (const member* each : fields) {
-            const auto& one = std::get<field>(each->fact);
-            if (one.type.name != type || !each->note.empty()) continue;
-            if (line.size() + text_of(one).size() > widest) end_line();
-            line += (line.empty() ? narrow(type) + " " : ", ") + text_of(one);
+        {
+            lines_of_one lines(out, narrow(type), widest);
+            for (const member* each : fields)
+                if (const auto& one = std::get<field>(each->fact);
+                    one.type.name == type && each->note.empty())
+                    lines.add(text_of(one));
         }
-        end_line();
         for (const member* each : fields) {
             const auto& one = std::get<field>(each->fact);
             if (one.type.name != type || each->note.empty()) continue;
-            line = narrow(type) + " " + text_of(one);
+            std::string line = narrow(type) + " " + text_of(one);
             line.resize(std::max<std::size_t>(line.size() + 1, 40), ' ');
-            line += "// " + each->note;
-            end_line();
+            out << "    " << line << "// " << each->note << "\n";
         }
     }
 }

@@ -13,8 +13,6 @@ constexpr std::u16string_view common_events[] = {u"constructor", u"destructor", 
                                                  u"dragleave",   u"dragdrop"};
 bool is_common(const std::u16string& event) { return std::ranges::count(common_events, event); }
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 std::string text_of(const argument& each) {
     std::string text;
     if (each.mode == pass_reference) text = "ref ";
@@ -39,30 +37,6 @@ std::string text_of(const std::vector<argument>& arguments) {
     }
     return "(" + text + closing + ")";
 }
-
-// Several calls of one kind, or items of an enumeration, on a line.
-class lines_of_one {
-  public:
-    lines_of_one(std::ostream& out, std::string kind) : out_(out), kind_(std::move(kind)) {}
-    ~lines_of_one() { end_line(); }
-    lines_of_one(const lines_of_one&) = delete;
-    lines_of_one& operator=(const lines_of_one&) = delete;
-
-    void add(const std::string& each) {
-        constexpr std::size_t widest = 110;
-        if (line_.size() + each.size() > widest) end_line();
-        line_ += (line_.empty() ? kind_ + " " : ", ") + each;
-    }
-
-  private:
-    void end_line() {
-        if (!line_.empty()) out_ << "    " << line_ << "\n";
-        line_.clear();
-    }
-
-    std::ostream& out_;
-    std::string kind_, line_;
-};
 
 template <typename Fact>
 std::vector<const Fact*> all_of(const class_declaration& declared) {

@@ -9,6 +9,31 @@
 
 namespace classes {
 
+// Several fields of one type, calls of one kind or items of an enumeration on a line.
+class lines_of_one {
+  public:
+    lines_of_one(std::ostream& out, std::string kind, std::size_t widest = 110)
+        : out_(out), kind_(std::move(kind)), widest_(widest) {}
+    ~lines_of_one() { end_line(); }
+    lines_of_one(const lines_of_one&) = delete;
+    lines_of_one& operator=(const lines_of_one&) = delete;
+
+    void add(const std::string& each) {
+        if (line_.size() + each.size() > widest_) end_line();
+        line_ += (line_.empty() ? kind_ + " " : ", ") + each;
+    }
+
+  private:
+    void end_line() {
+        if (!line_.empty()) out_ << "    " << line_ << "\n";
+        line_.clear();
+    }
+
+    std::ostream& out_;
+    std::string kind_, line_;
+    std::size_t widest_;
+};
+
 class page_calls {
   public:
     page_calls(const declarations& all, const std::filesystem::path& folder);

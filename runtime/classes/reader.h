@@ -15,6 +15,9 @@
 
 namespace classes {
 
+// Names of declarations have no other letters than those of ASCII.
+inline std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+
 struct source_line {
     std::string file;
     std::uint32_t number;

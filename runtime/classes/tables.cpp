@@ -9,8 +9,6 @@ namespace classes {
 
 namespace {
 
-std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
 bool is_seen(const numbered_class& each) {
     if (each.declared->name == u"application") return true;
     for (const numbered_class* level = &each; level; level = level->ancestor)

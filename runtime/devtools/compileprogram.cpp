@@ -163,14 +163,6 @@ bool store_sources(const char16_t* library, const std::vector<source_file>& file
            shr_lib_commit(to.get()) == SHR_LIB_OK;
 }
 
-std::optional<std::u16string> stored_source(shr_lib* library, const source_file& file) {
-    const std::optional<std::string> bytes = bytes_of(library, file.source.c_str());
-    if (!bytes) return {};
-    std::u16string text(bytes->size() / sizeof(char16_t), u'\0');
-    bytes->copy(reinterpret_cast<char*>(text.data()), text.size() * sizeof(char16_t));
-    return text;
-}
-
 // But for Gridlets, which are all stored anew.
 bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
@@ -291,7 +283,7 @@ class program_compilation {
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {
-            std::optional<std::u16string> stored = stored_source(present_, each);
+            const std::optional<std::u16string> stored = libraries::find_text(present_, each.source.c_str());
             if (stored == each.text) continue;
             if (!stored || !same_declarations(stored->c_str(), each.text.c_str())) return false;
             changed.push_back(each);

@@ -29,18 +29,14 @@ bool declare(COB_THIS* session, const char16_t* library, const std::u16string& e
     return devtools::compile_one(session, library, entry.c_str(), compile_declarations) == compiled;
 }
 
-std::u16string without_namespace(std::u16string_view name) {
-    return std::u16string(name.substr(name.rfind(u':') + 1));
-}
-
 // Of the first type that the source declares for others; empty for none.
 std::u16string ancestor_in(const std::u16string& source) {
     constexpr std::u16string_view before = u" from ";
     const std::size_t from = source.find(before, source.find(u"global type "));
     if (from == source.npos) return {};
     const std::size_t start = from + before.size();
-    return without_namespace(
-        std::u16string_view(source).substr(start, source.find_first_of(u" \t\r\n", start) - start));
+    return std::u16string(objmgr::without_namespace(
+        std::u16string_view(source).substr(start, source.find_first_of(u" \t\r\n", start) - start)));
 }
 
 // Each behind its ancestors, as far as a look at the sources tells: then most can be declared at once.
@@ -49,7 +45,7 @@ std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
     const libraries::open_library opened = libraries::open(library, SHR_LIB_READ);
     objmgr::name_map<std::size_t> places;
     for (std::size_t i = 0; i < entries.size(); ++i)
-        places.emplace(without_namespace(objmgr::name_part(entries[i])), i);
+        places.emplace(objmgr::without_namespace(objmgr::name_part(entries[i])), i);
     std::vector<std::u16string> ordered;
     std::vector<bool> is_taken(entries.size());
     for (std::size_t i = 0; i < entries.size(); ++i) {

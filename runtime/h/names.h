@@ -38,4 +38,9 @@ inline std::u16string_view extension_of(std::u16string_view entry) {
     return dot == entry.npos ? std::u16string_view() : entry.substr(dot + 1);
 }
 
+// The name behind the namespaces before it.
+inline std::u16string_view without_namespace(std::u16string_view name) {
+    return name.substr(name.rfind(u':') + 1);
+}
+
 }  // namespace objmgr

@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/gui.h"
 #include "gui/tips.h"
+#include "gui/windowclass.h"
 
 namespace toolbars {
 
@@ -44,13 +45,8 @@ LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM secon
 }
 
 template <gui::control_maker Make>
-bool register_class(const char16_t* name) {
-    WNDCLASSEXW described{};
-    described.cbSize = sizeof described;
-    described.style = CS_GLOBALCLASS;
-    described.lpfnWndProc = procedure<Make>;
-    described.lpszClassName = name;
-    return RegisterClassExW(&described);
+bool register_picker(const char16_t* name) {
+    return gui::register_kind(name, procedure<Make>, false);
 }
 
 // Beside a button; back over its length where the screen ends.
@@ -70,8 +66,8 @@ draw::point place_beside(const draw::rectangle& button, std::uint16_t side, draw
 
 void register_pickers() {
     static const bool are_known =
-        register_class<make_sheet>(u"ovpicker") && register_class<make_button_picker>(u"ButtonDD32_100") &&
-        register_class<make_palette>(u"CPalette32_100") && register_class<make_colour_well>(u"Well32_100");
+        register_picker<make_sheet>(u"ovpicker") && register_picker<make_button_picker>(u"ButtonDD32_100") &&
+        register_picker<make_palette>(u"CPalette32_100") && register_picker<make_colour_well>(u"Well32_100");
     static_cast<void>(are_known);
 }
 

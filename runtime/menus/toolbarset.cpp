@@ -226,10 +226,6 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
     if (IsZoomed(handle)) FN_EvtFireHwnd(handle, 0, size, ovm_size);
 }
 
-}  // namespace
-
-namespace {
-
 void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& before) {
     if (set.window && before != set.room) {
         if (set.window->as_window->is_frame())

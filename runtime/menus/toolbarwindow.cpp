@@ -3,6 +3,7 @@
 #include "gui/accessible.h"
 #include "gui/gui.h"
 #include "gui/tips.h"
+#include "gui/windowclass.h"
 #include "sessionwindows.h"
 #include "shownmenu.h"
 #include "toolbarset.h"
@@ -216,18 +217,8 @@ LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARA
 }
 
 HWND toolbars::make_bar_window(ToolBarSet& set, bool floats, std::u16string_view title) {
-    static const bool are_known = [] {
-        constexpr std::uint32_t double_clicks = 0x0008;
-        WNDCLASSEXW described{};
-        described.cbSize = sizeof described;
-        described.style = CS_GLOBALCLASS | double_clicks;
-        described.lpfnWndProc = FN_ToolBarFixedWnd;
-        described.lpszClassName = u"FNFIXEDBAR190";
-        const bool has_fixed = RegisterClassExW(&described);
-        described.lpfnWndProc = FN_ToolBarFloatWnd;
-        described.lpszClassName = u"FNFLOATBAR190";
-        return has_fixed && RegisterClassExW(&described);
-    }();
+    static const bool are_known = gui::register_kind(u"FNFIXEDBAR190", FN_ToolBarFixedWnd) &&
+                                  gui::register_kind(u"FNFLOATBAR190", FN_ToolBarFloatWnd);
     if (!are_known) return nullptr;
     const std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS | (floats ? WS_CAPTION | WS_SYSMENU : WS_VISIBLE);
     const bool is_of_host = !set.window;

@@ -164,7 +164,7 @@ std::u16string saved_entry(COB_THIS* session, ob_group* group) {
 char16_t* ob_get_qualified_name_with_namespace(COB_THIS* session, ob_group* group, const char16_t* space) {
     std::u16string_view name = group->name(), entry = group->entry_name;
     std::u16string qualified = space ? std::u16string(space) + u"::" : u"";
-    qualified.append(name.substr(name.rfind(u':') + 1))
+    qualified.append(objmgr::without_namespace(name))
         .append(entry.substr(std::min(entry.rfind(u'.'), entry.size())));
     return shr_heap_strdup(session->heap, qualified.c_str(), session->record_subpool);
 }

@@ -165,15 +165,14 @@ void clear(COB_THIS* session, const std::vector<std::uint16_t>& groups) {
     }
 }
 
-std::u16string_view without_namespace(std::u16string_view name) { return name.substr(name.rfind(u':') + 1); }
-
 // Also when the name led elsewhere until now.
 bool uses(COB_THIS* session, ob_group* group, std::u16string_view name, const std::vector<bool>& groups) {
     for (std::uint32_t i = 0; i < group->symbols->count; ++i) {
         const ob_glbsym_entry symbol = linked_symbol(session, group, i)->snapshot();
         if (symbol.is_declaration()) continue;
         if (symbol.is_resolved() && symbol.group_id < groups.size() && groups[symbol.group_id]) return true;
-        if (objmgr::name_equal()(without_namespace(group->pool->text(symbol.name_offset)), name)) return true;
+        if (objmgr::name_equal()(objmgr::without_namespace(group->pool->text(symbol.name_offset)), name))
+            return true;
     }
     return false;
 }
