@@ -60,6 +60,19 @@ inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::num
     return true;
 }
 
+// On decimals that fit a machine word; null for other operations.
+using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
+template <typename Operation>
+constexpr digits_operation* small_operation = nullptr;
+template <>
+inline constexpr digits_operation* small_operation<addition> = shr::small_decimal::add;
+template <>
+inline constexpr digits_operation* small_operation<subtraction> = shr::small_decimal::subtract;
+template <>
+inline constexpr digits_operation* small_operation<multiplication> = shr::small_decimal::multiply;
+template <>
+inline constexpr digits_operation* small_operation<division> = shr::small_decimal::divide;
+
 template <typename Steps>
 struct named {
     std::uint16_t opcode;
