@@ -29,6 +29,7 @@ class translator {
     bool run();
 
   private:
+    using ending = shr::small_decimal::ending;
     // The steps of a place, and what their instructions name it by.
     struct access {
         const place_steps* steps = nullptr;
@@ -133,9 +134,11 @@ class translator {
     bool translate_number(const std::uint16_t* words);
     bool is_floor() const;
     void replace_by_quotient(std::uint16_t type);
-    bool makes(operand& number, const rounding_steps* steps);
-    bool makes_rounded(operand& number, std::uint64_t places);
+    bool makes(operand& number, const ending_steps* steps);
+    bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
+    bool end_number(ending end_as);
+    bool convert_number(std::uint16_t type);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
