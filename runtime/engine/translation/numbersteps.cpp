@@ -260,16 +260,17 @@ struct counting {
         NEXT(first, at);
     }
 
+    static constexpr step* by_length[] = {run<0>, run<1>, run<2>, run<3>, run<4>, run<5>, run<6>, run<7>};
+    static constexpr step* adds = compute<type_long, operation, step_form, plain>;
+
     static bool join(rt_instruction& last) {
-        constexpr step* by_length[] = {run<0>, run<1>, run<2>, run<3>, run<4>, run<5>, run<6>, run<7>};
         constexpr step* sign_test = compare_and_jump<type_long, greater, from_instruction, plain, true>;
         constexpr step* end_test = compare_and_jump<type_long, goes_on, end_form, null, !tests_sign>;
         const rt_instruction *test = &last + 1, *first = jump_target(test);
         if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))
             return false;
         if (tests_sign) test = first++;
-        if (last.run != compute<type_long, operation, step_form, plain> || test->run != end_test)
-            return false;
+        if (last.run != adds || test->run != end_test) return false;
         if (last.c != last.a || test->a != last.a) return false;
         auto length = static_cast<std::size_t>(&last - first);
         last.run = by_length[length < std::size(by_length) ? length : 0];
@@ -524,18 +525,36 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-void join_counting(rt_instruction& last) {
+namespace {
+
+// Calls the function with each kind until it gives something.
+template <typename Function>
+auto first_of_counting(Function function) {
     using enum direction;
-    for (auto* join :
-         {counting<up, from_instruction, from_instruction, plain>::join,
-          counting<up, from_instruction, from_slot, plain>::join,
-          counting<up, from_instruction, from_slot, nullable>::join,
-          counting<up, from_slot, from_slot, plain>::join, counting<up, from_slot, from_slot, nullable>::join,
-          counting<down, from_instruction, from_instruction, plain>::join,
-          counting<by_sign, from_slot, from_instruction, plain>::join,
-          counting<by_sign, from_slot, from_slot, plain>::join,
-          counting<by_sign, from_slot, from_slot, nullable>::join})
-        if (join(last)) return;
+    auto found = function(counting<up, from_instruction, from_instruction, plain>());
+    const auto next = [&](auto kind) {
+        if (!found) found = function(kind);
+    };
+    next(counting<up, from_instruction, from_slot, plain>());
+    next(counting<up, from_instruction, from_slot, nullable>());
+    next(counting<up, from_slot, from_slot, plain>());
+    next(counting<up, from_slot, from_slot, nullable>());
+    next(counting<down, from_instruction, from_instruction, plain>());
+    next(counting<by_sign, from_slot, from_instruction, plain>());
+    next(counting<by_sign, from_slot, from_slot, plain>());
+    next(counting<by_sign, from_slot, from_slot, nullable>());
+    return found;
+}
+
+}  // namespace
+
+void join_counting(rt_instruction& last) {
+    first_of_counting([&last](auto kind) { return kind.join(last); });
+}
+step* addition_in(step* joined) {
+    return first_of_counting([joined](auto kind) -> step* {
+        return std::ranges::find(kind.by_length, joined) != std::end(kind.by_length) ? kind.adds : nullptr;
+    });
 }
 
 }  // namespace engine

@@ -63,5 +63,7 @@ step either_holds;
 
 // In front of the test at the end of a loop: an addition that counts the rounds does that test, too.
 void join_counting(rt_instruction& last);
+// That addition's own step; null for other steps than joined ones.
+step* addition_in(step* joined);
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include "translator.h"
 
 #include "../loop.h"
+#include "../machine/hotcode.h"
 #include "activities.h"
 #include "callsteps.h"
 #include "transfersteps.h"
@@ -31,6 +32,7 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_value(i)) out_.values.push_back(place_of(i));
     return true;
@@ -184,6 +186,12 @@ void translator::turn_loops() {
             aim(from, out_.instructions[test.from + 1]);
             join_counting(out_.instructions[back.from - 1]);
         }
+}
+
+void translator::count_rounds() {
+    std::vector<std::uint32_t> jumps;
+    for (const jump& each : jumps_) jumps.push_back(each.from);
+    out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), options_of(session_).rounds);
 }
 
 // The instruction there, if it may be joined to the one in front of it.

@@ -1,0 +1,32 @@
+// The steps that machine code can stand for, each with its emitter.
+#pragma once
+
+#include <unordered_map>
+
+#include "writer.h"
+
+namespace engine::machine {
+
+// Writes what the step of the instruction does. What it leaves to the step needs no second thought: null,
+// errors, all that is rare.
+using emitter = std::function<void(writer& code, const rt_instruction* ip)>;
+
+class emitter_table {
+  public:
+    void add(step* replaced, emitter write) { all_[replaced] = std::move(write); }
+    // Null for a step that nobody has added.
+    const emitter* find(step* replaced) const {
+        auto found = all_.find(replaced);
+        return found == all_.end() ? nullptr : &found->second;
+    }
+
+  private:
+    std::unordered_map<step*, emitter> all_;
+};
+
+// One family of steps each.
+void add_numbers(emitter_table& table);
+void add_comparisons(emitter_table& table);
+void add_transfers(emitter_table& table);
+
+}  // namespace engine::machine
