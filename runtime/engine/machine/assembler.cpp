@@ -31,9 +31,11 @@ void assembler::operand(std::uint8_t first, const memory& last) {
         return number(std::int32_t{0});
     }
     const std::uint8_t size = is_short(last.distance) ? 1 << 6 : 2 << 6;
-    const bool has_index = last.index != no_register;
+    const bool has_index = last.index != no_register || (last.base & 7) == by_index;
     byte(size | digits(first, has_index ? by_index : std::uint8_t{last.base}));
-    if (has_index) byte(last.scale << 6 | digits(last.index, last.base));
+    if (has_index)
+        byte(last.scale << 6 |
+             digits(last.index == no_register ? no_index_part : std::uint8_t{last.index}, last.base));
     if (is_short(last.distance))
         byte(static_cast<std::uint8_t>(last.distance));
     else

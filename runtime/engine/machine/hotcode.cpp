@@ -106,12 +106,11 @@ class loop_writer {
     std::vector<const emitter*> emitters_;  // null for an instruction that is left to its step
     std::vector<bool> is_target_;           // of jumps, and of steps that come back
     std::vector<tight_loop> tight_;
-    register_contents nothing_;
     std::vector<const register_contents*> held_;
 };
 
 loop_writer::loop_writer(COB_THIS* session, hot_loops& loops, const range& all)
-    : session_(session), loops_(loops), all_(all), held_(all.end - all.first, &nothing_) {
+    : session_(session), loops_(loops), all_(all), held_(all.end - all.first, &nothing_held) {
     for (std::uint32_t i = all.first; i < all.end; ++i)
         emitters_.push_back(emitters().find(loops.step_of(i)));
     find_targets();

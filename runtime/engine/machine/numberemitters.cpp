@@ -90,7 +90,21 @@ struct quotient {
     std::uint64_t factor;
 };
 
+// By a power of two: the lower bits, where a negative number is raised before and lowered behind.
+void write_lower_bits(writer& code, const rt_instruction* ip) {
+    const reg dividend = code.number(ip->a), raised = code.spare();
+    code.emit(load, raised, dividend);
+    code.shift(shift_signed, raised, sign_bit);
+    code.emit_number(intersect, raised, ip->b - 1);
+    const reg rest = code.changed(ip->c, dividend);
+    code.emit(add, rest, raised);
+    code.emit_number(intersect, rest, ip->b - 1);
+    code.emit(subtract, rest, raised);
+    code.put_number(ip->c, rest);
+}
+
 void write_constant_remainder(writer& code, const rt_instruction* ip) {
+    if (std::has_single_bit(static_cast<std::uint32_t>(ip->b))) return write_lower_bits(code, ip);
     const reg dividend = code.number(ip->a), whole = code.spare();
     code.emit(load_long, whole, dividend);
     quotient(static_cast<std::uint32_t>(ip->b)).write(code, whole);

@@ -7,12 +7,21 @@ namespace engine::machine {
 
 namespace {
 
-constexpr reg numbers[] = {rax, rcx, rsi, rdi, r8, r9, r10, r11};
-constexpr reg reals[] = {xmm0, xmm1, xmm2,  xmm3,  xmm4,  xmm5,  xmm6,  xmm7,
-                         xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
+// Those that every instruction may use.
+constexpr std::uint32_t free_for_all = [] {
+    std::uint32_t all = 0xFFFFu << xmm0;
+    for (reg each : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) all |= 1u << each;
+    return all;
+}();
+// Others belong to the callers of steps. Who holds a number there keeps what was in them below the stack's
+// top, where nobody writes as long as nothing is called.
+constexpr bool is_callers(std::size_t each) { return !(free_for_all >> each & 1); }
+memory kept_at(std::uint8_t each) { return {rsp, -8 * (each + 1)}; }
 
-std::span<const reg> all_like(reg kind) {
-    return is_real(kind) ? std::span<const reg>(reals) : std::span<const reg>(numbers);
+template <typename Function>
+void for_all_like(reg kind, Function function) {
+    for (std::uint8_t each = is_real(kind) ? xmm0 : rax; each < (is_real(kind) ? no_register : xmm0); ++each)
+        function(static_cast<reg>(each));
 }
 
 }  // namespace
@@ -26,52 +35,60 @@ writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const r
 
 reg writer::take(reg kind) {
     reg taken = no_register;
-    for (reg each : all_like(kind)) {
-        const bool is_needed = locked_ >> each & 1 || (*held_)[each] != register_contents::nothing;
-        if (!is_needed && (taken == no_register || last_use_[each] < last_use_[taken])) taken = each;
-    }
+    for_all_like(kind, [&](reg each) {
+        const bool is_free = free_for_all & ~locked_ & 1u << each && (*held_)[each] == nothing;
+        if (is_free && (taken == no_register || last_use_[each] < last_use_[taken])) taken = each;
+    });
     if (taken == no_register) {
         is_sound_ = false;
         taken = kind;
     }
-    has_[taken] = register_contents::nothing;
+    has_[taken] = nothing;
     return lock(taken);
 }
 
 void writer::claim(reg wanted) {
     const std::int32_t place = has_[wanted];
     lock(wanted);
-    if (place == register_contents::nothing) return;
+    if (place == nothing) return;
     const reg other = take(wanted);
     copy(other, wanted);
-    has_[wanted] = register_contents::nothing;
+    has_[wanted] = nothing;
     has_[other] = place;
     locked_ &= ~(1u << other);
 }
 
 reg writer::fetch(std::int32_t place, reg kind) {
-    for (reg each : all_like(kind))
-        if (has_[each] == place) return lock(each);
-    const reg to = take(kind);
-    load_place(to, place);
-    has_[to] = place;
-    const bool real = is_real(kind);
+    reg found = no_register;
+    for_all_like(kind, [&](reg each) {
+        if (has_[each] == place) found = each;
+    });
+    if (found != no_register) return lock(found);
+    found = take(kind);
+    load_place(found, place);
+    has_[found] = place;
+    count_use(place, is_real(kind));
+    return found;
+}
+
+void writer::count_use(std::int32_t place, bool is_real) {
     auto known = std::ranges::find_if(
-        uses_, [&](const use& each) { return each.place == place && each.is_real == real; });
-    if (known == uses_.end()) known = uses_.insert(known, {place, real, 0});
+        uses_, [&](const use& each) { return each.place == place && each.is_real == is_real; });
+    if (known == uses_.end()) known = uses_.insert(known, {place, is_real, 0});
     ++known->count;
-    return to;
 }
 
 reg writer::changed(std::int32_t place, reg from, reg kept) {
-    for (reg each : all_like(from))
-        if ((*held_)[each] == place && each != kept) {
-            copy(each, from);
-            has_[each] = register_contents::nothing;
-            return lock(each);
-        }
-    const reg to = take(from);
+    reg to = no_register;
+    for_all_like(from, [&](reg each) {
+        if ((*held_)[each] == place && each != kept) to = each;
+    });
+    if (to == no_register)
+        to = take(from);
+    else
+        lock(to);
     copy(to, from);
+    has_[to] = nothing;
     return to;
 }
 
@@ -98,9 +115,9 @@ void writer::put_number(std::int32_t place, reg from) {
     for (std::uint8_t each = 0; each < no_register; ++each) {
         const bool stays = (*held_)[each] == place;
         if (stays) copy(static_cast<reg>(each), from);
-        if (stays || has_[each] == place) has_[each] = stays ? place : register_contents::nothing;
+        if (stays || has_[each] == place) has_[each] = stays ? place : nothing;
     }
-    if (has_[from] == register_contents::nothing) has_[from] = place;
+    if (has_[from] == nothing) has_[from] = place;
 }
 
 void writer::put_constant(std::int32_t place, std::uint64_t bits) {
@@ -118,9 +135,11 @@ void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags
     store_number(flags_at(slot), type << 16 | flags);
 }
 
-void writer::forget(std::int32_t place) {
-    for (std::int32_t& each : has_)
-        if (each == place) each = register_contents::nothing;
+void writer::forget_all() {
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        has_[each] = (*held_)[each];
+        if (has_[each] != nothing) load_place(static_cast<reg>(each), has_[each]);
+    }
 }
 
 // ---- where control goes
@@ -132,13 +151,15 @@ assembler::label writer::aside(std::function<void()> write) {
 
 void writer::slow(condition when) {
     if (!slow_way_)
-        slow_way_ = aside([this, ip = ip_, its_step = step_] {
+        slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_] {
+            change_held(held, nothing_held, {});
             load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
             load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
             load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
             jump(rax);
         });
     jump(when, *slow_way_);
+    if (when == always) is_reached_ = false;
 }
 
 void writer::slow_if_null(std::int32_t slot) {
@@ -146,31 +167,41 @@ void writer::slow_if_null(std::int32_t slot) {
     slow(is_unequal);
 }
 
-void writer::load_held(const register_contents& held, const register_contents& present) {
-    for (std::uint8_t each = 0; each < no_register; ++each)
-        if (held[each] != register_contents::nothing && present[each] != held[each])
-            load_place(static_cast<reg>(each), held[each]);
+void writer::change_held(const register_contents* from, const register_contents& to,
+                         const register_contents& present) {
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        const bool was_held = (*from)[each] != nothing, is_held = to[each] != nothing;
+        const reg changed = static_cast<reg>(each);
+        if (is_callers(each) && was_held != is_held)
+            emit(wide(is_held ? store : load), changed, kept_at(each));
+        if (is_held && present[each] != to[each]) load_place(changed, to[each]);
+    }
 }
 
 void writer::go(condition when, const rt_instruction* to) {
-    const bool is_inside = to >= first_ && to < first_ + held_at_.size();
-    if (when == always) is_reached_ = false;
-    const auto write = [this, to, is_inside, present = has_] {
-        if (!is_inside) return leave(to);
-        load_held(held_at(to), present);
+    const auto write = [this, to, held = held_, present = has_] {
+        if (!is_inside(to)) return leave(to, held);
+        change_held(held, held_at(to), present);
         jump(always, label_of(to));
     };
-    if (when == always) return write();
-    const bool is_direct = is_inside && has_.has_all(held_at(to));
+    if (when == always) {
+        is_reached_ = false;
+        return write();
+    }
+    const bool is_direct = is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_);
     jump(when, is_direct ? label_of(to) : aside(write));
 }
 
 void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     const register_contents& held = held_at(ip);
+    const bool changes = is_target || held_ != &held;
+    if (is_reached_ && changes) change_held(held_, held, has_);
     if (is_target) {
-        if (is_reached_) load_held(held, has_);
         place(label_of(ip));
         has_ = held;
+    } else if (changes) {
+        for (std::size_t i = 0; i < has_.size(); ++i)
+            if (is_callers(i)) has_[i] = nothing;
     }
     held_ = &held;
     is_reached_ = true;
@@ -182,15 +213,15 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
 }
 
 assembler::label writer::enter(const rt_instruction* target) {
-    if (register_contents().has_all(held_at(target))) return label_of(target);
+    if (nothing_held.has_all(held_at(target))) return label_of(target);
     return aside([this, target] {
-        load_held(held_at(target), {});
+        change_held(&nothing_held, held_at(target), {});
         jump(always, label_of(target));
     });
 }
 
-void writer::leave(const rt_instruction* to) {
-    is_reached_ = false;
+void writer::leave(const rt_instruction* to, const register_contents* held) {
+    change_held(held, nothing_held, {});
     const auto address = reinterpret_cast<std::uint64_t>(to);
     if (steps_return) {
         load_number(rax, address);

@@ -35,15 +35,17 @@ inline constexpr memory flags_at(std::int32_t slot) {
 }
 
 // For each register, the place whose number it has.
+inline constexpr std::int32_t nothing = INT32_MIN;
 struct register_contents : std::array<std::int32_t, no_register> {
-    static constexpr std::int32_t nothing = INT32_MIN;
-    register_contents() { fill(nothing); }
+    constexpr register_contents() { fill(nothing); }
     bool has_all(const register_contents& wanted) const {
         for (std::size_t i = 0; i < size(); ++i)
             if (wanted[i] != nothing && wanted[i] != (*this)[i]) return false;
         return true;
     }
 };
+
+inline constexpr register_contents nothing_held;
 
 class writer : public assembler {
   public:
@@ -71,8 +73,8 @@ class writer : public assembler {
     void put_constant(std::int32_t place, std::uint64_t bits);
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
-    // Something else has been written there.
-    void forget(std::int32_t place);
+    // An address was written to that may be any variable's.
+    void forget_all();
 
     // Leaves the instruction to its step.
     void slow(condition when);
@@ -90,7 +92,10 @@ class writer : public assembler {
     // The way to a target for those who come from steps.
     label enter(const rt_instruction* target);
     // Leaves machine code.
-    void leave(const rt_instruction* to);
+    void leave(const rt_instruction* to) {
+        leave(to, held_);
+        is_reached_ = false;
+    }
     void write_asides();
     // False when an instruction wanted more registers than there are.
     bool is_sound() const { return is_sound_; }
@@ -113,7 +118,12 @@ class writer : public assembler {
     reg fetch(std::int32_t place, reg kind);
     const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     void load_place(reg to, std::int32_t place);
-    void load_held(const register_contents& held, const register_contents& present);
+    // From what one instruction holds to what another does.
+    void change_held(const register_contents* from, const register_contents& to,
+                     const register_contents& present);
+    void leave(const rt_instruction* to, const register_contents* held);
+    void count_use(std::int32_t place, bool is_real);
+    bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
     void copy(reg to, reg from);
     label aside(std::function<void()> write);
     label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
@@ -125,8 +135,8 @@ class writer : public assembler {
     step* step_ = nullptr;
     std::optional<label> slow_way_;
     register_contents has_;
-    const register_contents* held_ = nullptr;
-    bool is_reached_ = true;  // from the instruction before
+    const register_contents* held_ = &nothing_held;
+    bool is_reached_ = false;  // from the instruction before
     bool is_sound_ = true;
     std::uint32_t locked_ = 0;  // registers that the instruction needs
     std::array<std::uint32_t, no_register> last_use_{};
