@@ -25,7 +25,7 @@ struct tight_loop {
     register_contents held{};
 };
 
-const emitter_table& emitters() {
+const emitter* emitter_of(step* replaced) {
     static const emitter_table table = [] {
         emitter_table made;
         add_numbers(made);
@@ -33,7 +33,9 @@ const emitter_table& emitters() {
         add_transfers(made);
         return made;
     }();
-    return table;
+    // The test behind a joined addition is written by itself.
+    step* addition = addition_in(replaced);
+    return table.find(addition ? addition : replaced);
 }
 
 }  // namespace
@@ -112,7 +114,7 @@ class loop_writer {
 loop_writer::loop_writer(COB_THIS* session, hot_loops& loops, const range& all)
     : session_(session), loops_(loops), all_(all), held_(all.end - all.first, &nothing_held) {
     for (std::uint32_t i = all.first; i < all.end; ++i)
-        emitters_.push_back(emitters().find(loops.step_of(i)));
+        emitters_.push_back(emitter_of(loops.step_of(i)));
     find_targets();
     find_tight_loops();
 }
@@ -189,6 +191,7 @@ void loop_writer::run() {
     if (!code.is_sound()) return;
     const std::byte* start = loops_.memory_.add(code.finish());
     if (!start) return;
+    if (getenv("OV_DUMP")) { static int n = 0; FILE* f = fopen(("/tmp/dump" + std::to_string(n++)).c_str(), "w"); auto b = code.finish(); fwrite(b.data(), 1, b.size(), f); fclose(f); fprintf(stderr, "loop %u-%u:", all_.first, all_.end); for (auto i = all_.first; i < all_.end; ++i) fprintf(stderr, "%s", is_written(i) ? "+" : " -"); fprintf(stderr, " %zu bytes\n", b.size()); }  // DUMP
     for (std::uint32_t i = all_.first; i < all_.end; ++i) loops_.restore(i);
     for (const auto& [index, label] : entrances)
         loops_.replace(index, reinterpret_cast<step*>(start + code.distance_of(label)));
