@@ -460,8 +460,8 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         ASSERT_TRUE(program);
         const outcome exact = run(program, {.only_exact = true});
         EXPECT_EQ(exact.cells[2], exact.cells[1]);
-        // With steps alone, and with machine code from the second round of a loop on.
-        for (std::uint32_t rounds : {engine::translation_options::never, 1u}) {
+        // With steps alone, and with machine code for all that has run once or a few times.
+        for (std::uint32_t rounds : {engine::translation_options::never, 1 + seed % 3}) {
             SCOPED_TRACE("rounds " + std::to_string(rounds));
             const outcome translated = run(program, {.rounds = rounds});
             EXPECT_EQ(translated.log, exact.log);

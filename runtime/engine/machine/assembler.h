@@ -43,6 +43,8 @@ struct memory {
     std::int32_t distance = 0;
     reg index = no_register;
     std::uint8_t scale = 0;  // the index counts 1, 2, 4 or 8 bytes
+
+    memory part(std::int32_t further) const { return {base, distance + further, index, scale}; }
 };
 
 struct opcode {

@@ -13,20 +13,28 @@ using emitter = std::function<void(writer& code, const rt_instruction* ip)>;
 
 class emitter_table {
   public:
-    void add(step* replaced, emitter write) { all_[replaced] = std::move(write); }
+    struct entry {
+        emitter write;
+        bool comes_back;
+    };
+    // Control may come back from other code to the instruction behind.
+    void add(step* replaced, emitter write, bool comes_back = false) {
+        all_[replaced] = {std::move(write), comes_back};
+    }
     // Null for a step that nobody has added.
-    const emitter* find(step* replaced) const {
+    const entry* find(step* replaced) const {
         auto found = all_.find(replaced);
         return found == all_.end() ? nullptr : &found->second;
     }
 
   private:
-    std::unordered_map<step*, emitter> all_;
+    std::unordered_map<step*, entry> all_;
 };
 
 // One family of steps each.
 void add_numbers(emitter_table& table);
 void add_comparisons(emitter_table& table);
 void add_transfers(emitter_table& table);
+void add_calls(emitter_table& table);
 
 }  // namespace engine::machine

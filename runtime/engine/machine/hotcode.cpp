@@ -25,12 +25,14 @@ struct tight_loop {
     register_contents held{};
 };
 
-const emitter* emitter_of(step* replaced) {
+using entry = emitter_table::entry;
+const entry* emitter_of(step* replaced) {
     static const emitter_table table = [] {
         emitter_table made;
         add_numbers(made);
         add_comparisons(made);
         add_transfers(made);
+        add_calls(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.
@@ -45,8 +47,9 @@ class hot_loops {
     hot_loops(std::vector<rt_instruction>& instructions, std::vector<std::uint32_t> jumps)
         : instructions_(instructions), jumps_(std::move(jumps)) {}
 
-    bool count(std::uint32_t rounds);
+    void count(std::uint32_t rounds);
     step* end_round(COB_THIS* session, const rt_instruction* ip);
+    void write_all(COB_THIS* session);
 
   private:
     friend class loop_writer;
@@ -60,6 +63,8 @@ class hot_loops {
     std::uint32_t target_of(std::uint32_t jump) const {
         return static_cast<std::uint32_t>(jump_target(&instructions_[jump]) - instructions_.data());
     }
+    // A loop that is still being counted is left to its counter.
+    bool is_counting(std::uint32_t index) const;
     step* step_of(std::uint32_t index) const {
         auto found = steps_.find(index);
         return found == steps_.end() ? instructions_[index].run : found->second;
@@ -88,6 +93,8 @@ position count_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 }  // namespace
 
+bool hot_loops::is_counting(std::uint32_t index) const { return instructions_[index].run == count_round; }
+
 // Writes the code of one loop.
 class loop_writer {
   public:
@@ -105,8 +112,8 @@ class loop_writer {
     COB_THIS* session_;
     hot_loops& loops_;
     range all_;
-    std::vector<const emitter*> emitters_;  // null for an instruction that is left to its step
-    std::vector<bool> is_target_;           // of jumps, and of steps that come back
+    std::vector<const entry*> emitters_;  // null for an instruction that is left to its step
+    std::vector<bool> is_target_;         // of jumps, and of steps that come back
     std::vector<tight_loop> tight_;
     std::vector<const register_contents*> held_;
 };
@@ -114,7 +121,7 @@ class loop_writer {
 loop_writer::loop_writer(COB_THIS* session, hot_loops& loops, const range& all)
     : session_(session), loops_(loops), all_(all), held_(all.end - all.first, &nothing_held) {
     for (std::uint32_t i = all.first; i < all.end; ++i)
-        emitters_.push_back(emitter_of(loops.step_of(i)));
+        emitters_.push_back(loops.is_counting(i) ? nullptr : emitter_of(loops.step_of(i)));
     find_targets();
     find_tight_loops();
 }
@@ -122,7 +129,8 @@ loop_writer::loop_writer(COB_THIS* session, hot_loops& loops, const range& all)
 void loop_writer::find_targets() {
     is_target_.resize(emitters_.size());
     is_target_[0] = true;
-    for (std::size_t i = 1; i < emitters_.size(); ++i) is_target_[i] = !emitters_[i - 1];
+    for (std::size_t i = 1; i < emitters_.size(); ++i)
+        is_target_[i] = !emitters_[i - 1] || emitters_[i - 1]->comes_back;
     const auto add = [this](std::uint32_t to) {
         if (all_.holds(to)) is_target_[to - all_.first] = true;
     };
@@ -156,7 +164,7 @@ void loop_writer::find_tight_loops() {
 
 // Those that the loop reads most often.
 void loop_writer::choose_held(tight_loop& loop) {
-    constexpr reg for_numbers[] = {r8, r9, r10, r11},
+    constexpr reg for_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
     writer trial(session_, at(all_.first), held_);
     write(trial, loop.all);
@@ -173,7 +181,7 @@ void loop_writer::write(writer& code, const range& part) const {
     for (std::uint32_t i = part.first; i < part.end;) {
         code.begin(at(i), loops_.step_of(i), is_target_[i - all_.first]);
         if (is_written(i))
-            (*emitters_[i - all_.first])(code, at(i));
+            emitters_[i - all_.first]->write(code, at(i));
         else
             code.leave(at(i));
         i = static_cast<std::uint32_t>(code.next() - at(0));
@@ -191,13 +199,17 @@ void loop_writer::run() {
     if (!code.is_sound()) return;
     const std::byte* start = loops_.memory_.add(code.finish());
     if (!start) return;
-    if (getenv("OV_DUMP")) { static int n = 0; FILE* f = fopen(("/tmp/dump" + std::to_string(n++)).c_str(), "w"); auto b = code.finish(); fwrite(b.data(), 1, b.size(), f); fclose(f); fprintf(stderr, "loop %u-%u:", all_.first, all_.end); for (auto i = all_.first; i < all_.end; ++i) fprintf(stderr, "%s", is_written(i) ? "+" : " -"); fprintf(stderr, " %zu bytes\n", b.size()); }  // DUMP
-    for (std::uint32_t i = all_.first; i < all_.end; ++i) loops_.restore(i);
+    for (std::uint32_t i = all_.first; i < all_.end; ++i)
+        if (!loops_.is_counting(i)) loops_.restore(i);
     for (const auto& [index, label] : entrances)
         loops_.replace(index, reinterpret_cast<step*>(start + code.distance_of(label)));
 }
 
-bool hot_loops::count(std::uint32_t rounds) {
+void hot_loops::write_all(COB_THIS* session) {
+    loop_writer(session, *this, {1, static_cast<std::uint32_t>(instructions_.size()) - 1}).run();
+}
+
+void hot_loops::count(std::uint32_t rounds) {
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t first = target_of(jump);
         if (first > jump) continue;
@@ -206,7 +218,6 @@ bool hot_loops::count(std::uint32_t rounds) {
         loops_.push_back({{first, jump + 1}, counter, rounds});
         replace(counter, count_round);
     }
-    return !loops_.empty();
 }
 
 step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
@@ -223,7 +234,10 @@ std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instruction
                                         std::vector<std::uint32_t> jumps, std::uint32_t rounds) {
     if (rounds == translation_options::never) return nullptr;
     auto loops = std::make_shared<hot_loops>(instructions, std::move(jumps));
-    return loops->count(rounds) ? loops : nullptr;
+    loops->count(rounds);
+    return loops;
 }
+
+void write_routine(COB_THIS* session, const rt_translation& code) { code.loops->write_all(session); }
 
 }  // namespace engine::machine

@@ -18,8 +18,11 @@
 namespace engine::machine {
 
 // The instructions at these places jump, which all lead where they should by now. The loops among them become
-// machine code after so many rounds. Null when there are none.
+// machine code after so many rounds. Null when machine code isn't wanted.
 std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instructions,
                                         std::vector<std::uint32_t> jumps, std::uint32_t rounds);
+
+// For a routine that was called so often.
+void write_routine(COB_THIS* session, const rt_translation& code);
 
 }  // namespace engine::machine

@@ -127,12 +127,13 @@ void writer::put_constant(std::int32_t place, std::uint64_t bits) {
 }
 
 void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags) {
-    if (lies_in_cell(type)) {
-        const reg cell = spare();
-        emit(load_address, cell, memory{at_frame, cell_of(slot)});
-        put_number(slot, cell);
-    }
+    if (lies_in_cell(type)) put_own_cell(slot);
     store_number(flags_at(slot), type << 16 | flags);
+}
+void writer::put_own_cell(std::int32_t slot) {
+    const reg cell = spare();
+    emit(load_address, cell, memory{at_frame, cell_of(slot)});
+    put_number(slot, cell);
 }
 
 void writer::forget_all() {
@@ -228,6 +229,19 @@ void writer::leave(const rt_instruction* to, const register_contents* held) {
         return end();
     }
     load_number(rsi, address);
+    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    jump(memory{rsi, offsetof(rt_instruction, run)});
+}
+
+void writer::leave(reg instruction, reg frame) {
+    change_held(held_, nothing_held, {});
+    emit(wide(load), at_frame, frame);
+    is_reached_ = false;
+    if (steps_return) {
+        emit(wide(load), rax, instruction);
+        return end();
+    }
+    emit(wide(load), rsi, instruction);
     load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
     jump(memory{rsi, offsetof(rt_instruction, run)});
 }

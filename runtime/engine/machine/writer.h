@@ -54,6 +54,8 @@ class writer : public assembler {
 
     // ---- for emitters
 
+    COB_THIS* session() const { return session_; }
+
     // The value field at the place, and the cell of a slot.
     reg number(std::int32_t place) { return fetch(place, rax); }
     reg real(std::int32_t slot) { return fetch(cell_of(slot), xmm0); }
@@ -73,6 +75,7 @@ class writer : public assembler {
     void put_constant(std::int32_t place, std::uint64_t bits);
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
+    void put_own_cell(std::int32_t slot);
     // An address was written to that may be any variable's.
     void forget_all();
 
@@ -81,6 +84,8 @@ class writer : public assembler {
     void slow_if_null(std::int32_t slot);
     // Goes on at that instruction.
     void go(condition when, const rt_instruction* to);
+    // Goes on in another frame.
+    void leave(reg instruction, reg frame);
     // The emitter has written the next instruction, too.
     void take_next() { ++next_; }
 

@@ -84,6 +84,8 @@ void translator::emit_line() {
 
 // Only a call from translated code begins here; the exact loop enters behind it.
 void translator::open_routine() {
+    if (const std::uint32_t calls = options_of(session_).rounds; calls != translation_options::never)
+        emit(count_call, 0, 0, 0, calls);
     out_.owners.clear();
     for (std::uint16_t i = 0; i < variables_.size(); ++i) {
         const value_record declared{0, variables_[i].flags, variables_[i].type};
