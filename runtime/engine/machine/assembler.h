@@ -58,6 +58,10 @@ constexpr opcode wide(opcode narrow) {
     narrow.is_wide = true;
     return narrow;
 }
+constexpr opcode narrow(opcode wide) {
+    wide.is_wide = false;
+    return wide;
+}
 
 // From the last operand to the register.
 inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, true},
@@ -65,7 +69,7 @@ inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, 
 // From the register to the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
 inline constexpr opcode add{0x03}, subtract{0x2B}, join{0x0B}, intersect{0x23}, differ{0x33}, compare{0x3B},
-    test{0x85}, multiply{0xAF, 0, true};
+    test{0x85}, multiply{0xAF, 0, true}, highest_bit{0xBD, 0, true};
 // On the last operand alone.
 inline constexpr opcode negate{0xF7, 0, false, false, 3}, divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},

@@ -36,5 +36,6 @@ void add_numbers(emitter_table& table);
 void add_comparisons(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_calls(emitter_table& table);
+void add_places(emitter_table& table);
 
 }  // namespace engine::machine

@@ -33,6 +33,7 @@ const entry* emitter_of(step* replaced) {
         add_comparisons(made);
         add_transfers(made);
         add_calls(made);
+        add_places(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.
@@ -196,7 +197,12 @@ void loop_writer::run() {
     for (std::uint32_t i = all_.first; i < all_.end; ++i)
         if (is_target_[i - all_.first] && is_written(i)) entrances.emplace_back(i, code.enter(at(i)));
     code.write_asides();
-    if (!code.is_sound()) return;
+    if (!code.is_sound()) {
+        if (tight_.empty()) return;
+        tight_.clear();
+        std::ranges::fill(held_, &nothing_held);
+        return run();
+    }
     const std::byte* start = loops_.memory_.add(code.finish());
     if (!start) return;
     for (std::uint32_t i = all_.first; i < all_.end; ++i)
