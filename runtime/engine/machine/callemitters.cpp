@@ -161,7 +161,8 @@ void add_calls(emitter_table& table) {
     table.add(make_cell_whole, arguments(true));
     table.add(count_call, [](writer&, const rt_instruction*) {});
     table.add(open_variables, write_variables);
-    for (bool on_own_object : {false, true}) table.add(call_step(on_own_object), calls(on_own_object), true);
+    for (bool on_own_object : {false, true})
+        table.add(call_step(on_own_object), calls(on_own_object), comes_back);
     table.add(expect_number, write_expected_number);
     table.add(return_inline, write_return_inline);
     table.add(return_cell, write_return_cell);

@@ -11,15 +11,18 @@ namespace engine::machine {
 // errors, all that is rare.
 using emitter = std::function<void(writer& code, const rt_instruction* ip)>;
 
+// How control gets to the next instruction: not from steps, but for errors; also from the own step; or only
+// from other code.
+enum continuation { goes_on, may_come_back, comes_back };
+
 class emitter_table {
   public:
     struct entry {
         emitter write;
-        bool comes_back;
+        continuation behind;
     };
-    // Control may come back from other code to the instruction behind.
-    void add(step* replaced, emitter write, bool comes_back = false) {
-        all_[replaced] = {std::move(write), comes_back};
+    void add(step* replaced, emitter write, continuation behind = goes_on) {
+        all_[replaced] = {std::move(write), behind};
     }
     // Null for a step that nobody has added.
     const entry* find(step* replaced) const {

@@ -255,7 +255,9 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place) {
     const auto add = [&](step* replaced, auto write, auto... how) {
-        table.add(replaced, [=](writer& code, const rt_instruction* ip) { write(code, ip, place, how...); });
+        table.add(
+            replaced, [=](writer& code, const rt_instruction* ip) { write(code, ip, place, how...); },
+            may_come_back);
     };
     add(steps.load[as_inline], write_load, false);
     add(steps.load_value[as_inline], write_load, true);

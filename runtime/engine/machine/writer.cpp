@@ -197,13 +197,13 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     const register_contents& held = held_at(ip);
     const bool changes = is_target || held_ != &held;
     if (is_reached_ && changes) change_held(held_, held, has_);
-    if (is_target) {
-        place(label_of(ip));
+    if (is_target || !is_reached_) {
         has_ = held;
     } else if (changes) {
         for (std::size_t i = 0; i < has_.size(); ++i)
             if (is_callers(i)) has_[i] = nothing;
     }
+    place(label_of(ip));
     held_ = &held;
     is_reached_ = true;
     locked_ = 0;
@@ -213,12 +213,14 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     step_ = its_step;
 }
 
-assembler::label writer::enter(const rt_instruction* target) {
-    if (nothing_held.has_all(held_at(target))) return label_of(target);
-    return aside([this, target] {
-        change_held(&nothing_held, held_at(target), {});
-        jump(always, label_of(target));
-    });
+void writer::let_in() {
+    if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});
+    entrances_.push_back({ip_, aside([this, ip = ip_, has = has_, held = held_] {
+                              change_held(&nothing_held, *held, *held);
+                              for (std::uint8_t each = 0; each < no_register; ++each)
+                                  if (has[each] != nothing) load_place(static_cast<reg>(each), has[each]);
+                              jump(always, label_of(ip));
+                          })});
 }
 
 void writer::leave(const rt_instruction* to, const register_contents* held) {

@@ -89,13 +89,18 @@ class writer : public assembler {
     // The emitter has written the next instruction, too.
     void take_next() { ++next_; }
 
-    // ---- for those who call the emitters (hotcode.cpp)
+    // ---- for those who call the emitters (stretch.cpp)
 
     // What follows is that instruction. Jumps may lead to it.
     void begin(const rt_instruction* ip, step* its_step, bool is_target);
+    // Control may come to it from steps, too.
+    void let_in();
+    struct entrance {
+        const rt_instruction* instruction;
+        label way;
+    };
+    const std::vector<entrance>& entrances() const { return entrances_; }
     const rt_instruction* next() const { return next_; }
-    // The way to a target for those who come from steps.
-    label enter(const rt_instruction* target);
     // Leaves machine code.
     void leave(const rt_instruction* to) {
         leave(to, held_);
@@ -146,6 +151,7 @@ class writer : public assembler {
     std::uint32_t locked_ = 0;  // registers that the instruction needs
     std::array<std::uint32_t, no_register> last_use_{};
     std::uint32_t clock_ = 0;
+    std::vector<entrance> entrances_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;
     std::vector<use> uses_;

@@ -191,9 +191,11 @@ void translator::turn_loops() {
 }
 
 void translator::count_rounds() {
+    const std::uint32_t rounds = options_of(session_).rounds;
+    if (rounds == translation_options::never) return;
     std::vector<std::uint32_t> jumps;
     for (const jump& each : jumps_) jumps.push_back(each.from);
-    out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), options_of(session_).rounds);
+    out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), rounds);
 }
 
 // The instruction there, if it may be joined to the one in front of it.
