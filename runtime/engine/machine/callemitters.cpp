@@ -4,17 +4,14 @@
 #include "../translation/callsteps.h"
 #include "../translation/transfersteps.h"
 #include "../translation/variablesteps.h"
-#include "emitters.h"
+#include "layouts.h"
 #include "session.h"
 
 namespace engine::machine {
 
 namespace {
 
-constexpr std::int32_t type_place = offsetof(value_record, flags),
-                       group_place = offsetof(expr_stack_slot, group_id),
-                       flags_place = offsetof(expr_stack_slot, flags),
-                       cell_place = offsetof(expr_stack_slot, cell);
+constexpr std::int32_t cell_place = offsetof(expr_stack_slot, cell);
 
 void clear_flags(writer& code, const memory& slot) {
     const reg none = code.spare();
@@ -65,25 +62,43 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- calls
 
-emitter calls(bool on_own_object) {
-    return [=](writer& code, const rt_instruction* ip) {
-        const reg callee = code.spare(), other = code.spare();
-        code.emit(load_address, callee, memory{at_frame, ip->b});
-        code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->expr_stack_limit));
-        code.emit(wide(compare), callee, memory{other});
-        code.slow(is_above);
-        code.emit(wide(store), at_frame, memory{callee, offsetof(frame, return_to)});
-        if (on_own_object) {
-            code.emit(wide(load), other, memory{at_frame, own_object});
-            code.emit(wide(store), other, memory{callee, own_object});
-        } else {
-            code.store_number({callee, own_object}, 0, true);
-        }
-        code.load_number(other, reinterpret_cast<std::uint64_t>(ip));
-        code.emit(wide(store), other, memory{callee, offsetof(frame, call)});
-        code.load_number(other, reinterpret_cast<std::uint64_t>(ip->start));
-        code.leave(other, callee);
-    };
+// Opens a frame for the call that the instruction describes, and begins there.
+void enter(writer& code, const rt_instruction* call, reg object) {
+    const reg callee = code.spare(), other = code.spare();
+    code.emit(load_address, callee, memory{at_frame, call->b});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->expr_stack_limit));
+    code.emit(wide(compare), callee, memory{other});
+    code.slow(is_above);
+    code.emit(wide(store), at_frame, memory{callee, offsetof(frame, return_to)});
+    code.emit(wide(store), object, memory{callee, own_object});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(call));
+    code.emit(wide(store), other, memory{callee, offsetof(frame, call)});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(call->start));
+    code.leave(other, callee);
+}
+
+void write_call(writer& code, const rt_instruction* ip) {
+    const reg object = code.spare();
+    code.load_number(object, 0);
+    enter(code, ip, object);
+}
+void write_call_on_own_object(writer& code, const rt_instruction* ip) {
+    enter(code, ip, code.number(own_object));
+}
+
+// The second instruction is the call that the frame keeps. When another class comes along it loses its
+// routine, and the first one gets another step.
+void write_method_call(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a), other = code.spare();
+    code.load_number(other, reinterpret_cast<std::uint64_t>(&ip[1].start));
+    code.emit_number(wide(compare), memory{other}, 0);
+    code.run_anew(is_equal);
+    slow_if_nothing(code, object);
+    code.load_number(other, ip->bits);
+    code.emit(wide(compare), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+    code.slow(is_unequal);
+    enter(code, ip + 1, object);
+    code.take_next();
 }
 
 void write_expected_number(writer& code, const rt_instruction* ip) {
@@ -161,8 +176,9 @@ void add_calls(emitter_table& table) {
     table.add(make_cell_whole, arguments(true));
     table.add(count_call, [](writer&, const rt_instruction*) {});
     table.add(open_variables, write_variables);
-    for (bool on_own_object : {false, true})
-        table.add(call_step(on_own_object), calls(on_own_object), comes_back);
+    table.add(call_step(false), write_call, comes_back);
+    table.add(call_step(true), write_call_on_own_object, comes_back);
+    table.add(method_step(), write_method_call, comes_back);
     table.add(expect_number, write_expected_number);
     table.add(return_inline, write_return_inline);
     table.add(return_cell, write_return_cell);

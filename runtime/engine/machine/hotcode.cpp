@@ -40,7 +40,11 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    std::unordered_map<std::uint32_t, step*> steps_;  // of instructions that run something else now
+    // Of instructions that run something else now, unless they have found a new step for themselves since.
+    struct replaced_step {
+        step *its, *by;
+    };
+    std::unordered_map<std::uint32_t, replaced_step> steps_;
     win::code_memory memory_;
 };
 
@@ -68,15 +72,17 @@ hot_loops::hot_loops(std::vector<rt_instruction>& instructions, std::vector<std:
 bool hot_loops::is_counting(std::uint32_t index) const { return instructions_[index].run == count_round; }
 
 step* hot_loops::step_of(std::uint32_t index) const {
+    step* runs = instructions_[index].run;
     auto found = steps_.find(index);
-    return found == steps_.end() ? instructions_[index].run : found->second;
+    return found != steps_.end() && found->second.by == runs ? found->second.its : runs;
 }
 void hot_loops::replace(std::uint32_t index, step* by) {
-    steps_.emplace(index, instructions_[index].run);
+    steps_[index] = {instructions_[index].run, by};
     instructions_[index].run = by;
 }
 void hot_loops::restore(std::uint32_t index) {
-    if (auto found = steps_.extract(index)) instructions_[index].run = found.mapped();
+    instructions_[index].run = step_of(index);
+    steps_.erase(index);
 }
 
 step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {

@@ -1,26 +1,17 @@
 // Reading and writing shared variables, what references lead to, fields and items.
 #include "../translation/placesteps.h"
 
+#include "../translation/transfersteps.h"
 #include "../translation/variablesteps.h"
 #include "arrays.h"
 #include "assign.h"
-#include "emitters.h"
-#include "objects.h"
+#include "layouts.h"
 
 namespace engine::machine {
 
 namespace {
 
-constexpr std::int32_t record_size = sizeof(value_record), type_place = offsetof(value_record, flags),
-                       group_place = offsetof(expr_stack_slot, group_id);
-
-// Where a member of an object lies, which has a table of functions.
-template <typename Object, typename Member>
-std::int32_t place_in_object(Member Object::*member) {
-    alignas(Object) static constexpr std::byte somewhere[sizeof(Object)]{};
-    const auto* object = reinterpret_cast<const Object*>(somewhere);
-    return static_cast<std::int32_t>(reinterpret_cast<const std::byte*>(&(object->*member)) - somewhere);
-}
+constexpr std::int32_t record_size = sizeof(value_record);
 
 struct found_place {
     memory record;
@@ -30,13 +21,10 @@ struct found_place {
 // What differs between kinds of places. One that isn't there is left to the step.
 struct place_writer {
     std::function<found_place(writer& code, const rt_instruction* ip)> find;
+    // The group that names the class of what has been found.
+    std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // of this routine
 };
-
-void slow_if_nothing(writer& code, reg address) {
-    code.emit(wide(test), address, address);
-    code.slow(is_equal);
-}
 
 // ---- records
 
@@ -159,6 +147,17 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
     return {{block, 0, index, 2}, array};
 }
 
+// ---- classes
+
+void load_own_group(writer& code, const rt_instruction* ip, const found_place&, reg to) {
+    code.load_number(to, static_cast<std::uint16_t>(ip->b));
+}
+void load_class_group(writer& code, reg object, reg to) {
+    code.emit(wide(load), to, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+    code.emit(wide(load), to, memory{to, offsetof(OB_RUNTIME_CLASS, group)});
+    code.emit(load_uint, to, memory{to, place_in_object(&ob_group::id)});
+}
+
 // ---- reading
 
 void write_load(writer& code, const rt_instruction* ip, const place_writer& place, bool is_value) {
@@ -172,6 +171,62 @@ void write_load(writer& code, const rt_instruction* ip, const place_writer& plac
     code.emit(store, type, flags_at(ip->c));
     code.emit(wide(load), type, record);
     code.put_number(ip->c, type);
+}
+
+// The operand shares the record's data, and counts its object.
+void share_record(writer& code, std::int32_t slot, const memory& record) {
+    const reg type = code.spare(), other = code.spare();
+    code.emit(load, type, record.part(type_place));
+    code.load_number(other, 0);
+    const assembler::label is_reference = code.new_label(), is_object = code.new_label(),
+                           is_counted = code.new_label();
+    code.emit_number(test, type, value_flag::reference_mode);
+    code.jump(is_unequal, is_reference);
+    code.load_number(other, expr_stack_slot::shares_value);
+    code.place(is_reference);
+    code.emit(store_int, other, memory{at_frame, slot + flags_place});
+    code.emit(store, type, flags_at(slot));
+    const reg value = code.spare();
+    code.emit(wide(load), value, record);
+    jump_if_object(code, type, other, is_object);
+    code.jump(always, is_counted);
+    code.place(is_object);
+    code.emit(wide(test), value, value);
+    code.jump(is_equal, is_counted);
+    code.emit_number(add,
+                     memory{value, place_in_object(&OB_OBJECT::on_stack) +
+                                       std::int32_t{offsetof(ob_stack_places, operands)}},
+                     1);
+    code.place(is_counted);
+    code.put_number(slot, value);
+}
+
+// A record with the group that its class is named in, if it has one.
+void write_record_load(writer& code, const rt_instruction* ip, const place_writer& place, bool is_whole) {
+    constexpr std::int32_t first_class = 0x4000 << 16;
+    const found_place found = place.find(code, ip);
+    const reg type = code.spare(), group = code.spare();
+    code.emit(load, type, found.record.part(type_place));
+    code.load_number(group, no_index);
+    code.emit_number(compare, type, first_class);
+    const assembler::label is_simple = code.new_label();
+    code.jump(is_below, is_simple);
+    place.load_group(code, ip, found, group);
+    code.place(is_simple);
+    code.emit(store_int, group, memory{at_frame, ip->c + group_place});
+    if (is_whole) return share_record(code, ip->c, found.record);
+    code.emit(store, type, flags_at(ip->c));
+    code.emit(wide(load), type, found.record);
+    code.put_number(ip->c, type);
+}
+
+void write_whole_variable(writer& code, const rt_instruction* ip) {
+    code.emit_number(test, flags_at(ip->a), value_flag::reference_mode);
+    code.slow(is_unequal);
+    share_record(code, ip->c, {at_frame, ip->a});
+    const reg group = code.spare();
+    code.load_number(group, static_cast<std::uint16_t>(ip->b));
+    code.emit(store_int, group, memory{at_frame, ip->c + group_place});
 }
 
 void write_cell_load(writer& code, const rt_instruction* ip, const place_writer& place, std::uint16_t type) {
@@ -259,6 +314,8 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
             replaced, [=](writer& code, const rt_instruction* ip) { write(code, ip, place, how...); },
             may_come_back);
     };
+    add(steps.load[as_record], write_record_load, false);
+    add(steps.load_whole, write_record_load, true);
     add(steps.load[as_inline], write_load, false);
     add(steps.load_value[as_inline], write_load, true);
     for (const auto& loads : {steps.load, steps.load_value}) {
@@ -275,26 +332,48 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
 }  // namespace
 
 void add_places(emitter_table& table) {
-    add_place(table, steps_of(place_kind::fixed), {find_fixed});
-    add_place(table, steps_of(place_kind::address), {find_by_address, true});
-    add_place(table, steps_of(place_kind::own_field), {[](writer& code, const rt_instruction* ip) {
-                  return found_place{find_own_field(code, ip->b)};
-              }});
+    table.add(make_variable_whole, write_whole_variable, may_come_back);
+    table.add(make_record_whole, [](writer& code, const rt_instruction* ip) {
+        share_record(code, ip->c, {at_frame, ip->c});
+    });
+    add_place(table, steps_of(place_kind::variable),
+              {[](writer&, const rt_instruction* ip) {
+                   return found_place{{at_frame, ip->a}};
+               },
+               load_own_group, true});
+    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group});
+    add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
+    add_place(
+        table, steps_of(place_kind::own_field),
+        {[](writer& code, const rt_instruction* ip) { return found_place{find_own_field(code, ip->b)}; },
+         [](writer& code, const rt_instruction*, const found_place&, reg to) {
+             load_class_group(code, code.number(own_object), to);
+         }});
     for (place_kind kind : {place_kind::field, place_kind::plain_field})
-        add_place(table, steps_of(kind), {[=](writer& code, const rt_instruction* ip) {
-                      return find_field(code, ip, kind == place_kind::plain_field);
-                  }});
+        add_place(table, steps_of(kind),
+                  {[=](writer& code, const rt_instruction* ip) {
+                       return find_field(code, ip, kind == place_kind::plain_field);
+                   },
+                   [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
+                       load_class_group(code, code.number(ip->a), to);
+                   }});
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})
         add_place(table, steps_of(kind),
                   {[=](writer& code, const rt_instruction* ip) {
                        return found_place{find_referent(code, ip->a, kind == place_kind::referent)};
                    },
+                   [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
+                       code.emit(load_uint, to, memory{code.number(ip->a), offsetof(ot_refpak, class_group)});
+                   },
                    true});
     const auto add_items = [&](item_kind kind, bool is_plain, array_source source) {
         add_place(table, steps_of_items(kind, is_plain, source),
                   {[=](writer& code, const rt_instruction* ip) {
-                      return find_item(code, ip, kind, source, is_plain);
-                  }});
+                       return find_item(code, ip, kind, source, is_plain);
+                   },
+                   [](writer& code, const rt_instruction*, const found_place& found, reg to) {
+                       code.emit(load_uint, to, memory{found.array, offsetof(ob_array, item_group)});
+                   }});
     };
     add_items(item_kind::positioned, true, array_source::slot);
     for (item_kind kind : {item_kind::unbounded, item_kind::bounded}) {

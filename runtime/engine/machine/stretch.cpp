@@ -15,6 +15,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_transfers(made);
         add_calls(made);
         add_places(made);
+        add_objects(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

@@ -50,14 +50,21 @@ void write_copy(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, code.changed(ip->c, code.number(ip->a)));
 }
 
-emitter tests(bool when) {
-    return [=](writer& code, const rt_instruction* ip) {
-        code.slow_if_null(ip->a);
-        const reg value = code.spare();
-        code.emit(load_uint, value, code.number(ip->a));
-        code.emit_number(compare, value, 1);
-        code.go(when ? is_equal : is_below, jump_target(ip));
-    };
+// Null counts as false.
+void write_jump_if_false(writer& code, const rt_instruction* ip) {
+    const reg value = code.spare();
+    code.emit(load_uint, value, code.number(ip->a));
+    code.emit_number(test, flags_at(ip->a), value_flag::null);
+    code.go(is_unequal, jump_target(ip));
+    code.emit(test, value, value);
+    code.go(is_equal, jump_target(ip));
+}
+void write_jump_if_true(writer& code, const rt_instruction* ip) {
+    const reg value = code.spare();
+    code.emit(load_uint, value, code.number(ip->a));
+    code.slow_if_null(ip->a);
+    code.emit_number(compare, value, 1);
+    code.go(is_equal, jump_target(ip));
 }
 
 void write_expectation(writer& code, const rt_instruction* ip) {
@@ -79,8 +86,8 @@ void add_transfers(emitter_table& table) {
     table.add(load_cell, operands(true));
     table.add(move_inline, write_copy);
     table.add(jump_always, [](writer& code, const rt_instruction* ip) { code.go(always, jump_target(ip)); });
-    table.add(jump_if_false, tests(false));
-    table.add(jump_if_true, tests(true));
+    table.add(jump_if_false, write_jump_if_false);
+    table.add(jump_if_true, write_jump_if_true, may_come_back);
     table.add(expect_values, write_expectation);
 }
 

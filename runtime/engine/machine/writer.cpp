@@ -160,7 +160,10 @@ void writer::slow(condition when) {
             jump(rax);
         });
     jump(when, *slow_way_);
-    if (when == always) is_reached_ = false;
+}
+
+void writer::run_anew(condition when) {
+    jump(when, aside([this, ip = ip_, held = held_] { leave(ip, held); }));
 }
 
 void writer::slow_if_null(std::int32_t slot) {

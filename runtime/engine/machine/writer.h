@@ -82,6 +82,8 @@ class writer : public assembler {
     // Leaves the instruction to its step.
     void slow(condition when);
     void slow_if_null(std::int32_t slot);
+    // The same where the instruction has got another step.
+    void run_anew(condition when);
     // Goes on at that instruction.
     void go(condition when, const rt_instruction* to);
     // Goes on in another frame.

@@ -417,6 +417,7 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 }  // namespace
 
 step* call_step(bool on_own_object) { return on_own_object ? call_function<true> : call_function<false>; }
+step* method_step() { return call_method; }
 
 position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (--const_cast<rt_instruction*>(ip)->bits == 0) [[unlikely]]

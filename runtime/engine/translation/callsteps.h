@@ -18,6 +18,8 @@ step call_ancestor_event_first, call_inherited_first;
 
 // What calls of functions and of ancestors' events become once they know their routine.
 step* call_step(bool on_own_object);
+// The same for methods, as long as all objects are of one class.
+step* method_step();
 
 // Counts the calls of the routine that it begins; bits: how many are left until it becomes machine code.
 step count_call;
