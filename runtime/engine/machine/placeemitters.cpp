@@ -21,7 +21,8 @@ struct found_place {
 // What differs between kinds of places. One that isn't there is left to the step.
 struct place_writer {
     std::function<found_place(writer& code, const rt_instruction* ip)> find;
-    // The group that names the class of what has been found.
+    // The group that names the class of what has been found. Only some records need it, so it asks for no
+    // register.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // of this routine
 };
@@ -42,6 +43,7 @@ found_place find_by_address(writer& code, const rt_instruction* ip) {
 
 memory find_own_field(writer& code, std::int32_t distance) {
     const reg object = code.number(own_object), fields = code.spare();
+    code.release(object);
     slow_if_nothing(code, object);
     code.emit(wide(load), fields, memory{object, place_in_object(&OB_OBJECT::fields)});
     return {fields, distance};
@@ -123,8 +125,9 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
                       bool is_plain) {
     constexpr std::int32_t elements = sizeof(ob_array), is_unbounded = 1;
     if (!is_plain) code.slow_if_null(ip->b);
-    const reg array = find_array(code, ip, source), subscript = code.number(ip->b), index = code.spare(),
-              block = code.spare();
+    const reg array = find_array(code, ip, source), subscript = code.number(ip->b), index = code.spare();
+    code.release(subscript);
+    const reg block = code.spare();
     slow_if_nothing(code, array);
     code.emit(narrow(load_address), index, memory{subscript, kind == item_kind::positioned ? 0 : -1});
     if (kind != item_kind::unbounded) {
@@ -152,8 +155,9 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
 void load_own_group(writer& code, const rt_instruction* ip, const found_place&, reg to) {
     code.load_number(to, static_cast<std::uint16_t>(ip->b));
 }
-void load_class_group(writer& code, reg object, reg to) {
-    code.emit(wide(load), to, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+void load_class_group(writer& code, std::int32_t object, reg to) {
+    code.emit(wide(load), to, memory{at_frame, object});
+    code.emit(wide(load), to, memory{to, place_in_object(&OB_OBJECT::runtime_class)});
     code.emit(wide(load), to, memory{to, offsetof(OB_RUNTIME_CLASS, group)});
     code.emit(load_uint, to, memory{to, place_in_object(&ob_group::id)});
 }
@@ -347,7 +351,7 @@ void add_places(emitter_table& table) {
         table, steps_of(place_kind::own_field),
         {[](writer& code, const rt_instruction* ip) { return found_place{find_own_field(code, ip->b)}; },
          [](writer& code, const rt_instruction*, const found_place&, reg to) {
-             load_class_group(code, code.number(own_object), to);
+             load_class_group(code, own_object, to);
          }});
     for (place_kind kind : {place_kind::field, place_kind::plain_field})
         add_place(table, steps_of(kind),
@@ -355,7 +359,7 @@ void add_places(emitter_table& table) {
                        return find_field(code, ip, kind == place_kind::plain_field);
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
-                       load_class_group(code, code.number(ip->a), to);
+                       load_class_group(code, ip->a, to);
                    }});
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})
         add_place(table, steps_of(kind),
@@ -363,7 +367,8 @@ void add_places(emitter_table& table) {
                        return found_place{find_referent(code, ip->a, kind == place_kind::referent)};
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
-                       code.emit(load_uint, to, memory{code.number(ip->a), offsetof(ot_refpak, class_group)});
+                       code.emit(wide(load), to, memory{at_frame, ip->a});
+                       code.emit(load_uint, to, memory{to, offsetof(ot_refpak, class_group)});
                    },
                    true});
     const auto add_items = [&](item_kind kind, bool is_plain, array_source source) {

@@ -85,9 +85,10 @@ bool stretch_writer::write() {
     writer code(session_, written_.instructions.data(), held_);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
-    if (!code.is_sound()) {
-        if (tight_.empty()) return false;
-        // Too much is held for what the loops do.
+    if (const rt_instruction* failed = code.short_of_registers()) {
+        // Too much is held for what the loops do, or the instruction wants too much by itself.
+        if (tight_.empty())
+            emitters_[static_cast<std::size_t>(failed - written_.instructions.data())] = nullptr;
         tight_.clear();
         std::ranges::fill(held_, &nothing_held);
         return write();

@@ -40,7 +40,7 @@ reg writer::take(reg kind) {
         if (is_free && (taken == no_register || last_use_[each] < last_use_[taken])) taken = each;
     });
     if (taken == no_register) {
-        is_sound_ = false;
+        if (!short_of_registers_) short_of_registers_ = ip_;
         taken = kind;
     }
     has_[taken] = nothing;

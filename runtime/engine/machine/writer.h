@@ -59,6 +59,8 @@ class writer : public assembler {
     // The value field at the place, and the cell of a slot.
     reg number(std::int32_t place) { return fetch(place, rax); }
     reg real(std::int32_t slot) { return fetch(cell_of(slot), xmm0); }
+    // Gives up what the instruction has asked for and doesn't need any more.
+    void release(reg used) { locked_ &= ~(1u << used); }
     // A register to compute in.
     reg spare() { return take(rax); }
     reg spare_real() { return take(xmm0); }
@@ -109,8 +111,8 @@ class writer : public assembler {
         is_reached_ = false;
     }
     void write_asides();
-    // False when an instruction wanted more registers than there are.
-    bool is_sound() const { return is_sound_; }
+    // The first instruction that wanted more registers than there are; null when all is well.
+    const rt_instruction* short_of_registers() const { return short_of_registers_; }
 
     // The numbers that had to be loaded, and how often.
     struct use {
@@ -149,7 +151,7 @@ class writer : public assembler {
     register_contents has_;
     const register_contents* held_ = &nothing_held;
     bool is_reached_ = false;  // from the instruction before
-    bool is_sound_ = true;
+    const rt_instruction* short_of_registers_ = nullptr;
     std::uint32_t locked_ = 0;  // registers that the instruction needs
     std::array<std::uint32_t, no_register> last_use_{};
     std::uint32_t clock_ = 0;
