@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 #include <string>
 #include <vector>
@@ -50,10 +51,10 @@ TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
                 [&](shr_dec* r) { shr_dec_round(r, r, static_cast<int>(places)); });
         for (const std::string& right : edges()) {
             const shr_dec b = decimal(right);
-            for (auto [quick, full] : {std::pair{&small::add, &shr_dec_add},
-                                       {&small::subtract, &shr_dec_sub},
-                                       {&small::multiply, &shr_dec_mul},
-                                       {&small::divide, &divide_at_length}})
+            for (auto [quick, full] : {std::pair{&small::compute<small::add>, &shr_dec_add},
+                                       {&small::compute<small::subtract>, &shr_dec_sub},
+                                       {&small::compute<small::multiply>, &shr_dec_mul},
+                                       {&small::compute<small::divide>, &divide_at_length}})
                 check(
                     left + " and " + right, a, [&, quick = quick](shr_dec& r) { return quick(r, r, b); },
                     [&, full = full](shr_dec* r) { full(r, r, &b); });
@@ -66,7 +67,11 @@ TEST(SmallDecimal, DividesAndRoundsAsOneAfterTheOther) {
     int answered = 0;
     auto check = [&](const shr_dec& a, const shr_dec& b, unsigned places) {
         shr_dec result, expected;
-        if (!small::divide_rounding(result, a, b, places)) return;
+        small::parts left, right;
+        if (!small::take_apart(a, left) || !small::take_apart(b, right) ||
+            !small::divide_rounding(left, right, places))
+            return;
+        small::put_together(result, left);
         ++answered;
         EXPECT_TRUE(shr_dec_div(&expected, &a, &b));
         shr_dec_round(&expected, &expected, static_cast<int>(places));
@@ -84,6 +89,32 @@ TEST(SmallDecimal, DividesAndRoundsAsOneAfterTheOther) {
         check(a, b, random() % 6);
     }
     EXPECT_GT(answered, 50000);
+}
+
+// Halves between two results, and their neighbours among the doubles.
+TEST(SmallDecimal, RoundsDoublesByTheirShortestDigits) {
+    int answered = 0;
+    auto check = [&](double value, unsigned places) {
+        small::parts rounded;
+        if (!small::round(rounded, value, places)) return;
+        ++answered;
+        shr_dec result, expected;
+        small::put_together(result, rounded);
+        shr_dec_from_double(&expected, value);
+        shr_dec_round(&expected, &expected, static_cast<int>(places));
+        EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0) << value << " to " << places;
+    };
+    std::mt19937_64 random(1);
+    for (int i = 0; i < 200000; ++i) {
+        const auto places = static_cast<unsigned>(random() % 7);
+        const auto digits = static_cast<double>(random() >> random() % 60 >> 4);
+        const double half = (digits + 0.5) / small::real_power_of_ten[places];
+        for (double value : {half, std::nextafter(half, 0), std::nextafter(half, 1e300), digits / 7})
+            for (double sign : {1.0, -1.0}) check(value * sign, places);
+    }
+    for (double value : {0.0, -0.0, 0.004, -0.004, 1e13, 1e300, 5e-324, HUGE_VAL, std::nan("")})
+        for (unsigned places : {0, 2, 15, 16}) check(value, places);
+    EXPECT_GT(answered, 1000000);
 }
 
 }  // namespace

@@ -55,8 +55,17 @@ inline bool is_power_of_two(double value) {
 
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
-// Lets a division of decimals do that, which takes less than dividing in full. False for other instructions.
-bool round_quotient(rt_instruction& division, std::uint32_t places);
+// Steps whose decimal has a fixed number of places. A plain one writes no flags.
+struct rounding_steps {
+    step *plain, *marked;
+};
+// Of the decimal at a, to b places.
+const rounding_steps& steps_of_rounding();
+// Of the instruction that has just made a decimal, which takes less than rounding it afterwards. Null when it
+// can't.
+const rounding_steps* round_result(rt_instruction& made, std::uint32_t places);
+// Of a double that was rounded so, and becomes a double again. Null for other instructions.
+const rounding_steps* give_double(const rt_instruction& rounded);
 
 // OR of booleans that may be null.
 step either_holds;

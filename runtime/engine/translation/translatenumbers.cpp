@@ -121,13 +121,24 @@ bool translator::is_floor() const {
     return last && *last == op_negate_double;
 }
 
-// Whether the number has just been made by a division, which now rounds it.
-bool translator::rounds_quotient(operand& number, std::uint64_t places) {
-    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
-        places > shr::small_decimal::max_scale ||
-        !round_quotient(out_.instructions.back(), static_cast<std::uint32_t>(places)))
+// Whether the instruction that has just made the number can do more for it.
+bool translator::makes(operand& number, const rounding_steps* steps) {
+    if (!steps) return false;
+    out_.instructions.back().run = number.complete ? steps->plain : steps->marked;
+    if (number.complete) number.complete = steps->marked;
+    return true;
+}
+bool translator::makes_rounded(operand& number, std::uint64_t places) {
+    return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
+           places <= shr::small_decimal::max_scale &&
+           makes(number, round_result(out_.instructions.back(), static_cast<std::uint32_t>(places)));
+}
+bool translator::makes_double(operand& number) {
+    if (number.type != type_decimal || !is_last_made(number) ||
+        !makes(number, give_double(out_.instructions.back())))
         return false;
-    number.complete = nullptr;
+    number.type = type_double;
+    number.note = 0;
     return true;
 }
 
@@ -137,8 +148,8 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
         objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))
         return false;
     operand places = pop(), number = pop();
-    if (places.is == operand_note::constant && rounds_quotient(number, places.bits)) {
-        push_number(type_decimal, !out_.expects_values);
+    if (places.is == operand_note::constant && makes_rounded(number, places.bits)) {
+        push(number);
         return true;
     }
     need_flags(number);
@@ -190,7 +201,7 @@ bool translator::translate_number(const std::uint16_t* words) {
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
         // A conversion may mean an operand below the top.
         if (opcode_table[*words].words && words[1] != 1) return false;
-        apply(*function);
+        if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(*function);
     } else {
         return false;
     }

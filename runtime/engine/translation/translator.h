@@ -134,7 +134,9 @@ class translator {
     bool translate_number(const std::uint16_t* words);
     bool is_floor() const;
     void replace_by_quotient(std::uint16_t type);
-    bool rounds_quotient(operand& number, std::uint64_t places);
+    bool makes(operand& number, const rounding_steps* steps);
+    bool makes_rounded(operand& number, std::uint64_t places);
+    bool makes_double(operand& number);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
@@ -166,6 +168,8 @@ class translator {
     void end_assignment(std::size_t operands);
     bool translate_assignment(const std::uint16_t* words);
     void assign(std::uint16_t variable);
+    unsigned places_of(std::uint16_t variable) const;
+    void assign_decimal(std::uint16_t variable);
     void store(const access& to, operand value, std::uint16_t type);
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
