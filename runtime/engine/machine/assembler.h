@@ -93,6 +93,7 @@ enum condition : std::uint8_t {
     always
 };  // clang-format on
 constexpr condition opposite(condition when) { return static_cast<condition>(when ^ 1); }
+constexpr opcode load_if(condition when) { return {static_cast<std::uint8_t>(0x40 | when), 0, true}; }
 
 class assembler {
   public:

@@ -45,6 +45,29 @@ void compare_reals_reversed(writer& code, const rt_instruction* ip, operand_form
     code.emit(compare_real, right, code.real(ip->a));
 }
 
+// The lower 16 bits of both; AND has to see whether each is 0.
+void join_booleans(writer& code, const rt_instruction* ip, operand_form form) {
+    const reg joined = code.spare();
+    code.emit(load, joined, code.number(ip->a));
+    if (form == from_slot)
+        code.emit(join, joined, code.number(ip->b));
+    else
+        code.emit_number(join, joined, static_cast<std::int32_t>(ip->bits));
+    code.emit_number(test, joined, UINT16_MAX);
+}
+void intersect_booleans(writer& code, const rt_instruction* ip, operand_form form) {
+    const reg left = code.spare(), right = code.spare();
+    code.emit_number(test, code.number(ip->a), UINT16_MAX);
+    code.set_if(is_unequal, left);
+    if (form == from_slot) {
+        code.emit_number(test, code.number(ip->b), UINT16_MAX);
+        code.set_if(is_unequal, right);
+    } else {
+        code.load_number(right, static_cast<std::uint16_t>(ip->bits) != 0);
+    }
+    code.emit(test, left, right);
+}
+
 struct relation {
     comparison_writer* compare;
     condition holds;
@@ -119,6 +142,8 @@ void add_comparisons(emitter_table& table) {
         add_comparison(table, opcode, {compare_ints, is_equal});
     for (std::uint16_t opcode : {op_ne_bool, op_ne_enum, op_ne_char})
         add_comparison(table, opcode, {compare_ints, is_unequal});
+    add_comparison(table, op_or, {join_booleans, is_unequal});
+    add_comparison(table, op_and, {intersect_booleans, is_unequal});
     add_comparison(table, op_eq_double, {compare_reals, is_equal, true});
     add_comparison(table, op_ne_double, {compare_reals, is_unequal, true});
     add_comparison(table, op_gt_double, {compare_reals, is_above});

@@ -2,6 +2,7 @@
 #include <bit>
 #include <limits>
 
+#include "../conversion.h"
 #include "../opcodes.h"
 #include "../translation/translator.h"
 #include "emitters.h"
@@ -43,15 +44,35 @@ void add_function(emitter_table& table, const function_steps& steps, const emitt
 
 // ---- integers
 
-// Their lower bits come out right in all sizes.
-operation_emitter integers(opcode op) {
-    return [op](writer& code, const rt_instruction* ip, operand_form form) {
+// Short ones are computed with 32 bits, of which the lower ones come out right. The rest of their field is 0.
+void drop_upper_bits(writer& code, reg number, std::uint16_t type) {
+    if (type == type_byte)
+        code.emit_number(intersect, number, UINT8_MAX);
+    else if (type == type_int || type == type_uint)
+        code.emit(load_uint, number, number);
+}
+
+operation_emitter integers(opcode op, std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
         const reg right = form == from_slot ? code.number(ip->b) : no_register;
         const reg result = code.changed(ip->c, code.number(ip->a), right);
         if (form == from_slot)
             code.emit(op, result, right);
         else
             code.emit_number(op, result, static_cast<std::int32_t>(ip->bits));
+        drop_upper_bits(code, result, type);
+        code.put_number(ip->c, result);
+    };
+}
+
+// The left long stays where the relation holds.
+operation_emitter chosen(condition stays) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        const reg right = form == from_slot ? code.number(ip->b) : code.spare();
+        if (form == from_instruction) code.load_number(right, static_cast<std::uint32_t>(ip->bits));
+        const reg result = code.changed(ip->c, code.number(ip->a), right);
+        code.emit(compare, result, right);
+        code.emit(load_if(opposite(stays)), result, right);
         code.put_number(ip->c, result);
     };
 }
@@ -123,6 +144,16 @@ void write_negation(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, result);
 }
 
+void write_magnitude(writer& code, const rt_instruction* ip) {
+    const reg number = code.number(ip->a), sign = code.spare();
+    code.emit(load, sign, number);
+    code.shift(shift_signed, sign, sign_bit);
+    const reg result = code.changed(ip->c, number);
+    code.emit(differ, result, sign);
+    code.emit(subtract, result, sign);
+    code.put_number(ip->c, result);
+}
+
 // ---- doubles
 
 // The largest number counts as an overflow.
@@ -165,16 +196,62 @@ void write_root(writer& code, const rt_instruction* ip) {
     code.put_real(ip->c, result);
 }
 
-void write_real_of_long(writer& code, const rt_instruction* ip) {
-    const reg result = code.spare_real();
-    code.emit(differ_real, result, result);
-    code.emit(real_of_long, result, code.number(ip->a));
-    code.put_real(ip->c, result);
+// A bit is the sign of a double.
+emitter signs(opcode op, std::uint64_t bits) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const reg mask = code.spare_real(), result = code.changed_real(ip->c, code.real(ip->a), mask);
+        code.emit(load_real, mask, code.constant(bits));
+        code.emit(op, result, mask);
+        code.put_real(ip->c, result);
+    };
 }
-void write_long_of_real(writer& code, const rt_instruction* ip) {
-    const reg result = code.spare();
-    code.emit(long_of_real, result, code.real(ip->a));
-    code.put_number(ip->c, result);
+
+// ---- conversions
+
+// Whether it lies in the value field, with up to 32 bits.
+constexpr bool is_short(std::uint16_t type) {
+    return type == type_int || type == type_uint || type == type_byte || type == type_long ||
+           type == type_ulong;
+}
+
+// The number with all its 64 bits.
+void extend(writer& code, reg to, reg from, std::uint16_t type) {
+    if (type == type_int)
+        code.emit(wide(load_int), to, from);
+    else if (type == type_long)
+        code.emit(load_long, to, from);
+    else
+        code.emit(wide(load), to, from);
+}
+
+emitter conversions(std::uint16_t source, std::uint16_t target) {
+    return [=](writer& code, const rt_instruction* ip) {
+        if (source == type_double) {
+            // Signed ones are made with 32 bits.
+            const reg result = code.spare();
+            const bool is_signed = target == type_int || target == type_long;
+            code.emit(is_signed ? long_of_real : wide(long_of_real), result, code.real(ip->a));
+            if (target == type_ulong) code.emit(load, result, result);
+            drop_upper_bits(code, result, target);
+            return code.put_number(ip->c, result);
+        }
+        const reg number = code.spare();
+        extend(code, number, code.number(ip->a), source);
+        if (target == type_double) {
+            const reg result = code.spare_real();
+            code.emit(differ_real, result, result);
+            code.emit(wide(real_of_long), result, number);
+            return code.put_real(ip->c, result);
+        }
+        if (target == type_long || target == type_ulong) code.emit(load, number, number);
+        drop_upper_bits(code, number, target);
+        code.put_number(ip->c, number);
+    };
+}
+
+void add_conversion(emitter_table& table, std::uint16_t opcode, std::uint16_t source, std::uint16_t target) {
+    if ((is_short(source) || source == type_double) && (is_short(target) || target == type_double))
+        add_function(table, *find_function(opcode), conversions(source, target));
 }
 
 // The floor of the quotient by a whole constant, whose reciprocal the instruction has. A negative number is
@@ -199,18 +276,32 @@ emitter whole_quotients(std::uint16_t type) {
 }  // namespace
 
 void add_numbers(emitter_table& table) {
-    add_operation(table, op_add_long, integers(add));
-    add_operation(table, op_sub_long, integers(subtract));
-    add_operation(table, op_mult_long, integers(multiply));
+#define INTEGERS(name, type)                                       \
+    add_operation(table, op_add_##name, integers(add, type));      \
+    add_operation(table, op_sub_##name, integers(subtract, type)); \
+    add_operation(table, op_mult_##name, integers(multiply, type))
+    INTEGERS(int, type_int);
+    INTEGERS(uint, type_uint);
+    INTEGERS(long, type_long);
+    INTEGERS(ulong, type_ulong);
+#undef INTEGERS
     add_operation(table, op_mod_long, write_remainder);
+    add_operation(table, op_min_long, chosen(is_less));
+    add_operation(table, op_max_long, chosen(is_greater));
     add_operation(table, op_add_double, reals(add_real));
     add_operation(table, op_sub_double, reals(subtract_real));
     add_operation(table, op_mult_double, reals(multiply_real));
     add_operation(table, op_div_double, write_division);
+    constexpr std::uint64_t sign = std::uint64_t{1} << 63;
+    add_function(table, *find_function(op_negate_double), signs(differ_real, sign));
+    add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
     add_function(table, *find_function(op_negate_long), write_negation);
+    add_function(table, *find_function(op_abs_long), write_magnitude);
     add_function(table, *find_function(op_sqrt), write_root);
-    add_function(table, *find_function(op_cnv_long_to_double), write_real_of_long);
-    add_function(table, *find_function(op_cnv_double_to_long), write_long_of_real);
+#define CONVERSION(source, target) \
+    add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
+    NUMBER_CONVERSIONS(CONVERSION)
+#undef CONVERSION
     for (null_form null : {nullable, plain, marked})
         table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
     for (std::uint16_t type : {type_long, type_double})

@@ -1,6 +1,8 @@
 // Reading and writing shared variables, what references lead to, fields and items.
 #include "../translation/placesteps.h"
 
+#include <bit>
+
 #include "../translation/transfersteps.h"
 #include "../translation/variablesteps.h"
 #include "arrays.h"
@@ -148,6 +150,44 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
     }
     code.emit(load_address, index, memory{index, 0, index, 1});
     return {{block, 0, index, 2}, array};
+}
+
+// ---- positions in arrays of several dimensions
+
+// How far the subscript is from its lower bound, times the stride. The array has no item there for one out of
+// bounds.
+reg write_position(writer& code, std::int32_t subscript, std::uint64_t packed_bounds, std::int32_t stride) {
+    const auto bounds = std::bit_cast<ob_array_bound>(packed_bounds);
+    const reg position = code.spare();
+    code.emit(load, position, code.number(subscript));
+    code.emit_number(subtract, position, bounds.lower);
+    code.emit_number(compare, position,
+                     static_cast<std::int32_t>(static_cast<std::uint32_t>(bounds.upper) -
+                                               static_cast<std::uint32_t>(bounds.lower)));
+    code.slow(is_above);
+    if (stride != 1) code.emit_number(multiply, position, stride);
+    return position;
+}
+
+void write_first_position(writer& code, const rt_instruction* ip) {
+    code.slow_if_null(ip->a);
+    code.put_number(ip->c, write_position(code, ip->a, ip->bits, ip[1].a));
+    code.take_next();
+}
+void write_further_position(writer& code, const rt_instruction* ip) {
+    code.slow_if_null(ip->a);
+    const reg position = write_position(code, ip->a, ip->bits, ip[1].a);
+    code.emit(add, position, code.number(ip->b));
+    code.put_number(ip->c, position);
+    code.take_next();
+}
+void write_two_positions(writer& code, const rt_instruction* ip) {
+    code.slow_if_null(ip->a);
+    const reg first = write_position(code, ip->a, ip->bits, ip[1].a),
+              second = write_position(code, ip->b, ip[1].bits, ip[1].b);
+    code.emit(add, first, second);
+    code.put_number(ip->c, first);
+    code.take_next();
 }
 
 // ---- classes
@@ -336,6 +376,9 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
 }  // namespace
 
 void add_places(emitter_table& table) {
+    table.add(find_position, write_first_position);
+    table.add(add_position, write_further_position);
+    table.add(find_two_positions, write_two_positions);
     table.add(make_variable_whole, write_whole_variable, may_come_back);
     table.add(make_record_whole, [](writer& code, const rt_instruction* ip) {
         share_record(code, ip->c, {at_frame, ip->c});
