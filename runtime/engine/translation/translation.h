@@ -49,6 +49,10 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+namespace machine {
+class hot_loops;
+}
+
 // What the p-code would have pushed. Note 0 stands for the empty stack.
 struct operand_note {
     enum kind : std::uint8_t {
@@ -128,6 +132,7 @@ struct rt_translation {
     std::vector<engine::operand_note> notes;
     // For each word of the p-code: the instruction at which the exact loop can hand over there.
     std::vector<std::uint32_t> entries;
+    std::shared_ptr<engine::machine::hot_loops> loops;  // machine/hotcode.h
 
     const rt_instruction* start() const { return &instructions[1]; }
     const rt_instruction* entry(const std::uint16_t* pc) const {

@@ -79,6 +79,7 @@ class translator {
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
+    void count_rounds();
     const std::uint16_t* word_at(std::uint32_t place) const;
     bool follows(opcode next) const;
     const std::uint16_t* skip();
