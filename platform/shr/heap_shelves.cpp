@@ -1,6 +1,7 @@
 // Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
+#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if !OV_HEAP_CHECKED
@@ -189,6 +190,7 @@ shr_block_measure measure_large(void* block) {
 void release(void* data) {
     auto* chunk = static_cast<chunk_head*>(chunk_of(data));
     pool& pool = *chunk->home->home;
+    if (pool.is_lasting) return;
     auto* block = static_cast<free_block*>(data);
     if (chunk->home == &pool.own) {
         block->next = pool.freed.load(std::memory_order_relaxed);
@@ -269,23 +271,25 @@ void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool sub
     return block;
 }
 
+bool shr_is_lasting(void* block) { return chunk_of(block)->home->home->is_lasting; }
+
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     if (bytes > absurd_size) return nullptr;
     auto* chunk = static_cast<chunk_head*>(chunk_of(block));
-    unsigned size_class = class_in(chunk, block);
-    bool large = size_class == large_class;
-    auto [number, capacity] = shr_heap_measure(block);
-    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
-        return fails_now() ? nullptr : block;
-
     pool& home = *chunk->home->home;
+    bool large = class_in(chunk, block) == large_class && !home.is_lasting;
+    auto [number, capacity] = shr_heap_measure(block);
+    bool can_stay = !number && bytes <= capacity && !home.is_lasting;
+    if (can_stay && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
+
     if (large && chunk->mapped && bytes > capacity) {
         if (fails_now()) return nullptr;
         if (void* grown = grow_large(home, chunk, bytes)) return grown;
     }
-    void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
-    if (!moved) return !number && bytes <= capacity ? block : nullptr;
+    void* moved =
+        shr_heap_alloc(home.heap, bytes, home.is_lasting ? 0 : reinterpret_cast<shr_subpool>(&home));
+    if (!moved) return can_stay ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));
     shr_heap_free(heap, block);
     return moved;
