@@ -57,6 +57,7 @@ struct operand_note {
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         text,      // the constant text `bits`
+        part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`

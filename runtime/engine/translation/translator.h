@@ -195,7 +195,9 @@ class translator {
     void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
+    void push_part();
     void emit_text(const operand& text);
+    bool write_number();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
