@@ -29,6 +29,8 @@ struct place_steps {
     step* store_texts;
     // Makes an lvalue operand.
     step* address;
+    // Makes a new reference packet.
+    step* refer;
 };
 
 enum class place_kind {
@@ -54,8 +56,8 @@ const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source fr
 // Finds the shared or global variable number a, and becomes the step in bits.
 step link_shared_variable, link_global_variable;
 
-// To c: a new packet for the variable at a, whose group is b; and the packet that the parameter at a has.
-step refer_to_variable, pass_packet;
+// To c: the packet that the parameter at a has.
+step pass_packet;
 
 // The subscript at a within the bounds in bits, times the stride that is the next instruction's a. The second
 // kind adds the position at b. To c.

@@ -198,6 +198,10 @@ class translator {
     bool call_method(const std::uint16_t* words);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
+    // translatelists.cpp
+    bool is_in_list();
+    bool translate_list(const std::uint16_t* words);
+
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     void compare_texts(const text_comparison& steps);
@@ -223,6 +227,7 @@ class translator {
     std::vector<jump> jumps_;
     std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
+    std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
     restart restart_;
     bool falls_through_ = false;
