@@ -144,6 +144,17 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     NEXT(ip + 2, at);
 }
 
+bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
+    // What nobody holds needs no copy.
+    if (!to || !from || to == from || record.is_null() || typeid(*to) != typeid(OB_OBJECT_LOCAL) ||
+        typeid(*from) != typeid(OB_OBJECT_LOCAL) || !from->holder_count() || runs_on(session, at, to) ||
+        !static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from)))
+        return false;
+    --from->on_stack.operands;
+    return true;
+}
+
 position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record& value = slot(at, ip->c).value;
     auto* original = value.pointer<OB_OBJECT>();

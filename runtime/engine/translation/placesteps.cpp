@@ -109,6 +109,15 @@ position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position take_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (!take_values(session, at, *record, at->operands()[1])) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
+}
+
+template <typename Place>
 position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -161,6 +170,7 @@ constexpr place_steps steps{
     store_cell<Place, false>,
     store_cell<Place, true>,
     {store_object<Place, false>, store_object<Place, true>},
+    take_structure<Place>,
     store_texts<Place>,
     address<Place>,
     refer<Place>};

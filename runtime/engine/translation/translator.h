@@ -185,6 +185,7 @@ class translator {
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_given_away(const operand& given) const;
+    void take_structure(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
