@@ -1,6 +1,7 @@
 // Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
+#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if !OV_HEAP_CHECKED
@@ -199,6 +200,7 @@ std::size_t size_of_large(void* block) { return large_capacity(static_cast<chunk
 void release(void* data) {
     auto* chunk = static_cast<chunk_head*>(chunk_of(data));
     pool& pool = *chunk->home->home;
+    if (pool.is_lasting) return;
     auto* block = static_cast<free_block*>(data);
     if (chunk->home == &pool.own) {
         block->next = pool.freed.load(std::memory_order_relaxed);
@@ -261,22 +263,26 @@ void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes) {
     return fails_now() ? nullptr : allocate_large(heap->main, bytes, false);
 }
 
+bool shr_is_lasting(void* block) { return chunk_of(block)->home->home->is_lasting; }
+
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     if (bytes > absurd_size) return nullptr;
     auto* chunk = static_cast<chunk_head*>(chunk_of(block));
     auto [number, capacity] = shr_heap_measure(block);
-    bool grows_in_place = !number && class_in(chunk, block) == large_class && chunk->mapped;
-    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
+    pool& home = *chunk->home->home;
+    bool can_stay = !number && !home.is_lasting;
+    bool grows_in_place = can_stay && class_in(chunk, block) == large_class && chunk->mapped;
+    if (can_stay && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
         return fails_now() ? nullptr : block;
 
-    pool& home = *chunk->home->home;
     if (grows_in_place && bytes > capacity) {
         if (fails_now()) return nullptr;
         if (void* grown = grow_large(home, chunk, bytes)) return grown;
     }
-    void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
-    if (!moved) return !number && bytes <= capacity ? block : nullptr;
+    void* moved =
+        shr_heap_alloc(home.heap, bytes, home.is_lasting ? 0 : reinterpret_cast<shr_subpool>(&home));
+    if (!moved) return can_stay && bytes <= capacity ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));
     shr_heap_free(heap, block);
     return moved;

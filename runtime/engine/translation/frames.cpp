@@ -289,11 +289,15 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
-bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
+bool runs_on(const COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     constexpr int most = 16;
     for (int looked_at = 0; at != session->call_stack_list; at = at->return_to)
-        if (at->object == object || ++looked_at > most) return false;
-    return OB_OBJECT_LOCAL::end_quietly(session, object);
+        if (at->object == object || ++looked_at > most) return true;
+    return false;
+}
+
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
+    return !runs_on(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 
 void close_frame(COB_THIS* session, frame* at) {
