@@ -15,8 +15,8 @@ std::optional<ob_array>* model_of(const rt_instruction* ip) {
 // A value of its own for each item. False when there is no memory.
 bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& constant) {
     item.bits = constant.bits;
-    if (item.kind() != storage_kind::heap) return true;
-    if (item.type != type_string && item.type != type_decimal) item.set_pointer(&constant.bits);
+    if (item.kind() != storage_kind::heap || item.type == type_string) return true;  // texts last
+    if (item.type != type_decimal) item.set_pointer(&constant.bits);
     void* cell = values::copy_of_cell(session, item);
     item.set_pointer(cell);
     if (cell && item.type == type_decimal) round_decimal(cell, constant.data, item);
