@@ -233,9 +233,11 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
 void translator::make_text(const std::vector<operand>& pieces, std::size_t operands) {
     make_items();
     stack_.resize(stack_.size() - operands);
-    emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
+    const auto copier = static_cast<std::int32_t>(
+        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
+    if (pieces.size() == 1 && pieces.front().is == operand_note::record) top().copier = copier;
 }
 
 }  // namespace engine
