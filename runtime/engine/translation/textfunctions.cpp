@@ -220,11 +220,11 @@ TAKE_PART(right, 1, text_cuts::right_part(text, a))
 TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
 TAKE_PART(long_middle, 2, text_cuts::middle_part(text, a, b))
 TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
-TAKE_PART(upper, 0, text, shr::make_upper)
-TAKE_PART(lower, 0, text, shr::make_lower)
+TAKE_PART(long_upper, 0, text, shr::make_upper)
+TAKE_PART(long_lower, 0, text, shr::make_lower)
 #undef TAKE_PART
 
-// Mostly a single letter, which needs no call.
+// A single letter needs no call.
 position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = lent_text(ip + 1, at);
     const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
@@ -234,6 +234,27 @@ position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!is_letter) return take_long_middle(session, ip, at);
     lend_letter(slot(at, ip->c), whole.units[index]);
     NEXT(ip + 2, at);
+}
+
+namespace {
+
+template <char16_t first_changed, step long_text>
+position change_case(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr unsigned alphabet = 26, other_case = 0x20;
+    const text whole = lent_text(ip + 1, at);
+    if (!whole.units || whole.length != 1 || *whole.units >= letter_count) return long_text(session, ip, at);
+    const bool changes = *whole.units - unsigned{first_changed} < alphabet;
+    lend_letter(slot(at, ip->c), changes ? *whole.units ^ other_case : *whole.units);
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+position take_upper(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return change_case<u'a', take_long_upper>(session, ip, at);
+}
+position take_lower(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return change_case<u'A', take_long_lower>(session, ip, at);
 }
 
 }  // namespace engine

@@ -14,11 +14,11 @@ struct text {
 };
 
 // Texts of one letter, and the empty one.
-constexpr unsigned letter_count = 128;
+inline constexpr unsigned letter_count = 128;
 struct letter {
     char16_t unit, end;
 };
-alignas(letter_count * sizeof(letter)) constexpr auto letters = [] {
+alignas(letter_count * sizeof(letter)) inline constexpr auto letters = [] {
     std::array<letter, letter_count> all{};
     for (char16_t unit = 0; unit < letter_count; ++unit) all[unit].unit = unit;
     return all;
@@ -104,7 +104,7 @@ inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t
 }
 
 // Without a call. The last pieces may overlap those before them.
-constexpr std::uint32_t short_length = 64;
+inline constexpr std::uint32_t short_length = 64;
 inline void copy_short(char16_t* to, const char16_t* from, std::uint32_t length) {
     auto copy = [&]<std::uint32_t units>(std::uint32_t first) {
         std::memcpy(to + first, from + first, units * sizeof(char16_t));

@@ -1,6 +1,7 @@
 #include "textsteps.h"
 
 #include "assign.h"
+#include "shr/lastingblocks.h"
 #include "texts.h"
 
 namespace engine {
@@ -51,10 +52,11 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
 // The target gets a new block, in which so much of its text stays in front. What grows will do so again.
 [[gnu::noinline]] bool move_out(COB_THIS* session, value_record& target, std::uint32_t kept, bool grows,
                                 const pieces& added) {
+    constexpr std::uint64_t least_to_grow = 11;
     std::uint64_t length = kept + added.length();
     if (length > values::longest_text) return false;
-    char16_t* cell = new_text(
-        session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
+    const std::uint64_t room = grows ? std::max(length + length / 2, least_to_grow) : length;
+    char16_t* cell = new_text(session, std::min<std::uint64_t>(room, values::longest_text));
     if (!cell) return false;
     copy_units(cell, target.pointer<char16_t>(), kept);
     added.append_to(cell, *shr_heap_measure(cell).number = kept);
@@ -165,7 +167,31 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
     NEXT(ip, at);
 }
 
+// What the operand owns, mostly a result, takes the place of the former text.
+[[gnu::noinline]] position move_text(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                     value_record& record) {
+    expr_stack_slot& moved = slot(at, ip[1].a);
+    if (!values::owns_text(moved.value) || is_null(moved)) return put_other_texts(session, ip, at, record);
+    replace(session, record, moved.value.pointer<char16_t>());
+    moved.value.bits = 0;
+    moved.flags = 0;
+    NEXT(ip + 2, at);
+}
+
+// A single text that stays where it is.
+inline char16_t* copy(COB_THIS* session, const rt_instruction* source, frame* at) {
+    const text copied = is_owned(source, at) ? text{} : text_at(session, source, at);
+    char16_t* cell = copied.units ? new_text(session, copied.length) : nullptr;
+    if (!cell) return nullptr;
+    copy_units(cell, copied.units, copied.length);
+    cell[copied.length] = 0;
+    *shr_heap_measure(cell).number = copied.length;
+    return cell;
+}
+
 [[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (char16_t* copied = ip->c == 1 ? copy(session, ip + 1, at) : nullptr)
+        return put_text(slot(at, ip->a), copied), true;
     value_record made{0, value_word::heap, type_string};
     if (!assign(session, made, ip + 1, ip->c, at)) return false;
     put_text(slot(at, ip->a), made.pointer<char16_t>());
@@ -188,7 +214,13 @@ position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip, at);
 }
 
+position hand_out_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_text(slot(at, ip->a), static_cast<char16_t*>(ip->data));
+    NEXT(ip + 1, at);
+}
+
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (ip->c == 1 && is_owned(ip + 1, at)) return move_text(session, ip, at, record);
     bool is_done =
         ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
     if (!is_done) return put_other_texts(session, ip, at, record);
@@ -198,13 +230,16 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 
 namespace {
 
-// Whether an argument or an operand of the routines that are not complete may have the text, too.
+// Whether an argument or an operand of the routines that are not complete may have the text, too. What lasts
+// is theirs whatever happens to the record.
 bool may_be_shared(const COB_THIS* session, frame* at, const value_record& text) {
     constexpr std::ptrdiff_t most = 64;
     const expr_stack_slot *first = session->call_stack_list->operands(),
                           *end = reinterpret_cast<const expr_stack_slot*>(at);
-    return end - first > most ||
-           std::any_of(first, end, [&](const expr_stack_slot& each) { return each.value.bits == text.bits; });
+    const bool is_found = end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
+                              return each.value.bits == text.bits;
+                          });
+    return is_found && !(values::owns_text(text) && shr_is_lasting(text.pointer<void>()));
 }
 
 }  // namespace

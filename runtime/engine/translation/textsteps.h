@@ -17,6 +17,8 @@ inline constexpr std::size_t most_pieces = 8;
 
 // c texts become one that the operand at a owns.
 step join_texts;
+// The operand at a gets the lasting text in data, as if it were its own.
+step hand_out_text;
 // The rest of place_steps::store_texts, once the record is found. When the first text is the record's own,
 // the others are appended. Operands of other routines may share the text of a public record.
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);

@@ -2,6 +2,7 @@
 //
 // Concatenations that follow each other become one, and go straight to the place that they are assigned to.
 // There s = s + a + b appends to s.
+#include "lastingtexts.h"
 #include "prototypes.h"
 #include "shr/text.h"
 #include "textsteps.h"
@@ -233,6 +234,13 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
 void translator::make_text(const std::vector<operand>& pieces, std::size_t operands) {
     make_items();
     stack_.resize(stack_.size() - operands);
+    const auto* constant = pieces.size() == 1 && pieces[0].is == operand_note::text
+                               ? reinterpret_cast<const char16_t*>(pieces[0].bits)
+                               : nullptr;
+    if (const char16_t* lasting = constant ? values::lasting_text(session_, constant) : nullptr) {
+        emit(hand_out_text, next_place(), 0, 0, reinterpret_cast<std::uint64_t>(lasting));
+        return push_whole();
+    }
     const auto copier = static_cast<std::int32_t>(
         emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
