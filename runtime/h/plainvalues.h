@@ -19,7 +19,9 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
 // An unbounded array for the same items, without any.
-ob_array* make_empty_twin(const ob_array& array);
+ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
+// Whether free_plain_array can free it, once no operand shares anything.
+bool is_plain_array(const ob_array& array);
 // False when an item leads to something else: the array is still there then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 

@@ -153,8 +153,17 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
 }
 
-ob_array* values::make_empty_twin(const ob_array& array) {
-    return make_unbounded_quietly(array, array.subpool);
+ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
+    ob_array model = array;
+    model.session = session;
+    model.owns_items = 1;
+    return make_unbounded_quietly(model, session->value_subpool);
+}
+
+bool values::is_plain_array(const ob_array& array) {
+    const bool leads_nowhere = array.plain_items ? array.item_type != type_any
+                                                 : has_plain_cell({0, array.item_flags, array.item_type});
+    return array.owns_items && (leads_nowhere || !array.size());
 }
 
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
