@@ -16,10 +16,14 @@ namespace engine {
 using call_targets =
     std::map<std::tuple<const OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t>, std::unique_ptr<call_target>>;
 
-// For tests and measurements: an opcode that is left to its handler, and whether anything is translated.
+// For tests and measurements: an opcode that is left to its handler, whether anything is translated, and when
+// a loop becomes machine code.
 struct translation_options {
+    static constexpr std::uint32_t never = 0xFFFFFFFF;
+
     std::int32_t by_handler = -1;
     bool only_exact = false;
+    std::uint32_t rounds = 500;
 };
 }  // namespace engine
 

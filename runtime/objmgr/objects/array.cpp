@@ -166,6 +166,17 @@ bool values::is_plain_array(const ob_array& array) {
     return array.owns_items && (leads_nowhere || !array.size());
 }
 
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count) {
+    ob_array* twin = make_empty_twin(session, array);
+    if (!twin || !count) return twin;
+    if (add_blocks(*twin, count - 1)) {
+        twin->elements->used = count;
+        return twin;
+    }
+    ob_narray_free(session, twin);
+    return nullptr;
+}
+
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (session->shared_operands || !array->owns_items) return false;
     // An item of type any may have got a text since.

@@ -10,6 +10,7 @@
 #include "errornumbers.h"
 #include "fields.h"
 #include "instancelist.h"
+#include "lastingtexts.h"
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
@@ -287,33 +288,23 @@ bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runt
     return std::all_of(image, image + runtime_class->field_count, ::is_plain);
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session,
-                                                          OB_RUNTIME_CLASS* runtime_class) {
+OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
-    for (std::uint32_t i = 0; made && i < made->field_count; ++i) {
-        const value_record& declared = runtime_class->instance_image[i];
-        made->fields[i] = copied_value(declared);
-        if (objmgr::starts_as_copy(declared)) continue;
-        made->fields[i].set_pointer(first_data(session, declared));
-        if (!made->fields[i].bits) std::exchange(made, nullptr)->discard();
+    if (!made) return nullptr;
+    const value_record* declared = runtime_class->instance_image;
+    char16_t* const empty = values::empty_text(session);
+    for (value_record& field : std::span(made->fields, made->field_count)) {
+        field = copied_value(*declared);
+        const bool is_cell = field.kind() == storage_kind::heap && !is_class_type(field.type);
+        if (is_cell && field.type == type_string && !field.is_array()) {
+            field.set_pointer(empty);
+        } else if (is_cell || field.is_array()) {
+            field.set_pointer(first_data(session, *declared));
+            if (!field.bits) return made->discard(), nullptr;
+        }
+        ++declared;
     }
     return made;
-}
-
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
-    auto is_plain = [](const value_record& field) {
-        return !field.bits || (!field.is_array() && field.kind() != storage_kind::heap) ||
-               (values::has_plain_cell(field) && !field.is_null());
-    };
-    if (parent || !std::all_of(fields, fields + field_count, is_plain)) return nullptr;
-    OB_OBJECT_LOCAL* copy = allocate_twin();
-    for (std::uint32_t i = 0; copy && i < field_count; ++i) {
-        copy->fields[i] = fields[i];
-        if (!fields[i].bits || fields[i].kind() != storage_kind::heap) continue;
-        copy->fields[i].set_pointer(values::copy_of_cell(session, fields[i]));
-        if (!copy->fields[i].bits) std::exchange(copy, nullptr)->discard();
-    }
-    return copy;
 }
 
 void OB_OBJECT_LOCAL::discard() {
