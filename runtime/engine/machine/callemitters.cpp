@@ -40,6 +40,30 @@ emitter arguments(bool is_real) {
     };
 }
 
+// The parameter gets the type that it is declared with, but for the null bit of the argument.
+void write_declared_type(writer& code, const rt_instruction* ip) {
+    const reg type = code.spare();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(intersect, type, value_flag::null);
+    code.emit_number(join, type, ip->b & ~std::int32_t{value_flag::null});
+    code.emit(store, type, flags_at(ip->a));
+    code.load_number(type, expr_stack_slot::variable);
+    code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
+}
+
+// An object is counted as that of a variable now.
+void write_object_parameter(writer& code, const rt_instruction* ip) {
+    const std::int32_t counts = place_in_object(&OB_OBJECT::on_stack);
+    const reg object = code.number(ip->a);
+    const assembler::label is_none = code.new_label();
+    code.emit(wide(test), object, object);
+    code.jump(is_equal, is_none);
+    code.emit_number(subtract, memory{object, counts + std::int32_t{offsetof(ob_stack_places, operands)}}, 1);
+    code.emit_number(add, memory{object, counts + std::int32_t{offsetof(ob_stack_places, variables)}}, 1);
+    code.place(is_none);
+    write_declared_type(code, ip);
+}
+
 // The variables begin with what they are declared with.
 void write_variables(writer& code, const rt_instruction* ip) {
     const std::vector<expr_stack_slot>& initial = ip->owner->initial;
@@ -175,6 +199,8 @@ void add_calls(emitter_table& table) {
     table.add(make_number_whole, arguments(false));
     table.add(make_cell_whole, arguments(true));
     table.add(count_call, [](writer&, const rt_instruction*) {});
+    table.add(step_of_passing(passing::item), write_declared_type);
+    table.add(step_of_passing(passing::object), write_object_parameter);
     table.add(open_variables, write_variables);
     table.add(call_step(false), write_call, comes_back);
     table.add(call_step(true), write_call_on_own_object, comes_back);
