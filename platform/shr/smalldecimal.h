@@ -97,9 +97,13 @@ inline bool divide(parts& a, parts b) {
     return true;
 }
 
-// The quotient, rounded to so many places. The full one has so many more that rounding it once before makes
-// no half of what is none, as long as the divisor has no more digits than these.
-inline bool divide_rounding(parts& a, parts b, unsigned places) {
+// What becomes of digits that are too many.
+enum class ending { rounded, truncated };
+
+// The quotient with so many places. The full one has so many more that rounding it once before makes no half
+// and no whole of what is none, as long as the divisor has no more digits than these.
+template <ending end_as>
+inline bool divide(parts& a, parts b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
     if (!b.digits || places > max_scale) return false;
     const unsigned wanted = places + b.scale;
@@ -109,7 +113,7 @@ inline bool divide_rounding(parts& a, parts b, unsigned places) {
     if (b.digits >= end || b.digits <= -end) return false;
     const std::int64_t whole = a.digits / b.digits, rest = a.digits % b.digits,
                        size = b.digits < 0 ? -b.digits : b.digits;
-    const std::int64_t last = (rest < 0 ? -rest : rest) * 2 >= size;
+    const std::int64_t last = end_as == ending::rounded && (rest < 0 ? -rest : rest) * 2 >= size;
     a = {whole + ((a.digits ^ b.digits) < 0 ? -last : last), places};
     return true;
 }
@@ -122,29 +126,33 @@ inline std::int64_t drop_digits(std::int64_t digits, unsigned count) {
     return digits / power_of_ten[count];
 }
 
-inline bool round(parts& number, unsigned places) {
+template <ending end_as = ending::rounded>
+inline bool set_places(parts& number, unsigned places) {
     if (number.scale == places) return true;
     if (places > max_scale) return false;
     if (number.scale < places) return raise(number, places);
     const unsigned dropped = number.scale - places;
     if (dropped > max_scale) return false;
-    const std::int64_t half = power_of_ten[dropped] / 2;
+    const std::int64_t half = end_as == ending::rounded ? power_of_ten[dropped] / 2 : 0;
     if (__builtin_add_overflow(number.digits, number.digits < 0 ? -half : half, &number.digits)) return false;
     number = {drop_digits(number.digits, dropped), places};
     return true;
 }
 
-// The shortest digits that stand for the number, rounded. No two decimals of up to 15 digits become the same
-// double, and larger ones become no smaller double. So the number is compared with the half between two
-// results as a double, where the product is too close to that.
-inline bool round(parts& result, double value, unsigned places) {
-    constexpr double end = 1e13, doubtful = 0.01;
+// The shortest digits that stand for the number, with so many places. No two decimals of up to 15 digits
+// become the same double, and a larger one becomes no smaller double. So where the product is too close to
+// the border between two results to tell, the number is compared with what that border is as a double.
+template <ending end_as = ending::rounded>
+inline bool set_places(parts& result, double value, unsigned places) {
+    constexpr double largest = 1e13, doubtful = 0.01, half = end_as == ending::rounded ? 0.5 : 0;
     if (places > max_scale) return false;
-    const double size = value < 0 ? -value : value, power = real_power_of_ten[places], product = size * power;
-    if (!(product < end)) return false;
-    auto digits = static_cast<std::int64_t>(product);
-    const double whole = static_cast<double>(digits), above = product - whole - 0.5;
-    digits += above > doubtful || (above > -doubtful && size >= (whole + 0.5) / power);
+    const double size = value < 0 ? -value : value, power = real_power_of_ten[places],
+                 sum = size * power + half;
+    if (!(sum < largest)) return false;
+    auto digits = static_cast<std::int64_t>(sum);
+    const auto border = static_cast<double>(static_cast<std::int64_t>(sum + 0.5));
+    if (sum - border < doubtful && border - sum < doubtful)
+        digits = static_cast<std::int64_t>(border) - (size < (border - half) / power);
     result = {value < 0 ? -digits : digits, places};
     return true;
 }
@@ -169,7 +177,7 @@ inline bool divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
 }
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {
     parts number;
-    return take_apart(value, number) && round(number, places) && put_together(result, number);
+    return take_apart(value, number) && set_places(number, places) && put_together(result, number);
 }
 inline bool align(const shr_dec& a, const shr_dec& b, parts& left, parts& right) {
     return take_apart(a, left) && take_apart(b, right) && align(left, right);

@@ -370,9 +370,28 @@ class program_writer {
         if (!is_steady_ && chance(12))
             return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
-        std::string pattern = one_of({"(% + %)", "(% + %)", "(% - %)", "(% * %)", "(% * %)", "(% / %)",
-                                      "Mod(%, % + 9)", "Mod(%, 7)", "Mod(%, -2)", "Max(%, %)", "Abs(%)",
-                                      "(-(%))", "Int(% / 3)", "Round(% / %, 2)"});
+        std::string pattern = one_of({"(% + %)",
+                                      "(% + %)",
+                                      "(% - %)",
+                                      "(% * %)",
+                                      "(% * %)",
+                                      "(% / %)",
+                                      "Mod(%, % + 9)",
+                                      "Mod(%, 7)",
+                                      "Mod(%, -2)",
+                                      "Max(%, %)",
+                                      "Abs(%)",
+                                      "(-(%))",
+                                      "Int(% / 3)",
+                                      "Int(% / %)",
+                                      "Round(% / %, 2)",
+                                      "Round(%, 1)",
+                                      "Truncate(% * %, 1)",
+                                      "Truncate(% / %, 3)",
+                                      "Long(%)",
+                                      "Integer(%)",
+                                      "Dec(%)",
+                                      "Double(%)"});
         return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
     }
 

@@ -178,6 +178,13 @@ constexpr named<function_steps> functions[] = {
 
 const operation_steps* find_operation(std::uint16_t opcode) { return find<operations>(opcode); }
 const function_steps* find_function(std::uint16_t opcode) { return find<functions>(opcode); }
+const function_steps* find_conversion(std::uint16_t source, std::uint16_t target) {
+#define CONVERSION_OF(from, to) \
+    if (source == type_##from && target == type_##to) return find_function(op_cnv_##from##_to_##to);
+    NUMBER_CONVERSIONS(CONVERSION_OF)
+#undef CONVERSION_OF
+    return nullptr;
+}
 const function_steps* find_ceiling(std::uint16_t type) {
     static constexpr function_steps of_double = function<type_double, type_double, rounding_up>(),
                                     of_decimal = function<type_decimal, type_decimal, rounding_up>();

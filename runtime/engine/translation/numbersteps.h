@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "shr/smalldecimal.h"
 #include "translation.h"
 
 namespace engine {
@@ -30,6 +31,8 @@ struct comparison_steps {
 // Null for opcodes that go through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
+// Null when it is the same type, or no number.
+const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
 // Steps for a double.
@@ -55,17 +58,17 @@ inline bool is_power_of_two(double value) {
 
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
-// Steps whose decimal has a fixed number of places. A plain one writes no flags.
-struct rounding_steps {
+// Steps whose result has so many places. A plain one writes no flags.
+struct ending_steps {
     step *plain, *marked;
 };
-// Of the decimal at a, to b places.
-const rounding_steps& steps_of_rounding();
-// Of the instruction that has just made a decimal, which takes less than rounding it afterwards. Null when it
+// For the decimal at a, with b places.
+const ending_steps& steps_of(shr::small_decimal::ending end_as);
+// For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
 // can't.
-const rounding_steps* round_result(rt_instruction& made, std::uint32_t places);
-// Of a double that was rounded so, and becomes a double again. Null for other instructions.
-const rounding_steps* give_double(const rt_instruction& rounded);
+const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
+// For one that has done so with a double, which becomes a double again. Null for other instructions.
+const ending_steps* give_double(const rt_instruction& ended);
 
 // OR of booleans that may be null.
 step either_holds;

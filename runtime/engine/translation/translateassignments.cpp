@@ -149,7 +149,7 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
     if (const unsigned places = places_of(target); places != no_places)
-        out_.instructions.back().run = round_result(out_.instructions.back(), places)->plain;
+        out_.instructions.back().run = end_result(out_.instructions.back(), ending::rounded, places)->plain;
 }
 
 // As many as the variable is declared with.
@@ -161,11 +161,11 @@ unsigned translator::places_of(std::uint16_t variable) const {
 void translator::assign_decimal(std::uint16_t target) {
     operand value = top();
     const unsigned places = places_of(target);
-    const bool is_fitting = places == no_places || makes_rounded(value, places);
+    const bool is_fitting = places == no_places || makes_ended(value, ending::rounded, places);
     if (is_fitting && is_last_made(value) && value.complete)
         out_.instructions.back().c = place_of(target);
     else
-        emit(places == no_places ? store_decimal_plain : steps_of_rounding().plain,
+        emit(places == no_places ? store_decimal_plain : steps_of(ending::rounded).plain,
              read(value, stack_.size() - 1), static_cast<std::int32_t>(places), place_of(target));
 }
 

@@ -1,6 +1,7 @@
 // The code that a session runs: looked at before it runs first, and translated when it first runs unwatched.
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <tuple>
@@ -37,6 +38,8 @@ struct rt_translations {
     };
     std::unordered_map<const ob_pcode_blk*, known_code> code;
     engine::translation_options options;
+    // By message, group, class, routine and line. Their texts last.
+    std::map<std::array<std::uint32_t, 5>, rt_error_record> errors;
     // What the steps tell (activities.h), and the translations that tell something else.
     std::uint32_t told = 0;
     std::unique_ptr<rt_translations> others;

@@ -44,9 +44,10 @@ void translator::translate() {
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
+    out_.lists.clear();
     out_.notes.assign(1, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
-    at_ = 0;
+    at_ = list_end_ = 0;
     line_ = 0;
     falls_through_ = true;
     out_.entries.assign(count + 1, rt_translation::no_entry);
@@ -116,10 +117,11 @@ void translator::expect_parameters() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known = *words != by_handler_ &&
-                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
-                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
-                  translate_item(words) || translate_object(words) || translate_text(words));
+    bool known =
+        *words != by_handler_ &&
+        (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+         translate_assignment(words) || translate_control(words) || translate_call(words) ||
+         translate_item(words) || translate_object(words) || translate_list(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
