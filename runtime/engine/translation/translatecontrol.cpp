@@ -35,11 +35,13 @@ bool translator::translate_control(const std::uint16_t* words) {
             place_below(0);
             emit(end_try);
             return true;
-        case op_throw_exception:
+        case op_throw_exception: {
             place_below(0);
-            emit(throw_object, pop().place);
+            rt_instruction& thrower = out_.instructions[emit(throw_object, pop().place)];
+            thrower.b = line_of(out_, thrower);
             emit_behind(nullptr);
             return true;
+        }
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;

@@ -79,6 +79,7 @@ class translator {
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
+    void count_rounds();
     const std::uint16_t* word_at(std::uint32_t place) const;
     bool follows(opcode next) const;
     const std::uint16_t* skip();
@@ -184,6 +185,7 @@ class translator {
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_given_away(const operand& given) const;
+    void take_structure(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
@@ -197,12 +199,18 @@ class translator {
     bool call_method(const std::uint16_t* words);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
+    // translatelists.cpp
+    bool is_in_list();
+    bool translate_list(const std::uint16_t* words);
+
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
+    void push_part();
     void emit_text(const operand& text);
+    bool write_number();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
@@ -220,6 +228,7 @@ class translator {
     std::vector<jump> jumps_;
     std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
+    std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
     restart restart_;
     bool falls_through_ = false;
