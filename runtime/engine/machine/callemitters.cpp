@@ -13,12 +13,6 @@ namespace {
 
 constexpr std::int32_t cell_place = offsetof(expr_stack_slot, cell);
 
-void clear_flags(writer& code, const memory& slot) {
-    const reg none = code.spare();
-    code.emit(differ, none, none);
-    code.emit(store_int, none, slot.part(flags_place));
-}
-
 // ---- arguments
 
 void write_constant_argument(writer& code, const rt_instruction* ip) {

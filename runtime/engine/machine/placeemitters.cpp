@@ -8,6 +8,7 @@
 #include "arrays.h"
 #include "assign.h"
 #include "layouts.h"
+#include "shr/smalldecimal.h"
 
 namespace engine::machine {
 
@@ -303,14 +304,12 @@ void write_cell_load(writer& code, const rt_instruction* ip, const place_writer&
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
     slow_if_nothing(code, cell);
-    if (type == type_double) {
-        const reg number = code.spare_real();
-        code.emit(load_real, number, memory{cell});
-        code.put_real(ip->c, number);
-    } else {
-        const reg number = code.spare();
-        code.emit(wide(load), number, memory{cell});
-        code.put_number(cell_of(ip->c), number);
+    const reg number = type == type_double ? code.spare_real() : code.spare();
+    code.emit(type == type_double ? load_real : wide(load), number, memory{cell});
+    code.put_number(cell_of(ip->c), number);
+    if (type == type_decimal) {
+        code.emit(wide(load), cell, memory{cell, second_half});
+        code.put_number(cell_of(ip->c) + second_half, cell);
     }
     code.put_type(ip->c, type, value_word::heap);
 }
@@ -357,10 +356,8 @@ void write_constant_store(writer& code, const rt_instruction* ip, const place_wr
     if (place.may_be_variable) code.forget_all();
 }
 
-void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {
-    code.slow_if_null(ip->c);
-    const reg value = code.real(ip->c);
-    const memory record = place.find(code, ip).record;
+// Leaves the address of the cell, which is there and has no null, in a register.
+reg find_cell(writer& code, const memory& record) {
     const reg cell = code.spare();
     code.emit(load, cell, record.part(type_place));
     code.emit_number(intersect, cell, value_flag::storage | value_flag::null);
@@ -368,7 +365,40 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
     slow_if_nothing(code, cell);
-    code.emit(store_real, value, memory{cell});
+    return cell;
+}
+
+void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    code.slow_if_null(ip->c);
+    const reg value = code.real(ip->c);
+    const memory record = place.find(code, ip).record;
+    code.emit(store_real, value, memory{find_cell(code, record)});
+    if (place.may_be_variable) code.forget_all();
+}
+
+// A decimal that needs no rounding: it has the places of the record, or these are not declared.
+void write_decimal_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    constexpr std::int32_t places = value_flag::detail;
+    code.slow_if_null(ip->c);
+    const reg digits = code.number(cell_of(ip->c)), rest = code.number(cell_of(ip->c) + second_half);
+    const memory record = place.find(code, ip).record;
+    const reg declared = code.spare(), scale = code.spare();
+    const assembler::label fits = code.new_label();
+    code.emit(load, declared, record.part(type_place));
+    code.emit_number(intersect, declared, places);
+    code.emit_number(compare, declared, no_places << 1);
+    code.jump(is_equal, fits);
+    code.emit(wide(load), scale, rest);
+    code.shift(wide(shift_right), scale, shr::small_decimal::flags_shift - 1);
+    code.emit_number(intersect, scale, UINT8_MAX << 1);
+    code.emit(compare, scale, declared);
+    code.slow(is_unequal);
+    code.place(fits);
+    code.release(declared);
+    code.release(scale);
+    const reg cell = find_cell(code, record);
+    code.emit(wide(store), digits, memory{cell});
+    code.emit(wide(store), rest, memory{cell, second_half});
     if (place.may_be_variable) code.forget_all();
 }
 
@@ -388,12 +418,14 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     for (const auto& loads : {steps.load, steps.load_value}) {
         add(loads[as_double], write_cell_load, type_double);
         add(loads[as_longlong], write_cell_load, type_longlong);
+        add(loads[as_decimal], write_cell_load, type_decimal);
     }
     add(steps.load_condition, write_condition);
     add_store(steps.store, write_store, true);
     add_store(steps.store_plain, write_store, false);
     add_store(steps.store_constant, write_constant_store);
     add_store(steps.store_cell, write_cell_store);
+    add_store(steps.store_decimal, write_decimal_store);
 }
 
 }  // namespace
