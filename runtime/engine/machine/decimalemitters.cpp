@@ -122,9 +122,9 @@ operation_emitter differences(places_reader places) {
     };
 }
 
-// By a multiplication that leaves the quotient in the upper half. The number has 63 bits.
-void drop_digits(writer& code, reg number, unsigned count, ending end_as) {
-    const auto divisor = static_cast<std::uint64_t>(power_of_ten[count]);
+// By a multiplication that leaves the quotient in the upper half. The number has 63 bits, the divisor is
+// above 1.
+void divide_by(writer& code, reg number, std::uint64_t divisor, ending end_as) {
     const reg kept = code.spare();
     if (end_as == ending::rounded) {
         code.load_number(kept, divisor / 2);
@@ -132,10 +132,9 @@ void drop_digits(writer& code, reg number, unsigned count, ending end_as) {
         code.slow(is_negative);
     }
     const auto shift = static_cast<std::uint8_t>(std::bit_width(divisor - 1));
-    const auto factor =
-        static_cast<std::uint64_t>((static_cast<unsigned __int128>(1) << (63 + shift)) / divisor) + 1;
+    const unsigned __int128 whole = static_cast<unsigned __int128>(1) << (63 + shift);
     code.emit(wide(load), kept, at_frame);
-    code.load_number(rax, factor);
+    code.load_number(rax, static_cast<std::uint64_t>(whole / divisor) + 1);
     code.emit(wide(multiply_rax), rax, number);
     code.emit(wide(load), number, rdx);
     code.emit(wide(load), at_frame, kept);
@@ -194,7 +193,7 @@ operation_emitter products(ending end_as) {
             code.load_number(right, static_cast<std::uint64_t>(*digits));
             const reg product = multiply_digits(code, left.digits, right);
             code.release(right);
-            if (own) drop_digits(code, product, own, end_as);
+            if (own) divide_by(code, product, static_cast<std::uint64_t>(power_of_ten[own]), end_as);
             return put_decimal(code, ip->c, {product, left.form});
         }
         const halves right = decimal_at(code, ip->b);
@@ -207,6 +206,24 @@ operation_emitter products(ending end_as) {
         code.emit(wide(add), sum, right.form);
         slow_without(code, sum, places);
         put_decimal(code, ip->c, {multiply_digits(code, left.digits, right.digits), sum});
+    };
+}
+
+// By a whole constant.
+operation_emitter quotients(ending end_as) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        const std::optional<std::int64_t> divisor =
+            form == from_instruction ? constant_with(ip, 0) : std::nullopt;
+        if (!divisor || *divisor < 2) return code.slow(always);
+        code.claim(rax);
+        const halves left = decimal_at(code, ip->a);
+        slow_without(code, left.form, *fixed_places(ip, form));
+        code.emit(wide(test), left.digits, left.digits);
+        code.slow(is_negative);
+        const reg quotient = code.spare();
+        code.emit(wide(load), quotient, left.digits);
+        divide_by(code, quotient, static_cast<std::uint64_t>(*divisor), end_as);
+        put_decimal(code, ip->c, {quotient, left.form});
     };
 }
 
@@ -279,6 +296,7 @@ void add_decimals(emitter_table& table) {
     add_ended(table, op_add_dec, [](ending) { return sums(fixed_places); });
     add_ended(table, op_sub_dec, [](ending) { return differences(fixed_places); });
     add_ended(table, op_mult_dec, products);
+    add_ended(table, op_div_dec, quotients);
 
     const function_steps& conversion = *find_function(op_cnv_long_to_dec);
     add_function(table, conversion, conversions(false), may_come_back);
