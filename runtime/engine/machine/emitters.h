@@ -42,5 +42,6 @@ void add_transfers(emitter_table& table);
 void add_calls(emitter_table& table);
 void add_places(emitter_table& table);
 void add_objects(emitter_table& table);
+void add_texts(emitter_table& table);
 
 }  // namespace engine::machine

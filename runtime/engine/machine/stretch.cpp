@@ -17,6 +17,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_calls(made);
         add_places(made);
         add_objects(made);
+        add_texts(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

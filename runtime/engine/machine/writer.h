@@ -100,8 +100,8 @@ class writer : public assembler {
     void go(condition when, const rt_instruction* to);
     // Goes on in another frame.
     void leave(reg instruction, reg frame);
-    // The emitter has written the next instruction, too.
-    void take_next() { ++next_; }
+    // The emitter has written the next instructions, too.
+    void take_next(int count = 1) { next_ += count; }
 
     // ---- for those who call the emitters (stretch.cpp)
 
