@@ -157,6 +157,23 @@ inline bool set_places(parts& result, double value, unsigned places) {
     return true;
 }
 
+// The double that the number becomes. Both halves of the division are exact.
+inline bool to_double(double& result, const parts& number) {
+    constexpr std::int64_t exact = std::int64_t{1} << 53;
+    if (number.digits > exact || number.digits < -exact || number.scale > max_scale) return false;
+    result = static_cast<double>(number.digits) / real_power_of_ten[number.scale];
+    return true;
+}
+// The double that the quotient becomes. A decimal has so many digits that rounding to them before changes
+// nothing, as long as the divisor is that short.
+inline bool divide_to_double(double& result, parts a, parts b) {
+    constexpr std::int64_t exact = std::int64_t{1} << 53, end = 1 << 28;
+    if (!align(a, b) || a.digits > exact || a.digits < -exact || b.digits >= end || b.digits <= 0)
+        return false;
+    result = static_cast<double>(a.digits) / static_cast<double>(b.digits);
+    return true;
+}
+
 // ---- with records
 
 template <bool (*operation)(parts&, parts)>
