@@ -106,6 +106,23 @@ constexpr struct {
     BOTH(ulong, type_ulong), BOTH(longlong, type_longlong), BOTH(double, type_double)};
 #undef BOTH
 
+// 1, 0.1, 0.01 ...
+constexpr auto tenths = [] {
+    std::array<shr_dec, shr::small_decimal::max_scale + 1> all{};
+    for (std::uint16_t i = 0; i < all.size(); ++i) all[i] = {{1}, static_cast<std::uint16_t>(0x200 | i)};
+    return all;
+}();
+
+// The decimal to multiply by in place of a division; null when the divisor is not 1, 10, 100 ...
+const shr_dec* reciprocal_of(const shr_dec& divisor) {
+    using shr::small_decimal::power_of_ten;
+    parts number;
+    if (!take_apart(divisor, number) || number.scale) return nullptr;
+    const auto found = std::ranges::find(power_of_ten, number.digits);
+    return found == power_of_ten.end() ? nullptr
+                                       : &tenths[static_cast<std::size_t>(found - power_of_ten.begin())];
+}
+
 // Not those for operands that may be null.
 bool is_one_of(step* const (&steps)[3], step* made) { return made == steps[plain] || made == steps[marked]; }
 
@@ -200,6 +217,11 @@ const ending_steps& steps_of(ending end_as) {
 
 const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
     const auto kind = static_cast<int>(end_as);
+    if (is_one_of(find_operation(op_div_dec)->run[from_instruction], made.run))
+        if (const shr_dec* factor = reciprocal_of(*static_cast<const shr_dec*>(made.data))) {
+            made.run = find_operation(op_mult_dec)->run[from_instruction][plain];
+            made.data = const_cast<shr_dec*>(factor);
+        }
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})
             if (is_one_of(find_operation(each.opcode)->run[form], made.run)) {
