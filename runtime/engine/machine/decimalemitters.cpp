@@ -278,6 +278,7 @@ void add_ended(emitter_table& table, std::uint16_t opcode, const Write& write) {
     for (ending end_as : {ending::rounded, ending::truncated})
         for (operand_form form : {from_slot, from_instruction}) {
             rt_instruction made{find_operation(opcode)->run[form][plain]};
+            made.data = const_cast<shr_dec*>(&shr_dec_zero);  // no constant that becomes another operation
             const ending_steps& steps = *end_result(made, end_as, 0);
             const emitter writes = [form, write = write(end_as)](writer& code, const rt_instruction* ip) {
                 write(code, ip, form);
