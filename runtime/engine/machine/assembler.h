@@ -69,7 +69,8 @@ inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, 
 // From the register to the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
 inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0x0B}, intersect{0x23},
-    differ{0x33}, compare{0x3B}, test{0x85}, multiply{0xAF, 0, true}, highest_bit{0xBD, 0, true};
+    differ{0x33}, compare{0x3B}, compare_int{0x3B, 0x66}, test{0x85}, multiply{0xAF, 0, true},
+    highest_bit{0xBD, 0, true};
 // On the last operand alone.
 inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, false, false, 4},
     divide_rax{0xF7, 0, false, false, 7};

@@ -9,25 +9,30 @@ namespace engine::machine {
 
 namespace {
 
-struct read_text {
-    reg rank, first, second;  // of its letters; the second one counts if the first is no 0
-};
-
-// The text at the operand, which must not own it. Its first letter must have a rank, or there is none.
-read_text read(writer& code, const rt_instruction* operand) {
+// The text at the operand, which must not own it.
+reg find_text(writer& code, const rt_instruction* operand) {
     constexpr std::int32_t kind = value_flag::storage | value_flag::null;
-    const reg units = code.number(operand->a), first = code.spare(), second = code.spare(),
-              rank = code.spare();
-    code.emit(load, first, flags_at(operand->a));
-    code.emit_number(intersect, first, kind);
-    code.emit_number(compare, first, value_word::heap & kind);
+    const reg units = code.number(operand->a), flags = code.spare();
+    code.emit(load, flags, flags_at(operand->a));
+    code.emit_number(intersect, flags, kind);
+    code.emit_number(compare, flags, value_word::heap & kind);
     code.slow(is_unequal);
     if (operand->b == text_operand) {
-        code.emit(load_uint, first, memory{at_frame, operand->a + flags_place});
-        code.emit_number(test, first, expr_stack_slot::owns_value);
+        code.emit(load_uint, flags, memory{at_frame, operand->a + flags_place});
+        code.emit_number(test, flags, expr_stack_slot::owns_value);
         code.slow(is_unequal);
     }
     slow_if_nothing(code, units);
+    code.release(flags);
+    return units;
+}
+
+// An empty text has rank 0, and no second letter.
+struct ranked_text {
+    reg rank, first, second;
+};
+ranked_text rank(writer& code, reg units) {
+    const reg rank = code.spare(), first = code.spare(), second = code.spare();
     const assembler::label is_empty = code.new_label();
     code.load_number(rank, 0);
     code.emit(load_uint, first, memory{units});
@@ -43,11 +48,10 @@ read_text read(writer& code, const rt_instruction* operand) {
     code.emit(test, rank, rank);
     code.slow(is_equal);
     code.place(is_empty);
-    code.release(units);
     return {rank, first, second};
 }
 
-void compare_with_constant(writer& code, const read_text& text, const rt_instruction* constant) {
+void compare_with_constant(writer& code, const ranked_text& text, const rt_instruction* constant) {
     const auto* units = static_cast<const char16_t*>(constant->data);
     if (!shr::stands_alone(units)) return code.slow(always);
     const assembler::label is_decided = code.new_label();
@@ -68,12 +72,16 @@ void compare_with_constant(writer& code, const read_text& text, const rt_instruc
 void compare_texts(writer& code, const rt_instruction* ip) {
     const rt_instruction *left = ip + 1, *right = ip + 2;
     if (left->b == text_constant) return code.slow(always);
-    const read_text text = read(code, left);
-    if (right->b == text_constant) return compare_with_constant(code, text, right);
-    code.release(text.first);
-    code.release(text.second);
-    const read_text other = read(code, right);
-    code.emit(compare, text.rank, other.rank);
+    const reg units = find_text(code, left);
+    if (right->b == text_constant) return compare_with_constant(code, rank(code, units), right);
+    const reg others = find_text(code, right), first = code.spare();
+    code.emit(load_uint, first, memory{units});
+    code.emit(compare_int, first, memory{others});
+    code.slow(is_equal);
+    code.release(first);
+    const ranked_text text = rank(code, units);
+    for (reg each : {units, text.first, text.second}) code.release(each);
+    code.emit(compare, text.rank, rank(code, others).rank);
     code.slow(is_equal);
 }
 
