@@ -288,15 +288,31 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
-bool runs_on(const COB_THIS* session, const frame* at, const OB_OBJECT* object) {
-    constexpr int most = 16;
-    for (int looked_at = 0; at != session->call_stack_list; at = at->return_to)
-        if (at->object == object || ++looked_at > most) return true;
-    return false;
+// Their arguments and operands lie between the last complete frame and the innermost one.
+static bool is_shared(COB_THIS* session, frame* at, const value_record& field) {
+    constexpr std::ptrdiff_t most = 64;
+    if (!objmgr::has_data(field)) return false;
+    const expr_stack_slot *first = session->call_stack_list->operands(),
+                          *end = reinterpret_cast<const expr_stack_slot*>(at);
+    return end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
+               return each.value.bits == field.bits;
+           });
 }
 
-bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
-    return !runs_on(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
+bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
+    if (at == session->call_stack_list) return false;
+    constexpr int most = 16;
+    int looked_at = 0;
+    for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
+        if (each->object == object || ++looked_at > most) return true;
+    if (!object->fields) return false;
+    const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
+    return std::any_of(object->fields, object->fields + count,
+                       [&](const value_record& field) { return is_shared(session, at, field); });
+}
+
+bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object) {
+    return !is_in_use(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 
 void close_frame(COB_THIS* session, frame* at) {

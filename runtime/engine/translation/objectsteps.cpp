@@ -178,7 +178,7 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || typeid(*to) != typeid(OB_OBJECT_LOCAL) ||
-        typeid(*from) != typeid(OB_OBJECT_LOCAL) || !from->holder_count() || runs_on(session, at, to) ||
+        typeid(*from) != typeid(OB_OBJECT_LOCAL) || !from->holder_count() || is_in_use(session, at, to) ||
         !static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from)))
         return false;
     --from->on_stack.operands;

@@ -323,6 +323,7 @@ void OB_OBJECT_LOCAL::discard() {
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
 ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL copy constructor");
+    if (!trace_active(session) && (*result = clone_plain())) return status::ok;
     OB_OBJECT_LOCAL* copy = allocate_twin();
     *result = copy;
     if (!copy) return status::ok;

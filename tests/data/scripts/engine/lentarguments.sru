@@ -144,3 +144,22 @@ public subroutine test_another_class_may_change_them ()
     Trim(said)                              // => 1t3 1t3 9t!9 1t3 9t!9
     String(numbers[1]) + text + String(own.x)   // => 1t3
 end subroutine
+
+public function string read_late (readonly string given, readonly spot whole)
+    string others[]
+    long i
+    spot fresh
+    own = fresh
+    for i = 1 to 50
+        others[i] = "the other text of this length"
+    end for
+    return given + whole.name
+end function
+
+public subroutine test_what_is_lent_outlives_its_owner ()
+    long i
+    for i = 1 to 4
+        own.name = "the first text of this length"
+        read_late(own.name, own) = "the first text of this lengththe first text of this length" // => true
+    end for
+end subroutine
