@@ -46,6 +46,17 @@ inline position put_number(COB_THIS* session, const rt_instruction* ip, frame* a
 
 }  // namespace
 
+void own_part(COB_THIS* session, expr_stack_slot& part) {
+    if (part.flags & expr_stack_slot::owns_value) return;
+    const char16_t letter = *part.value.pointer<char16_t>();
+    char16_t* cell = new_text(session, 1);
+    if (!cell) return make_owned(session, part);  // which tells that there is no memory
+    cell[0] = letter;
+    cell[1] = 0;
+    *shr_heap_measure(cell).number = letter != 0;
+    put_text(part, cell);
+}
+
 position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text from = lent_text(ip + 1, at);
     if (!from.units) return take_other_length(session, ip, at);
