@@ -81,7 +81,8 @@ void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool sub
 
 shr_block_measure shr_heap_measure(void* data) {
     checked_block* block = checked_block::of(data);
-    return {block->measured ? &block->number : nullptr, block->bytes};
+    if (block->measured) return {&block->number, block->home->is_lasting ? 0 : block->bytes};
+    return {nullptr, block->bytes};
 }
 
 bool shr_is_lasting(void* block) { return checked_block::of(block)->home->is_lasting; }

@@ -192,6 +192,7 @@ void* allocate(shelf* from, std::size_t bytes) { return allocate_kind(*from->hom
 void* allocate_measured(shelf* from, std::size_t bytes) {
     void* block = allocate_kind(*from->home, bytes, true);
     if (block) measure_of(block).number = 0;
+    if (block && from->home->is_lasting) measure_of(block).size = 0;
     return block;
 }
 
@@ -269,10 +270,12 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     if (bytes > absurd_size) return nullptr;
     auto* chunk = static_cast<chunk_head*>(chunk_of(block));
-    auto [number, capacity] = shr_heap_measure(block);
+    const unsigned size_class = class_in(chunk, block);
+    const std::size_t room = size_class == large_class ? large_capacity(chunk) : size_of(size_class),
+                      capacity = room - (is_measured(block) ? sizeof(measure) : 0);
     pool& home = *chunk->home->home;
-    bool can_stay = !number && !home.is_lasting;
-    bool grows_in_place = can_stay && class_in(chunk, block) == large_class && chunk->mapped;
+    bool can_stay = !is_measured(block) && !home.is_lasting;
+    bool grows_in_place = can_stay && size_class == large_class && chunk->mapped;
     if (can_stay && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
         return fails_now() ? nullptr : block;
 

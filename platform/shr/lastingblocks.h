@@ -1,5 +1,5 @@
 // Blocks that many places may lead to, each as if it were the only one: shr_heap_free does nothing to them,
-// and they go with their sub-pool.
+// and they go with their sub-pool. Measured ones tell a size of 0, so that nobody finds room in them.
 #pragma once
 
 #include "shr/heap.h"

@@ -10,7 +10,20 @@
 
 #include "shr/heap.h"
 
+// Reading eight units at a time takes a few behind the end of a text, but never on another page. A sanitizer
+// would not understand that.
+#if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
+#define OV_READS_BEHIND_TEXTS 1
+#else
+#define OV_READS_BEHIND_TEXTS 0
+#endif
+
 namespace shr {
+
+inline bool may_leave_page(const char16_t* at) {
+    constexpr std::uintptr_t page = 4096;
+    return reinterpret_cast<std::uintptr_t>(at) % page > page - sizeof(__m128i);
+}
 
 inline constexpr unsigned ascii_end = 0x80;
 
@@ -25,63 +38,60 @@ inline constexpr std::array<std::uint8_t, ascii_end> ranks = [] {
     return table;
 }();
 
-struct parting {
-    std::size_t at;  // the first unit that differs, or the end of both texts
-    bool is_ascii;   // what they share up to there
-};
-
-// After the first one, eight units at a time. It reads a few units behind a text, but never on another page,
-// which a sanitizer would not understand.
-inline parting find_parting(const char16_t* a, const char16_t* b) {
-    if (*a != *b) return {0, true};
-    std::size_t same = 0;
-    unsigned beyond_ascii = 0;
-#if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
-    constexpr std::uintptr_t page = 4096;
-    auto may_leave_page = [](const char16_t* at) {
-        return reinterpret_cast<std::uintptr_t>(at) % page > page - sizeof(__m128i);
-    };
-    auto bytes_where = [](__m128i units, __m128i others) {
-        return static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi16(units, others)));
-    };
-    const __m128i zero = _mm_setzero_si128(), high = _mm_set1_epi16(static_cast<short>(-int{ascii_end}));
-    for (; !may_leave_page(a + same) && !may_leave_page(b + same); same += sizeof(__m128i) / sizeof *a) {
-        const __m128i left = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a + same)),
-                      right = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b + same));
-        const unsigned all = 0xFFFF, stops = (bytes_where(left, right) ^ all) | bytes_where(left, zero),
-                       others = bytes_where(_mm_and_si128(left, high), zero) ^ all;
-        if (stops) {
-            const unsigned before = (stops & -stops) - 1;
-            return {same + static_cast<unsigned>(std::countr_zero(stops)) / sizeof *a,
-                    !(beyond_ascii | (others & before))};
-        }
-        beyond_ascii |= others;
-    }
-#endif
-    for (; a[same] == b[same] && a[same]; ++same) beyond_ascii |= a[same] / ascii_end;
-    return {same, !beyond_ascii};
-}
-
-// The two answers below are `undecided` when it takes a closer look. An equal start plays no part as long as
-// all of it is ASCII. What is no ASCII may be written in several ways, and act together with the character
-// before it.
+// The answer of a quick look that does not tell.
 inline constexpr int undecided = 2;
 
 // Where a text ends, or has a character that counts whatever follows.
 inline bool stands_alone(const char16_t* at) { return !*at || ((*at | at[1]) < ascii_end && ranks[*at]); }
 
+#if OV_READS_BEHIND_TEXTS
+// What the first eight units of two texts tell, a bit for each.
+struct glance {
+    unsigned unlike, ends;
+    unsigned odd;  // neither a printable ASCII character nor an end, in one of the texts
+};
+inline glance look_at(const char16_t* a, const char16_t* b) {
+    const auto load = [](const char16_t* at) {
+        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(at));
+    };
+    const auto bits = [](__m128i bytes) { return static_cast<unsigned>(_mm_movemask_epi8(bytes)); };
+    // A byte for each unit, those of the first text below: what is no ASCII becomes 0x7F or negative.
+    const __m128i both = _mm_packs_epi16(load(a), load(b)), others = _mm_shuffle_epi32(both, 0x4E),
+                  end = _mm_cmpeq_epi8(both, _mm_setzero_si128()),
+                  printable = _mm_cmpgt_epi8(_mm_add_epi8(both, _mm_set1_epi8(1)), _mm_set1_epi8(0x20));
+    const unsigned plain = bits(_mm_or_si128(printable, end)), same = bits(_mm_cmpeq_epi8(both, others));
+    return {~same & 0xFF, bits(end) & 0xFF, ~(plain & plain >> 8) & 0xFF};
+}
+#endif
+
+// Where both texts end, or have different units that decide by themselves; nothing for all that is rare.
+inline std::size_t find_plain_difference(const char16_t* a, const char16_t* b) {
+#if OV_READS_BEHIND_TEXTS
+    constexpr unsigned last = 0x80;
+    for (std::size_t same = 0; !may_leave_page(a + same) && !may_leave_page(b + same);) {
+        const glance seen = look_at(a + same, b + same);
+        const unsigned stops = seen.unlike | seen.ends, stop = stops & -stops;
+        // The character behind a different one counts, too.
+        const unsigned read = seen.unlike & stop ? 4 * stop - 1 : stop - 1;
+        if (seen.odd & read) break;
+        if (stop && !(seen.unlike & stop & last)) return same + static_cast<unsigned>(std::countr_zero(stop));
+        same += stop ? 4 : 8;
+    }
+#endif
+    return std::u16string_view::npos;
+}
+
 // Whether the texts are equal in the order of people.
 inline int tell_equality(const char16_t* a, const char16_t* b) {
-    const auto [at, is_ascii] = find_parting(a, b);
-    if (a[at] == b[at]) return 1;
-    return is_ascii && stands_alone(a + at) && stands_alone(b + at) ? 0 : undecided;
+    const std::size_t at = find_plain_difference(a, b);
+    return at == std::u16string_view::npos ? undecided : a[at] == b[at];
 }
 
 // Which one comes first: -1, 0 or 1. Letters that differ in case alone don't decide that.
 inline int tell_order(const char16_t* a, const char16_t* b) {
-    const auto [at, is_ascii] = find_parting(a, b);
+    const std::size_t at = find_plain_difference(a, b);
+    if (at == std::u16string_view::npos) return undecided;
     if (a[at] == b[at]) return 0;
-    if (!is_ascii || !stands_alone(a + at) || !stands_alone(b + at)) return undecided;
     const int left = ranks[a[at]], right = ranks[b[at]];
     return left == right ? undecided : left < right ? -1 : 1;
 }

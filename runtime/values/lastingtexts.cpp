@@ -26,8 +26,9 @@ char16_t* lasting_text(COB_THIS* session, std::u16string_view text) {
     if (auto found = texts.known.find(text); found != texts.known.end())
         return const_cast<char16_t*>(found->data());
     auto* made = static_cast<char16_t*>(
-        shr_heap_alloc(session->heap, (text.size() + 1) * sizeof(char16_t), texts.subpool));
+        shr_heap_alloc_measured(session->heap, (text.size() + 1) * sizeof(char16_t), texts.subpool));
     if (!made) return nullptr;
+    *shr_heap_measure(made).number = static_cast<std::uint32_t>(text.size());
     text.copy(made, text.size());
     made[text.size()] = 0;
     texts.known.emplace(made, text.size());

@@ -107,6 +107,21 @@ TEST_F(Heap, LastingBlocksOutliveTheirUsers) {
     EXPECT_EQ(shr_heap_stats(heap).live_blocks, 2u);
 }
 
+TEST_F(Heap, LastingMeasuredBlocksHaveNoRoom) {
+    shr_subpool lasting = shr_subpool_create_lasting(heap);
+    for (std::size_t size : {20, 300'000}) {
+        auto* block = static_cast<char*>(shr_heap_alloc_measured(heap, size, lasting));
+        std::memset(block, 1, size);
+        *shr_heap_measure(block).number = 7;
+        EXPECT_EQ(shr_heap_measure(block).size, 0u);
+        auto* moved = static_cast<char*>(shr_heap_realloc(heap, block, size, 0));
+        ASSERT_NE(moved, block);
+        EXPECT_EQ(moved[size - 1], 1);
+        EXPECT_EQ(*shr_heap_measure(block).number, 7u);
+        shr_heap_free(heap, moved);
+    }
+}
+
 TEST_F(Heap, ASelectorKnowsItsHeap) {
     shr_heap* other = shr_heap_create(0);
     shr_subpool pool = shr_subpool_create(other);

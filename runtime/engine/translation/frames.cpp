@@ -7,6 +7,7 @@
 #include "assign.h"
 #include "runstate.h"
 #include "steps.h"
+#include "textsteps.h"
 #include "variablesteps.h"
 
 namespace engine {
@@ -235,7 +236,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             to.value = {note.bits, value_word::heap, type_string};
             to.flags = 0;
             break;
-        case operand_note::part: make_owned(session, to); break;
+        case operand_note::part: own_part(session, to); break;
         case operand_note::self: put_self(to, at->object); break;
         case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:

@@ -46,6 +46,17 @@ inline position put_number(COB_THIS* session, const rt_instruction* ip, frame* a
 
 }  // namespace
 
+void own_part(COB_THIS* session, expr_stack_slot& part) {
+    if (part.flags & expr_stack_slot::owns_value) return;
+    const char16_t letter = *part.value.pointer<char16_t>();
+    char16_t* cell = new_text(session, 1);
+    if (!cell) return make_owned(session, part);  // which tells that there is no memory
+    cell[0] = letter;
+    cell[1] = 0;
+    *shr_heap_measure(cell).number = letter != 0;
+    put_text(part, cell);
+}
+
 position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text from = lent_text(ip + 1, at);
     if (!from.units) return take_other_length(session, ip, at);
@@ -99,6 +110,23 @@ inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t 
     return true;
 }
 
+// Whether the text may be written to: it is measured, and none that lasts.
+inline bool has_room(const value_record& text) {
+    const shr_block_measure block = shr_heap_measure(text.pointer<void>());
+    return block.number && block.size;
+}
+// An operand's own text becomes the part of it.
+inline void cut_in_place(const rt_instruction* ip, frame* at, std::u16string_view part) {
+    expr_stack_slot& from = slot(at, ip[1].a);
+    auto* cell = from.value.pointer<char16_t>();
+    std::memmove(cell, part.data(), part.size() * sizeof(char16_t));
+    cell[part.size()] = 0;
+    *shr_heap_measure(cell).number = static_cast<std::uint32_t>(part.size());
+    from.value.bits = 0;
+    from.flags = 0;
+    put_text(slot(at, ip->c), cell);
+}
+
 // `cut` gives a part of the text, of which `change` may change the copy.
 template <std::size_t numbers, typename Cut>
 [[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
@@ -107,6 +135,11 @@ template <std::size_t numbers, typename Cut>
     if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
     std::u16string_view part =
         cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    if (is_owned(ip + 1, at) && has_room(slot(at, ip[1].a).value)) {
+        cut_in_place(ip, at, part);
+        if (change) change({slot(at, ip->c).value.pointer<char16_t>(), part.size()});
+        return true;
+    }
     return make_text(session, ip, 1, at, part.size(), [&](char16_t* to) {
         copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
         if (change) change({to, part.size()});

@@ -39,6 +39,7 @@ const text_comparison* find_text_comparison(std::uint16_t opcode);
 
 // Functions on texts, to c. The numbers that they take are at a and b. A result of one letter, or none, is
 // lent to the operand; before other code sees that, it gets a copy (operand_note::part).
+void own_part(COB_THIS* session, expr_stack_slot& part);
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower, fill_text, make_spaces, replace_part;
 
