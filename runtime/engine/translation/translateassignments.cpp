@@ -52,10 +52,15 @@ std::uint64_t one_of(std::uint16_t type) {
 }  // namespace
 
 // Without steps when the handler must do it.
-translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
+translator::access translator::target_of(operand& lvalue, std::uint16_t form) {
     switch (lvalue.is) {
         case operand_note::lvalue:
             return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
+        case operand_note::item:
+            if (form != lvalue.form) return {};
+            if (access holder = std::exchange(lvalue.holder, {}); holder.steps)
+                emit(holder.steps->load[as_inline], holder, lvalue.target.a);
+            return lvalue.target;
         case operand_note::field:
         case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
         case operand_note::whole:

@@ -231,7 +231,8 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
-        bool is_record = each.is == operand_note::record || each.is == operand_note::field;
+        bool is_record = each.is == operand_note::record || each.is == operand_note::field ||
+                         each.is == operand_note::item;
         if (each.is == operand_note::unmade || (is_record && each.place == own_place(i))) {
             place(i);
         } else if (is_record || each.is == operand_note::number) {
