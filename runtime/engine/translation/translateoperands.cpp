@@ -174,7 +174,11 @@ void translator::place(std::size_t index) {
         note_ = note_stack();
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
-    each = whole_at(index);
+    const operand placed = std::exchange(each, whole_at(index));
+    if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
+        each.form = placed.form;
+        each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};
+    }
     note_ = note_stack();
 }
 

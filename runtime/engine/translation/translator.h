@@ -169,8 +169,10 @@ class translator {
 
     // translateassignments.cpp
     access target_of(operand& lvalue, std::uint16_t form);
+    // Whether it is a packet that was made for one assignment.
+    static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
     void begin_assignment(const operand& lvalue);
-    void end_assignment(std::size_t operands);
+    void end_assignment(std::size_t operands, std::uint32_t behind);
     bool translate_assignment(const std::uint16_t* words);
     void assign(std::uint16_t variable);
     unsigned places_of(std::uint16_t variable) const;

@@ -122,9 +122,20 @@ public function long emptied (places whose, long given)
     return given
 end function
 
+public function long dropped (places whose, long given)
+    cell none
+    whose.held = none
+    return given
+end function
+
 public function string ended (places which)
     destroy which
     return "late"
+end function
+
+public function long destroyed (cell which)
+    destroy which
+    return 1
 end function
 
 public function long counted (ref long n)
@@ -154,10 +165,19 @@ public subroutine test_items_that_calls_fill ()
         other.cells[i].number = one()
         cells[i] = other.cells[i]
         cells[i].number                         // => long 1
+        other.cells[i].number = emptied(other, 6)
+        other.cells[i].number += one()
+        cells[i].number                         // => long 7
+        other.held = create cell
+        other.held.number = dropped(other, 3)
+        IsValid(other.held)                     // => false
         numbers[0] = one()                      // fails 3
         other.numbers[0] = emptied(other, 1)    // fails 3
-        other.number                            // => long 2
+        other.number                            // => long 3
         other.texts[1] = ended(other)           // fails 2
+        other = create places
+        other.held = create cell
+        other.held.number = destroyed(other.held)  // fails 2
     end for
 end subroutine
 
