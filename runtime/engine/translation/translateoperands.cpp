@@ -235,9 +235,10 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
+        if (each.is == operand_note::unmade) make_items();
         bool is_record = each.is == operand_note::record || each.is == operand_note::field ||
                          each.is == operand_note::item;
-        if (each.is == operand_note::unmade || (is_record && each.place == own_place(i))) {
+        if (is_record && each.place == own_place(i)) {
             place(i);
         } else if (is_record || each.is == operand_note::number) {
             std::int32_t variable = variable_at(each.place);
