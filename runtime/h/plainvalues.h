@@ -18,7 +18,9 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 // The value has one.
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
-// An unbounded array for the same items, without any.
+// An unbounded array without items, for those of the type.
+ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
+// One for the same items.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
 // The same with so many items, which are still to be written. Null when there is no memory.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count);

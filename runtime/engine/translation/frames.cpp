@@ -91,17 +91,26 @@ void put_self(expr_stack_slot& to, OB_OBJECT* object) {
     to.flags = 0;
 }
 
+value_record subscript_in(const expr_stack_slot& item) {
+    value_record subscript;
+    std::memcpy(&subscript, item.cell, sizeof subscript);
+    return subscript;
+}
+
 // An object that was destroyed meanwhile has left its packet, which says so when something is assigned.
 void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
     // A proxy tells its class only when asked.
     const OB_RUNTIME_CLASS* its_class = object ? ob_get_obinst_record(object) : nullptr;
-    std::uint16_t group_id = its_class ? its_class->group->id : no_index;
+    const std::uint16_t group_id = its_class ? its_class->group->id : no_index;
+    const auto field = static_cast<std::uint32_t>(note.bits);
+    const std::uint32_t position = subscript_in(to).as_ulong() - note.flags;
     to = {};
-    ot_refpak* packet = object ? ot_build_field_refpak(session, group_id, object,
-                                                       static_cast<std::uint32_t>(note.bits), 0, note.flags)
-                               : ot_build_simple_refpak(session, &to.value, no_index);
+    ot_refpak* packet = !object ? ot_build_simple_refpak(session, &to.value, no_index)
+                        : note.is == operand_note::item
+                            ? ot_build_obinst_field_refpak(session, 0, group_id, object, field, position)
+                            : ot_build_field_refpak(session, group_id, object, field, 0, note.flags);
     if (!packet) return;
     if (!object) *packet = {refpak_field, no_index, type_void, 0, nullptr};
     put_reference(to, packet, expr_stack_slot::owns_packet);
@@ -128,7 +137,7 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 
 inline bool can_wait(const operand_note& note) {
     return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
-                                          note.is == operand_note::record);
+                                          note.is == operand_note::item || note.is == operand_note::record);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -238,6 +247,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             break;
         case operand_note::part: own_part(session, to); break;
         case operand_note::self: put_self(to, at->object); break;
+        case operand_note::item:
         case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:
             to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};

@@ -233,6 +233,16 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     NEXT(ip + 1, at);
 }
 
+position release_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
+    auto* object = static_cast<OB_OBJECT*>(packet->target);
+    if (object) object->holders.remove(&packet->target);
+    shr_heap_free(session->heap, packet);
+    if (object && object->is_unused() && !end_quietly(session, at, object))
+        return end_object(session, ip, at, object);
+    NEXT(ip + 1, at);
+}
+
 position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& dropped = slot(at, ip->a);
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;

@@ -33,5 +33,7 @@ step compare_objects;
 
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
+// Ends the packet at a, to whose field something has been assigned.
+step release_packet;
 
 }  // namespace engine

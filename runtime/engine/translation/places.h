@@ -88,15 +88,35 @@ struct own_field : any_place {
     }
 };
 
-struct plain_field : field {
+// False when the object has no such field, or somebody is told of its changes.
+bool learn_class(const rt_instruction* ip, const OB_OBJECT* object);
+
+// A field whose class is known, and needs to be told nothing.
+template <typename Holder>
+struct plain_field_of : Holder {
     static value_record* find(const rt_instruction* ip, frame* at) {
-        const OB_OBJECT* its = object(ip, at);
+        const OB_OBJECT* its = Holder::object(ip, at);
         return its && its->runtime_class == ip->data ? field_of(its, ip->b) : nullptr;
     }
     // Learns the class.
-    static step lacking;
+    static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        if (!learn_class(ip, Holder::object(ip, at))) return bail_out(session, ip, at);
+        NEXT(ip, at);
+    }
     static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return lacking(session, ip, at);
+    }
+};
+using plain_field = plain_field_of<field>;
+
+// That of the packet that a field became when other code ran.
+struct packed_field : field {
+    static OB_OBJECT* object(const rt_instruction* ip, frame* at) {
+        const auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
+        return packet ? static_cast<OB_OBJECT*>(packet->target) : nullptr;
+    }
+    static std::uint16_t group(const rt_instruction* ip, frame* at) {
+        return object(ip, at)->runtime_class->group->id;
     }
 };
 

@@ -5,16 +5,15 @@
 
 namespace engine {
 
-position places::plain_field::lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const OB_OBJECT* its = object(ip, at);
-    const value_record* record = field_of(its, ip->b);
-    if (!record || record->flags & value_flag::takes_any) return bail_out(session, ip, at);
+bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object) {
+    const value_record* record = field_of(object, ip->b);
+    if (!record || record->flags & value_flag::takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
-    if (record - its->fields < its->runtime_class->record->ext->first_user_field &&
-        !its->runtime_class->descends_from(system_type::runtimeerror::id))
-        return bail_out(session, ip, at);
-    const_cast<rt_instruction*>(ip)->data = its->runtime_class;
-    NEXT(ip, at);
+    if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
+        !object->runtime_class->descends_from(system_type::runtimeerror::id))
+        return false;
+    const_cast<rt_instruction*>(ip)->data = object->runtime_class;
+    return true;
 }
 
 namespace {
@@ -223,6 +222,7 @@ const place_steps& steps_of(place_kind kind) {
         case place_kind::referent_variable: return steps<places::referent<false>>;
         case place_kind::own_field: return steps<places::own_field>;
         case place_kind::field: return steps<places::field>;
+        case place_kind::packed_field: return steps<places::plain_field_of<places::packed_field>>;
         default: return steps<places::plain_field>;
     }
 }

@@ -45,6 +45,7 @@ enum class place_kind {
     own_field,          // b: the distance of the field from the first
     field,              // of the object at a
     plain_field,        // that no system class has; bits: the last class of which that was found
+    packed_field,       // the same for the object of the packet at a
 };
 const place_steps& steps_of(place_kind kind);
 

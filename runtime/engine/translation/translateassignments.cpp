@@ -1,4 +1,5 @@
 // Translating the assignment of numbers and objects.
+#include "objectsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -52,14 +53,19 @@ std::uint64_t one_of(std::uint16_t type) {
 }  // namespace
 
 // Without steps when the handler must do it.
-translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
+translator::access translator::target_of(operand& lvalue, std::uint16_t form) {
     switch (lvalue.is) {
         case operand_note::lvalue:
             return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
+        case operand_note::item:
+            if (form != lvalue.form) return {};
+            if (access holder = std::exchange(lvalue.holder, {}); holder.steps)
+                emit(holder.steps->load[as_inline], holder, lvalue.target.a);
+            return lvalue.target;
         case operand_note::field:
         case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
         case operand_note::whole:
-            if (form > 1) return {};
+            if (form > 1) return form == lvalue.form ? lvalue.target : access{};
             return {&steps_of(form ? place_kind::referent_variable : place_kind::address), lvalue.place};
         default: return {};
     }
@@ -70,9 +76,14 @@ void translator::begin_assignment(const operand& lvalue) {
     if (lvalue.is == operand_note::field && is_last_made(lvalue)) out_.instructions.pop_back();
 }
 
-void translator::end_assignment(std::size_t operands) {
+// `behind` is the word behind the assignment.
+void translator::end_assignment(std::size_t operands, std::uint32_t behind) {
+    const operand lvalue = top(operands);
     stack_.resize(stack_.size() - operands);
     restart_ = {};
+    if (!is_packed(lvalue)) return;
+    emit_behind(release_packet, lvalue.place);
+    out_.instructions.back().pc = static_cast<std::uint16_t>(behind);
 }
 
 bool translator::translate_assignment(const std::uint16_t* words) {
@@ -107,7 +118,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
         is_decimal ? assign_decimal(index) : assign(index);
     else
         store(to, top(), type);
-    end_assignment(2);
+    end_assignment(2, next_);
     return true;
 }
 
@@ -192,20 +203,21 @@ bool translator::assign_array(const std::uint16_t* words) {
         top().is != operand_note::whole)
         return false;
     emit(move_array, top().place, 0, top(2).place, reinterpret_cast<std::uint64_t>(words));
-    end_assignment(2);
+    end_assignment(2, next_);
     return true;
 }
 
 // The former object may end, which nothing else on the stack needs to know. A packet wants its class checked.
 bool translator::assign_object(std::uint16_t form) {
-    if (stack_.size() != 2 || form == 1 || !target_of(top(2), form).steps) return false;
+    // The end of the former object would find no packet any more.
+    if (stack_.size() != 2 || form == 1 || is_packed(top(2)) || !target_of(top(2), form).steps) return false;
     if (top().is == operand_note::self) place(1);
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
     begin_assignment(top(2));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
-    end_assignment(2);
+    end_assignment(2, next_);
     emit_behind(nullptr);
     return true;
 }

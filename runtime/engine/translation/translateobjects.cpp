@@ -77,7 +77,7 @@ bool translator::translate_object(const std::uint16_t* words) {
 
 // Mostly a structure is there already, and nobody else has it.
 void translator::take_structure(const std::uint16_t* assignment) {
-    if (stack_.size() != 2 || assignment[1] == 1) return;
+    if (stack_.size() != 2 || assignment[1] == 1 || is_packed(top(2))) return;
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
     emit_jump(to.steps->take_structure, to.a, to.b, to.bits,

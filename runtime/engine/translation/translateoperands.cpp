@@ -174,7 +174,11 @@ void translator::place(std::size_t index) {
         note_ = note_stack();
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
-    each = whole_at(index);
+    const operand placed = std::exchange(each, whole_at(index));
+    if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
+        each.form = placed.form;
+        each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};
+    }
     note_ = note_stack();
 }
 
@@ -231,8 +235,10 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
-        bool is_record = each.is == operand_note::record || each.is == operand_note::field;
-        if (each.is == operand_note::unmade || (is_record && each.place == own_place(i))) {
+        if (each.is == operand_note::unmade) make_items();
+        bool is_record = each.is == operand_note::record || each.is == operand_note::field ||
+                         each.is == operand_note::item;
+        if (is_record && each.place == own_place(i)) {
             place(i);
         } else if (is_record || each.is == operand_note::number) {
             std::int32_t variable = variable_at(each.place);

@@ -237,23 +237,32 @@ translator::access translator::item_of(const operand& array, bool is_spared, con
 // The array is fetched into the slot of its object, so that must lie elsewhere.
 bool translator::push_field_item(item_kind kind) {
     constexpr std::uint16_t own_packet = 2;
-    if (stack_.size() < 3 || restart_.is_set || is_left_[at_] || session_->development_env) return false;
+    if (stack_.size() < 3 || restart_.is_set || session_->development_env) return false;
     const operand &object = top(3), &name = top(2);
     std::int32_t own = own_place(stack_.size() - 3);
     bool is_object = object.is == operand_note::self || object.is == operand_note::record;
-    if (!is_object || object.place == own || name.is != operand_note::constant || name.type != type_void)
+    if (!is_object || object.place >= own_place(0) || name.is != operand_note::constant ||
+        name.type != type_void)
         return false;
-    access field = field_to_assign(object, field_number(out_, static_cast<std::uint32_t>(name.bits)));
+    const std::int32_t place = object.place;
+    const std::uint16_t number = field_number(out_, static_cast<std::uint32_t>(name.bits));
+    access field = field_to_assign(object, number);
     if (!field.steps) return false;
     bool is_own = field.steps == &steps_of(place_kind::own_field) && kind != item_kind::positioned &&
                   !top().may_be_null();
     if (!is_own) emit(field.steps->load[as_inline], field, own);
     push_item(3, own, kind);
+    operand& item = top();
     if (is_own) {
-        top().target.steps = &steps_of_items(kind, true, array_source::own_field);
-        top().target.a = field.b;
+        item.target.steps = &steps_of_items(kind, true, array_source::own_field);
+        item.target.a = field.b;
+    } else {
+        item.holder = field;
     }
-    top().form = own_packet;
+    item.form = own_packet;
+    item.place = place;
+    item.bits = number;
+    item.flags = kind != item_kind::positioned;
     return true;
 }
 
@@ -279,18 +288,30 @@ void translator::push_item(std::size_t operands, std::int32_t array, item_kind k
     push(item);
 }
 
-// Before something happens that can't be done again. The item of a field needs a packet then.
+// Before something happens that can't be done again.
 void translator::make_items() {
     if (!restart_.is_set) return;
     for (std::size_t i = 0; i < stack_.size(); ++i) {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
-        if (item.form) again_ = is_left_[restart_.at] = true;
         emit(item.target.steps->address, item.target, own_place(i));
-        item = whole_at(i);
+        if (item.form)
+            keep_item(item, own_place(i));
+        else
+            item = whole_at(i);
     }
     restart_ = {};
     note_ = note_stack();
+}
+
+// The item of a field is there now. It is looked for once more when it is assigned, since other code may
+// change the array meanwhile; the exact loop makes a packet of what is known here.
+void translator::keep_item(operand& item, std::int32_t own) {
+    const std::int32_t cell = own + offsetof(expr_stack_slot, cell);
+    if (item.target.b != cell) emit(move_inline, item.target.b, 0, cell);
+    item.target.b = cell;
+    item.is = operand_note::item;
+    item.note = 0;
 }
 
 }  // namespace engine

@@ -227,7 +227,8 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
     begin_assignment(stack_[0]);
     emit(to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
-    end_assignment(operands + 1);
+    end_assignment(operands + 1,
+                   static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);
     return true;
 }
 

@@ -66,6 +66,7 @@ struct operand_note {
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
+        item,      // the same for an item of that field, whose subscript lies in the operand's cell
         unmade     // nothing yet: whoever bails out starts before it
     };
 

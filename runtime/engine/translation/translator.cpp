@@ -10,7 +10,6 @@ namespace engine {
 
 translator::translator(COB_THIS* session, rt_translation& out, const code_shape& shape)
     : session_(session), out_(out), shape_(shape), by_handler_(options_of(session).by_handler) {
-    is_left_.resize(out.code->code_bytes / 2);
     const ob_looksym& table = out.routine->locals;
     for (std::uint32_t i = 0; i < out.variable_count; ++i) {
         const value_record& value = table.entry(i)->value;

@@ -50,6 +50,7 @@ class translator {
         access target;             // that a value was loaded from, or that is assigned to
         std::uint32_t loader = 0;  // the instruction that did so
         std::uint16_t form = 0;    // with which the assignment names that
+        access holder;             // of an item: the field whose array is to be fetched once more
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -165,11 +166,14 @@ class translator {
     bool push_field_item(item_kind kind);
     void push_item(std::size_t operands, std::int32_t array, item_kind kind);
     void make_items();
+    void keep_item(operand& item, std::int32_t own);
 
     // translateassignments.cpp
-    access target_of(const operand& lvalue, std::uint16_t form) const;
+    access target_of(operand& lvalue, std::uint16_t form);
+    // Whether it is a packet that was made for one assignment.
+    static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
     void begin_assignment(const operand& lvalue);
-    void end_assignment(std::size_t operands);
+    void end_assignment(std::size_t operands, std::uint32_t behind);
     bool translate_assignment(const std::uint16_t* words);
     void assign(std::uint16_t variable);
     unsigned places_of(std::uint16_t variable) const;
@@ -228,7 +232,6 @@ class translator {
     std::vector<variable> variables_;
     std::vector<operand> stack_;
     std::vector<jump> jumps_;
-    std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;

@@ -153,6 +153,11 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
 }
 
+ob_array* values::make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags) {
+    return make_unbounded_quietly(model_of(session, item_type, item_flags, 1, ob_array_item_init_callback),
+                                  session->value_subpool);
+}
+
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
     ob_array model = array;
     model.session = session;

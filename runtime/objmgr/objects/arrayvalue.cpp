@@ -4,13 +4,10 @@
 #include "constantpool.h"
 #include "convert.h"
 #include "group.h"
+#include "objectparts.h"
 #include "variables.h"
 
 namespace {
-
-std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
-    return class_handle(is_class_type(type) ? group_id : no_index, type);
-}
 
 // A constant becomes the item's own, and a type that owns data gets it.
 void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
@@ -44,7 +41,7 @@ void reset_items(COB_THIS* session, ob_array* array, bool initialise) {
 }
 
 ob_array* make_array(COB_THIS* session, const ob_array_constant& constant, std::uint16_t group_id) {
-    std::uint32_t handle = item_handle(group_id, constant.item_type);
+    std::uint32_t handle = objmgr::item_handle(group_id, constant.item_type);
     if (constant.shape == 1) {
         ob_array* array = ot_array_create_unbounded(session, handle, constant.item_flags);
         if (!array || ob_dynarray_grow(session, array->elements, constant.count, 0)) return array;
@@ -99,7 +96,7 @@ std::uint32_t store_array(COB_THIS* session, ob_group* group, const ob_array& ar
 
 ob_array* ob_init_array(COB_THIS* session, const ob_arraydef* definition, ob_group* group,
                         std::uint16_t item_type, std::uint32_t initialise) {
-    std::uint32_t handle = item_handle(group ? group->id : no_index, item_type);
+    std::uint32_t handle = objmgr::item_handle(group ? group->id : no_index, item_type);
     if (definition->kind() == 0) return ot_array_create_unbounded(session, handle, definition->item_flags);
     return ob_narray_create_static(
         session, session->value_subpool, initialise ? ob_get_array_len(session, definition) : 0, handle,

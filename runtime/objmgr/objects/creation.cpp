@@ -5,12 +5,12 @@
 #include "arrays.h"
 #include "assign.h"
 #include "classes.h"
+#include "constantpool.h"
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
 #include "fields.h"
 #include "instancelist.h"
-#include "lastingtexts.h"
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
@@ -85,17 +85,29 @@ value_record copied_value(const value_record& declared) {
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
-bool is_plain(const value_record& declared) {
-    if (objmgr::starts_as_copy(declared)) return true;
-    if (!declared.is_array()) return !declared.bits && values::has_plain_cell(declared);
-    const auto* array = declared.kind() == storage_kind::heap ? declared.pointer<ob_array>() : nullptr;
-    return array && array->is_unbounded() && !array->size();
+// Of a field that starts with an unbounded array without items; null for all others.
+const ob_array_constant* empty_array(const ob_group* group, const value_record& declared) {
+    if (!declared.is_array() || declared.kind() != storage_kind::constant) return nullptr;
+    const auto* constant = reinterpret_cast<const ob_array_constant*>(group->pool->item(declared.as_ulong()));
+    return constant->shape == 1 && !constant->count ? constant : nullptr;
 }
 
-// Null when there is no memory.
-void* first_data(COB_THIS* session, const value_record& declared) {
-    if (declared.is_array()) return values::make_empty_twin(session, *declared.pointer<ob_array>());
-    return values::first_cell(session, declared, session->value_subpool);
+bool is_plain(const ob_group* group, const value_record& declared) {
+    return objmgr::starts_as_copy(declared) || empty_array(group, declared) ||
+           (!declared.bits && values::has_plain_cell(declared));
+}
+
+// Of a plain field. Without memory it holds nothing.
+value_record first_value(COB_THIS* session, const ob_group* group, const value_record& declared) {
+    value_record first = copied_value(declared);
+    if (const ob_array_constant* array = empty_array(group, declared)) {
+        first.set_kind(storage_kind::heap);
+        first.set_pointer(values::make_empty_array(session, objmgr::item_handle(group->id, array->item_type),
+                                                   array->item_flags));
+    } else if (first.kind() == storage_kind::heap && !is_class_type(first.type)) {
+        first.set_pointer(values::first_cell(session, declared, session->value_subpool));
+    }
+    return first;
 }
 
 void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
@@ -285,24 +297,22 @@ bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runt
         !has_image(session, runtime_class))
         return false;
     const value_record* image = runtime_class->instance_image;
-    return std::all_of(image, image + runtime_class->field_count, ::is_plain);
+    return std::all_of(image, image + runtime_class->field_count, [&](const value_record& declared) {
+        return ::is_plain(runtime_class->group, declared);
+    });
 }
 
 OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
     if (!made) return nullptr;
-    const value_record* declared = runtime_class->instance_image;
-    char16_t* const empty = values::empty_text(session);
-    for (value_record& field : std::span(made->fields, made->field_count)) {
-        field = copied_value(*declared);
-        const bool is_cell = field.kind() == storage_kind::heap && !is_class_type(field.type);
-        if (is_cell && field.type == type_string && !field.is_array()) {
-            field.set_pointer(empty);
-        } else if (is_cell || field.is_array()) {
-            field.set_pointer(first_data(session, *declared));
-            if (!field.bits) return made->discard(), nullptr;
+    for (std::uint32_t i = 0; i < made->field_count; ++i) {
+        const value_record& declared = runtime_class->instance_image[i];
+        if (objmgr::starts_as_copy(declared)) {
+            made->fields[i] = copied_value(declared);
+            continue;
         }
-        ++declared;
+        made->fields[i] = first_value(session, runtime_class->group, declared);
+        if (!made->fields[i].bits) return made->discard(), nullptr;
     }
     return made;
 }

@@ -24,6 +24,11 @@ inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
            !(slot.flags & expr_stack_slot::holds_address);
 }
 
+// The class of an array's items.
+inline std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
+    return class_handle(is_class_type(type) ? group_id : no_index, type);
+}
+
 // Whether a new variable or field starts with a plain copy of its declared value: it needs no cell, no array
 // and no object of its own.
 inline bool starts_as_copy(const value_record& declared) {

@@ -115,6 +115,72 @@ public subroutine test_fields ()
     end for
 end subroutine
 
+public function long emptied (places whose, long given)
+    long none[]
+    whose.numbers = none
+    whose.number++
+    return given
+end function
+
+public function long dropped (places whose, long given)
+    cell none
+    whose.held = none
+    return given
+end function
+
+public function string ended (places which)
+    destroy which
+    return "late"
+end function
+
+public function long destroyed (cell which)
+    destroy which
+    return 1
+end function
+
+public function long counted (ref long n)
+    n++
+    return n
+end function
+
+// The item is named before the call, and looked for after it.
+public subroutine test_items_that_calls_fill ()
+    long i, n
+    places other
+    for i = 1 to 3
+        other = create places
+        numbers[2] = one()
+        numbers[3] = emptied(this, 7)
+        numbers[3] * 10 + UpperBound(numbers)   // => long 73
+        other.numbers[2] = emptied(other, 5)
+        other.numbers[2] += emptied(other, 4)
+        other.numbers[2] * 10 + other.numbers[1] + other.number  // => long 42
+        n = 1
+        other.numbers[n] = counted(n)
+        other.numbers[1] * 10 + n               // => long 22
+        other.texts[i + 1] = word()
+        other.texts[i + 1] += word()
+        other.texts[i + 1] + String(UpperBound(other.texts) - i)  // => ww1
+        other.cells[i] = create cell
+        other.cells[i].number = one()
+        cells[i] = other.cells[i]
+        cells[i].number                         // => long 1
+        other.cells[i].number = emptied(other, 6)
+        other.cells[i].number += one()
+        cells[i].number                         // => long 7
+        other.held = create cell
+        other.held.number = dropped(other, 3)
+        IsValid(other.held)                     // => false
+        numbers[0] = one()                      // fails 3
+        other.numbers[0] = emptied(other, 1)    // fails 3
+        other.number                            // => long 3
+        other.texts[1] = ended(other)           // fails 2
+        other = create places
+        other.held = create cell
+        other.held.number = destroyed(other.held)  // fails 2
+    end for
+end subroutine
+
 public subroutine test_references ()
     long i, n, ns[2]
     double d
