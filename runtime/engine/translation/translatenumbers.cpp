@@ -36,6 +36,11 @@ bool translator::translate_constant(const std::uint16_t* words) {
         case op_push_const_dec:
             push_constant(reinterpret_cast<std::uint64_t>(constant(words)), type_decimal, value_word::heap);
             return true;
+        case op_push_null: {
+            const std::uint16_t flags = words[1] == type_decimal ? 0 : flags_of_number(words[1]);
+            if (flags) push_constant(0, words[1], flags | value_flag::null);
+            return flags;
+        }
         default: return false;
     }
 }
