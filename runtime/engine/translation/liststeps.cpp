@@ -29,7 +29,7 @@ bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& 
 
 // Null when there is no memory.
 ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt_instruction> constants) {
-    ob_array* made = values::make_unwritten_twin(model, static_cast<std::uint32_t>(constants.size()),
+    ob_array* made = values::make_unwritten_twin(session, model, static_cast<std::uint32_t>(constants.size()),
                                                  {constants[0].a, constants[0].b});
     const value_record empty{0, static_cast<std::uint16_t>(model.item_flags & ~value_flag::declared),
                              model.item_type};
