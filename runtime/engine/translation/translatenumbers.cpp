@@ -151,8 +151,8 @@ bool translator::makes_double(operand& number) {
 bool translator::end_number(ending end_as) {
     if (top(2).type != type_decimal) return false;
     operand &places = top(), &number = top(2);
-    if (places.is == operand_note::constant && places.bits <= shr::small_decimal::max_scale &&
-        !number.may_be_null()) {
+    if (places.is == operand_note::constant && !places.may_be_null() &&
+        places.bits <= shr::small_decimal::max_scale && !number.may_be_null()) {
         const std::uint64_t count = places.bits;
         stack_.pop_back();
         if (makes_ended(top(), end_as, count)) return true;
