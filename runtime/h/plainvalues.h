@@ -4,6 +4,8 @@
 
 #include "session.h"
 
+struct ob_array_bound;
+
 namespace values {
 
 inline bool has_plain_cell(const value_record& value) {
@@ -22,8 +24,10 @@ void* copy_of_cell(COB_THIS* session, const value_record& value);
 ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
 // One for the same items.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
-// The same with so many items, which are still to be written. Null when there is no memory.
-ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count);
+// The same with so many items, which are still to be written; a bounded one within these bounds. Null when
+// there is no memory.
+ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
+                              ob_array_bound bounds);
 // Whether free_plain_array can free it, once no operand shares anything.
 bool is_plain_array(const ob_array& array);
 // False when an item leads to something else: the array is still there then, though some items may be empty.

@@ -29,8 +29,8 @@ bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& 
 
 // Null when there is no memory.
 ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt_instruction> constants) {
-    ob_array* made =
-        values::make_unwritten_twin(session, model, static_cast<std::uint32_t>(constants.size()));
+    ob_array* made = values::make_unwritten_twin(session, model, static_cast<std::uint32_t>(constants.size()),
+                                                 {constants[0].a, constants[0].b});
     const value_record empty{0, static_cast<std::uint16_t>(model.item_flags & ~value_flag::declared),
                              model.item_type};
     bool has_room = made;
@@ -46,7 +46,8 @@ ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt
 
 position make_first_list(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    call_handler(session, at->translated->code->code + ip->pc);
+    const std::uint16_t* end = at->translated->code->code + ip[1].c;
+    while (session->pcode_pc != end && !session->pending_exception) call_handler(session, session->pcode_pc);
     value_record& made = slot(at, ip->c).value;
     if (made.is_array() && made.bits) {
         // It gives way to one with the same texts as all others.

@@ -19,6 +19,25 @@ bool translator::is_in_list() {
     return is_list;
 }
 
+// A list for an array with bounds is turned into that at once, if it has an item for each place: the bounds
+// follow, and the opcode that takes them. The upper one comes first.
+ob_array_bound translator::skip_bounds(std::uint16_t count) {
+    auto number = [&](std::uint32_t place) {
+        const std::uint16_t* push = word_at(place);
+        return push && *push == op_push_const_long
+                   ? static_cast<std::int32_t>(push[1] | std::uint32_t{push[2]} << 16)
+                   : std::numeric_limits<std::int32_t>::min();
+    };
+    constexpr std::uint32_t words_of_push = 3;
+    const std::int32_t upper = number(next_), lower = number(next_ + words_of_push);
+    const std::uint16_t* use = word_at(next_ + 2 * words_of_push);
+    if (!use || *use != op_transform_unbounded_to_bounded || use[2] != 1 ||
+        std::int64_t{upper} - lower + 1 != count)
+        return {};
+    next_ += 2 * words_of_push + 1 + opcode_table[*use].words;
+    return {lower, upper};
+}
+
 // The pushes have made no instructions yet.
 bool translator::translate_list(const std::uint16_t* words) {
     if (*words == op_copy_const_string) return top().is == operand_note::text && is_in_list();
@@ -35,9 +54,14 @@ bool translator::translate_list(const std::uint16_t* words) {
         each->bits = reinterpret_cast<std::uint64_t>(text);
     }
     std::optional<ob_array>& model = out_.lists.emplace_back();
-    emit(make_list, count, out_.group->id, own_place(stack_.size() - count),
-         reinterpret_cast<std::uint64_t>(&model));
+    const std::uint32_t list = emit(make_list, count, out_.group->id, own_place(stack_.size() - count),
+                                    reinterpret_cast<std::uint64_t>(&model));
     for (auto each = stack_.end() - count; each != stack_.end(); ++each) emit(nullptr, 0, 0, 0, each->bits);
+    const ob_array_bound bounds = skip_bounds(count);
+    rt_instruction& first = out_.instructions[list + 1];
+    first.a = bounds.lower;
+    first.b = bounds.upper;
+    first.c = static_cast<std::int32_t>(next_);
     stack_.resize(stack_.size() - count);
     push_whole();
     return true;

@@ -36,6 +36,11 @@ bool translator::translate_constant(const std::uint16_t* words) {
         case op_push_const_dec:
             push_constant(reinterpret_cast<std::uint64_t>(constant(words)), type_decimal, value_word::heap);
             return true;
+        case op_push_null: {
+            const std::uint16_t flags = words[1] == type_decimal ? 0 : flags_of_number(words[1]);
+            if (flags) push_constant(0, words[1], flags | value_flag::null);
+            return flags;
+        }
         default: return false;
     }
 }
@@ -146,8 +151,8 @@ bool translator::makes_double(operand& number) {
 bool translator::end_number(ending end_as) {
     if (top(2).type != type_decimal) return false;
     operand &places = top(), &number = top(2);
-    if (places.is == operand_note::constant && places.bits <= shr::small_decimal::max_scale &&
-        !number.may_be_null()) {
+    if (places.is == operand_note::constant && !places.may_be_null() &&
+        places.bits <= shr::small_decimal::max_scale && !number.may_be_null()) {
         const std::uint64_t count = places.bits;
         stack_.pop_back();
         if (makes_ended(top(), end_as, count)) return true;

@@ -207,6 +207,7 @@ class translator {
 
     // translatelists.cpp
     bool is_in_list();
+    ob_array_bound skip_bounds(std::uint16_t count);
     bool translate_list(const std::uint16_t* words);
 
     // translatetexts.cpp

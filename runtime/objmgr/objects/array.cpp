@@ -48,15 +48,12 @@ ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item
 }
 
 // The items are not written yet.
-ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t count,
-                       std::span<const ob_array_bound> bounds) {
-    if (std::any_of(bounds.begin(), bounds.end(), is_reversed))
-        return fail(model.session, error::boundary_exceeded);
-    if (count > largest_item_count) return fail(model.session, error::out_of_memory);
+ob_array* make_bounded_quietly(const ob_array& model, shr_subpool subpool, std::uint32_t count,
+                               std::span<const ob_array_bound> bounds) {
     std::size_t head = sizeof(ob_array) + bounds.size_bytes();
     void* block =
         shr_heap_alloc(model.session->heap, head + std::size_t{count} * sizeof(value_record), subpool);
-    if (!block) return fail(model.session, error::out_of_memory);
+    if (!block) return nullptr;
     auto* array = new (block) ob_array(model);
     array->shape = 0;
     array->subpool = subpool;
@@ -65,6 +62,15 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
     array->items = reinterpret_cast<value_record*>(static_cast<std::byte*>(block) + head);
     std::copy(bounds.begin(), bounds.end(), array->bounds());
     return array;
+}
+
+ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t count,
+                       std::span<const ob_array_bound> bounds) {
+    if (std::any_of(bounds.begin(), bounds.end(), is_reversed))
+        return fail(model.session, error::boundary_exceeded);
+    ob_array* array =
+        count > largest_item_count ? nullptr : make_bounded_quietly(model, subpool, count, bounds);
+    return array ? array : fail(model.session, error::out_of_memory);
 }
 
 ob_array* make_unbounded_quietly(const ob_array& model, shr_subpool subpool) {
@@ -171,7 +177,10 @@ bool values::is_plain_array(const ob_array& array) {
     return array.owns_items && (leads_nowhere || !array.size());
 }
 
-ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count) {
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
+                                      ob_array_bound bounds) {
+    if (!array.is_unbounded())
+        return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
     ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
     if (add_blocks(*twin, count - 1)) {

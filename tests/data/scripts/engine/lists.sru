@@ -51,6 +51,25 @@ public subroutine test_all_types ()
     pair[2]                     // => long 8
 end subroutine
 
+public subroutine test_bounds ()
+    long round, three[3], pair[-1 to 0]
+    string days[0 to 1], told
+    decimal{1} table[2, 1]
+    for round = 1 to 3
+        days = {"a", "b"}
+        three = {7, 8}
+        pair = {round, 5}
+        pair = {6, 5}
+        table = {1.25, 2}
+        told += days[0] + days[1] + String(three[2] + three[3] + pair[-1]) + String(table[1, 1]) + " "
+        days[1] += "c"
+        pair[-1] = 0
+    end for
+    Trim(told)                  // => ab141.3 ab141.3 ab141.3
+    days[1]                     // => bc
+    LowerBound(pair)            // => long -1
+end subroutine
+
 public function string[] told ()
     return {"a", "b"}
 end function
