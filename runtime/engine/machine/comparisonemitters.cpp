@@ -98,6 +98,12 @@ void slow_if_null(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_slot) code.slow_if_null(ip->b);
 }
 
+// OR of booleans that may be null, but are not.
+void write_either(writer& code, const rt_instruction* ip) {
+    slow_if_null(code, ip, from_slot);
+    write_value(code, ip, {join_booleans, is_unequal}, from_slot);
+}
+
 }  // namespace
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, const relation& tested) {
@@ -139,6 +145,7 @@ void add_comparisons(emitter_table& table) {
         add_comparison(table, opcode, {compare_ints, is_unequal});
     add_comparison(table, op_or, {join_booleans, is_unequal});
     add_comparison(table, op_and, {intersect_booleans, is_unequal});
+    table.add(either_holds, write_either, may_come_back);
     add_comparison(table, op_eq_double, {compare_reals, is_equal, true});
     add_comparison(table, op_ne_double, {compare_reals, is_unequal, true});
     add_comparison(table, op_gt_double, {compare_reals, is_above});

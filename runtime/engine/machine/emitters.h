@@ -41,6 +41,7 @@ void add_decimals(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_calls(emitter_table& table);
 void add_places(emitter_table& table);
+void add_records(emitter_table& table);
 void add_objects(emitter_table& table);
 void add_texts(emitter_table& table);
 

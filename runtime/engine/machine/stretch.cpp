@@ -16,6 +16,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_transfers(made);
         add_calls(made);
         add_places(made);
+        add_records(made);
         add_objects(made);
         add_texts(made);
         return made;

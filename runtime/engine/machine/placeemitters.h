@@ -1,0 +1,25 @@
+// What is done with places, whatever they are.
+#pragma once
+
+#include "../translation/placesteps.h"
+#include "layouts.h"
+
+namespace engine::machine {
+
+struct found_place {
+    memory record;
+    reg array = no_register;  // that it is an item of
+};
+
+// What differs between kinds of places. One that isn't there is left to the step.
+struct place_writer {
+    std::function<found_place(writer& code, const rt_instruction* ip)> find;
+    // The group that names the class of what has been found. Only some records need it, so it asks for no
+    // register.
+    std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
+    bool may_be_variable = false;  // of this routine
+};
+
+void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);
+
+}  // namespace engine::machine
