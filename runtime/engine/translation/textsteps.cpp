@@ -167,6 +167,17 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
     NEXT(ip, at);
 }
 
+// What the operand owns, mostly a result, takes the place of the former text.
+[[gnu::noinline]] position move_text(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                     value_record& record) {
+    expr_stack_slot& moved = slot(at, ip[1].a);
+    if (!values::owns_text(moved.value) || is_null(moved)) return put_other_texts(session, ip, at, record);
+    replace(session, record, moved.value.pointer<char16_t>());
+    moved.value.bits = 0;
+    moved.flags = 0;
+    NEXT(ip + 2, at);
+}
+
 // A single text that stays where it is.
 inline char16_t* copy(COB_THIS* session, const rt_instruction* source, frame* at) {
     const text copied = is_owned(source, at) ? text{} : text_at(session, source, at);
@@ -209,6 +220,7 @@ position hand_out_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (ip->c == 1 && is_owned(ip + 1, at)) return move_text(session, ip, at, record);
     bool is_done =
         ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
     if (!is_done) return put_other_texts(session, ip, at, record);

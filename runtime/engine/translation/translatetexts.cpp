@@ -241,9 +241,11 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(hand_out_text, next_place(), 0, 0, reinterpret_cast<std::uint64_t>(lasting));
         return push_whole();
     }
-    emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
+    const auto copier = static_cast<std::int32_t>(
+        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
+    if (pieces.size() == 1 && pieces.front().is == operand_note::record) top().copier = copier;
 }
 
 }  // namespace engine

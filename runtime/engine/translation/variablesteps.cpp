@@ -103,7 +103,7 @@ bool make_known(COB_THIS* session, const later_variable& known, const value_reco
         put_type(variable, declared.type, declared.flags & ~value_flag::null);
         return true;
     }
-    ob_array* array = known.array ? values::make_empty_twin(*known.array) : nullptr;
+    ob_array* array = known.array ? values::make_empty_twin(session, *known.array) : nullptr;
     if (!array) return false;
     variable.value.set_pointer(array);
     put_type(variable, declared.type, declared.flags);
