@@ -78,18 +78,25 @@ int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
 }
 
 // Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
+u128 divided(u128 value, u128 by) {
+    std::uint64_t rest;
+    if (by >> 64 || value >> 64 >= by) return value / by;
+    return divide(value, static_cast<std::uint64_t>(by), rest);
+}
 shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
-    u128 whole = a.magnitude / b.magnitude, rest = a.magnitude % b.magnitude;
+    u128 whole = divided(a.magnitude, b.magnitude), rest = a.magnitude - whole * b.magnitude;
     int scale = a.scale - b.scale;
     const bool negative = a.negative != b.negative;
     const int rest_room = std::min(18, (128 - bit_length(b.magnitude)) * 301 / 1000);
     while ((rest || scale < 0) && scale < shr_dec_max_scale) {
-        int digits = std::min(rest_room, shr_dec_max_scale - scale);
+        // A digit takes more than 3.321 bits.
+        const int room = (magnitude_bits + 1 - bit_length(whole)) * 1000 / 3321;
+        int digits = std::min({rest_room, shr_dec_max_scale - scale, room});
         while (digits > 0 && whole > largest_before[digits]) digits--;
         u128 next = 0, more = 0;
         for (; digits > 0; digits--) {
             next = rest * power_of_ten[digits];
-            more = next / b.magnitude;
+            more = divided(next, b.magnitude);
             if (whole * power_of_ten[digits] + more < magnitude_end) break;
         }
         if (digits <= 0) break;

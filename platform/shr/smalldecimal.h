@@ -81,6 +81,31 @@ inline bool multiply(parts& a, parts b) {
     return !__builtin_mul_overflow(a.digits, b.digits, &a.digits);
 }
 
+inline bool find_remainder(parts& a, parts b) {
+    if (!align(a, b) || !b.digits) return false;
+    // The processor faults on the smallest number by -1.
+    a.digits = b.digits == -1 ? 0 : a.digits % b.digits;
+    return true;
+}
+
+inline void strip_zeros(parts& number) {
+    for (; number.scale > 3 && number.digits % 10000 == 0; number.scale -= 4) number.digits /= 10000;
+    for (; number.scale > 0 && number.digits % 10 == 0; --number.scale) number.digits /= 10;
+}
+
+// For whole exponents. It has no zeros at its end.
+inline bool raise_to(parts& a, parts b) {
+    constexpr std::int64_t most = 16;
+    if (b.scale || b.digits < 0 || b.digits > most) return false;
+    parts power{1, 0};
+    for (; b.digits; --b.digits)
+        if (!multiply(power, a)) return false;
+    if (power.scale > max_scale) return false;
+    strip_zeros(power);
+    a = power;
+    return true;
+}
+
 // When the quotient has few places, as after a division by 4 or 100. It has no zeros at its end.
 inline bool divide(parts& a, parts b) {
     constexpr unsigned places = 4;
@@ -89,11 +114,8 @@ inline bool divide(parts& a, parts b) {
         return false;
     std::int64_t whole = a.digits / b.digits;
     if (whole * b.digits != a.digits) return false;
-    unsigned scale = whole ? a.scale + places - b.scale : 0;
-    for (; scale > 3 && whole % 10000 == 0; scale -= 4) whole /= 10000;
-    for (; scale > 1 && whole % 100 == 0; scale -= 2) whole /= 100;
-    if (scale > 0 && whole % 10 == 0) whole /= 10, --scale;
-    a = {whole, scale};
+    a = {whole, whole ? a.scale + places - b.scale : 0};
+    strip_zeros(a);
     return true;
 }
 
@@ -138,6 +160,21 @@ inline bool set_places(parts& number, unsigned places) {
     if (dropped == 1) return drop<end_as>(number.digits, 10);
     if (dropped == 4) return drop<end_as>(number.digits, 10000);
     return dropped <= max_scale && drop<end_as>(number.digits, power_of_ten[dropped]);
+}
+
+inline bool negate(parts& number) {
+    number.digits = -number.digits;
+    return true;
+}
+inline bool make_positive(parts& number) {
+    if (number.digits < 0) number.digits = -number.digits;
+    return true;
+}
+// The next whole number that is not below.
+inline bool round_up(parts& number) {
+    const std::int64_t unit = power_of_ten[number.scale], whole = number.digits / unit;
+    number = {whole + (number.digits > whole * unit), 0};
+    return true;
 }
 
 // The shortest digits that stand for the number, with so many places. No two decimals of up to 15 digits

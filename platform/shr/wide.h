@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <type_traits>
 
 namespace shr {
 
@@ -55,6 +56,18 @@ constexpr bool less(const u256& a, const u256& b) {
     return a.high != b.high ? a.high < b.high : a.low < b.low;
 }
 
+// The processor divides 128 bits by 64, as long as the quotient fits 64, too.
+constexpr std::uint64_t divide(u128 value, std::uint64_t by, std::uint64_t& rest) {
+    if (std::is_constant_evaluated()) {
+        rest = static_cast<std::uint64_t>(value % by);
+        return static_cast<std::uint64_t>(value / by);
+    }
+    auto low = static_cast<std::uint64_t>(value), high = static_cast<std::uint64_t>(value >> 64);
+    asm("divq %2" : "+a"(low), "+d"(high) : "r"(by) : "cc");
+    rest = high;
+    return low;
+}
+
 constexpr u256 divide(const u256& value, std::uint64_t by) {
     const std::uint64_t parts[4] = {
         static_cast<std::uint64_t>(value.high >> 64), static_cast<std::uint64_t>(value.high),
@@ -62,9 +75,7 @@ constexpr u256 divide(const u256& value, std::uint64_t by) {
     std::uint64_t quotient[4] = {};
     std::uint64_t rest = 0;
     for (int i = 0; i < 4; i++) {
-        const u128 part = u128(rest) << 64 | parts[i];
-        quotient[i] = static_cast<std::uint64_t>(part / by);
-        rest = static_cast<std::uint64_t>(part % by);
+        if (rest || parts[i]) quotient[i] = divide(u128(rest) << 64 | parts[i], by, rest);
     }
     return {u128(quotient[0]) << 64 | quotient[1], u128(quotient[2]) << 64 | quotient[3]};
 }

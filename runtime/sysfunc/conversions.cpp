@@ -5,13 +5,11 @@
 // it there.
 #include "blobs.h"
 #include "calendar.h"
-#include "shr/number.h"
+#include "textnumbers.h"
 
 using namespace sysfunc;
 
 namespace {
-
-constexpr std::size_t longest_number_text = 100;
 
 // Null when the value is not of that type.
 template <typename Data>
@@ -20,26 +18,11 @@ const Data* data_in(COB_THIS* session, const value_record& value, std::uint16_t 
     return static_cast<const Data*>(ot_get_valptr(session, &value));
 }
 
-// Types that hold more digits than a double read the text themselves.
-template <std::uint16_t type>
-numbers::number<type> number_of_text(const char16_t* text) {
-    numbers::number<type> number = numbers::zero<numbers::number<type>>;
-    if (!shr_is_number(text)) return number;
-    if constexpr (type == type_decimal)
-        shr_dec_from_string(&number, text);
-    else if constexpr (type == type_longlong)
-        number = shr_text_to_longlong(text);
-    else
-        number = numbers::convert<numbers::number<type>>(shr_text_to_double(text));
-    return number;
-}
-
 template <std::uint16_t type>
 numbers::number<type> number_of(COB_THIS* session, const value_record& value) {
     numbers::number<type> number = numbers::zero<numbers::number<type>>;
     if (auto* text = data_in<char16_t>(session, value, type_string)) {
-        if (values::argument_length(session, value) <= longest_number_text)
-            number = number_of_text<type>(text);
+        number = text_numbers::read<type>(text, values::argument_length(session, value));
     } else if (auto* blob = data_in<ob_blob>(session, value, type_blob)) {
         if (blob->length >= sizeof number) std::memcpy(&number, blob->data, sizeof number);
     } else if (is_number(value)) {

@@ -55,6 +55,8 @@ TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
             for (auto [quick, full] : {std::pair{&small::compute<small::add>, &shr_dec_add},
                                        {&small::compute<small::subtract>, &shr_dec_sub},
                                        {&small::compute<small::multiply>, &shr_dec_mul},
+                                       {&small::compute<small::find_remainder>, &shr_dec_mod},
+                                       {&small::compute<small::raise_to>, &shr_dec_power},
                                        {&small::compute<small::divide>, &divide_at_length}})
                 check(
                     left + " and " + right, a, [&, quick = quick](shr_dec& r) { return quick(r, r, b); },

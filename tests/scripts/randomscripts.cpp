@@ -387,6 +387,8 @@ class program_writer {
                                       "Round(% / %, 2)",
                                       "Round(%, 1)",
                                       "Truncate(% * %, 1)",
+                                      "(% ^ 2)",
+                                      "Ceiling(%)",
                                       "Truncate(% / %, 3)",
                                       "Long(%)",
                                       "Integer(%)",

@@ -200,7 +200,7 @@ constexpr struct {
 #define STEPS(opcode, type) \
     { opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, as_double<type> }
     STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
-    STEPS(op_div_dec, division)};
+    STEPS(op_div_dec, division), STEPS(op_power_dec, exponentiation)};
 #undef STEPS
 
 }  // namespace

@@ -72,6 +72,8 @@ template <>
 inline constexpr digits_operation* small_operation<multiplication> = shr::small_decimal::multiply;
 template <>
 inline constexpr digits_operation* small_operation<division> = shr::small_decimal::divide;
+template <>
+inline constexpr digits_operation* small_operation<exponentiation> = shr::small_decimal::raise_to;
 
 template <typename Steps>
 struct named {

@@ -83,6 +83,9 @@ inline bool calculates_small(const rt_instruction* ip, frame* at) {
                                                                    right_operand<type_decimal, form>(ip, at));
 }
 
+template <>
+constexpr digits_operation* small_operation<modulus> = shr::small_decimal::find_remainder;
+
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
     constexpr step* any_size = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
@@ -107,12 +110,31 @@ inline bool becomes_decimal(const rt_instruction* ip, frame* at) {
            shr::small_decimal::put_together(decimal_in(slot(at, ip->c)), number_in<source>(a), 0);
 }
 
+template <typename Function>
+constexpr bool (*small_function)(shr::small_decimal::parts&) = nullptr;
+template <>
+constexpr auto small_function<negation> = shr::small_decimal::negate;
+template <>
+constexpr auto small_function<magnitude> = shr::small_decimal::make_positive;
+template <>
+constexpr auto small_function<rounding_up> = shr::small_decimal::round_up;
+
+template <typename Function, null_form null>
+inline bool applies_small(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& a = slot(at, ip->a);
+    shr::small_decimal::parts number;
+    return (null != nullable || !is_null(a)) && take_apart(number_at<type_decimal>(a), number) &&
+           small_function<Function>(number) && put_together(decimal_in(slot(at, ip->c)), number);
+}
+
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>
 constexpr step* apply = [] {
     constexpr bool with_decimals = source == type_decimal || type == type_decimal;
     constexpr step* any_size = step_of<applies<source, type, Function, null>, with_decimals>;
     if constexpr (type == type_decimal && std::is_integral_v<numbers::number<source>>)
         return small_or<becomes_decimal<source, null>, null, any_size>;
+    else if constexpr (source == type_decimal && type == type_decimal)
+        return small_or<applies_small<Function, null>, null, any_size>;
     else
         return any_size;
 }();
@@ -154,6 +176,7 @@ constexpr named<operation_steps> operations[] = {OPERATIONS(int, type_int),
                                                  {op_div_double, operation<type_double, division>()},
                                                  {op_div_dec, operation<type_decimal, division>()},
                                                  {op_power_double, operation<type_double, exponentiation>()},
+                                                 {op_power_dec, operation<type_decimal, exponentiation>()},
                                                  INTRINSICS(long, type_long),
                                                  INTRINSICS(ulong, type_ulong),
                                                  INTRINSICS(longlong, type_longlong),

@@ -33,6 +33,8 @@ const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
 // Null when it is the same type, or no number.
 const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
+// Reads a number of the type from the text behind the instruction (textsteps.h), to c. Null for other types.
+step* find_reading(std::uint16_t type);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
 // Steps for a double.

@@ -173,9 +173,19 @@ bool translator::end_number(ending end_as) {
     return true;
 }
 
-// A function that is named as the type that it gives. False for texts, and for what may be null.
-bool translator::convert_number(std::uint16_t type) {
+// A function that is named as the type that it gives. False for what is neither a text nor a number, and for
+// numbers that may be null.
+bool translator::convert_value(std::uint16_t type) {
     operand& from = top();
+    if (from.is == operand_note::text || from.is == operand_note::part ||
+        (from.is == operand_note::record && from.type == type_string)) {
+        make_items();
+        const operand text = pop();
+        emit(find_reading(type), 0, 0, next_place());
+        emit_text(text);
+        push_number(type, false);
+        return true;
+    }
     const function_steps* steps = find_conversion(from.type, type);
     if (!steps && from.type != type) return false;
     need_number(from);
@@ -196,7 +206,7 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     if (count == 2 && name == u"truncate") return end_number(ending::truncated);
     if (count != 1) return false;
     const auto* type = std::ranges::find(types, name, &std::pair<std::u16string_view, std::uint16_t>::first);
-    return type != std::end(types) && convert_number(type->second);
+    return type != std::end(types) && convert_value(type->second);
 }
 
 void translator::replace_by_quotient(std::uint16_t type) {

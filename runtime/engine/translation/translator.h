@@ -141,7 +141,7 @@ class translator {
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
     bool end_number(ending end_as);
-    bool convert_number(std::uint16_t type);
+    bool convert_value(std::uint16_t type);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);

@@ -21,6 +21,9 @@ public subroutine test_texts_are_read ()
     Long(Fill("0", 100) + "7")                                      // => long 0
     Byte("257")                                                     // => byte 1
     Byte("-1")                                                      // => byte 255
+    Long("-12.75")                                                  // => long -12
+    Long("-")                                                       // => long 0
+    Long("1.2.3")                                                   // => long 0
     Longlong("12.9")                                                // => longlong 12
     Longlong("1e3")                                                 // => longlong 1000
     Longlong("9007199254740993")                                    // => longlong 9007199254740993
@@ -30,10 +33,15 @@ public subroutine test_texts_are_read ()
     Real("1.5e2")                                                   // => real 150
     Real(nothing)                                                   // => null real
     Double("-.5")                                                   // => double -0.5
+    String(Double("-0"))                                            // => 0
+    Double("7.")                                                    // => double 7
+    Double("1234567890.12345")                                      // => double 1234567890.12345
     Double("NaN")                                                   // => double 0
     Double(nothing)                                                 // => null double
     Dec("1.250")                                                    // => decimal 1.250
     Dec("12345678901234567890.1234567890123")                       // => decimal 12345678901234567890.1234567890123
+    Dec("-0.00")                                                    // => decimal 0.00
+    Dec("-7.")                                                      // => decimal -7
     Dec("1e40")                                                     // => decimal 0
     Dec(nothing)                                                    // => null decimal
     IsNumber("1.5e3")                                               // => true
