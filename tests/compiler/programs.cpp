@@ -103,6 +103,21 @@ TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
     unsetenv("PGPASSWORD");
 }
 
+// A second one would know nothing of the first one's sessions.
+TEST_F(Programs, LendTheirRuntimeToLibrariesThatAskForIt) {
+    const fs::path program = application(R"(
+type prototypes
+    function longptr load (string name, long mode) library "libc.so.6" alias "dlopen;ansi"
+    function longptr find (longptr library, string name) library "libc.so.6" alias "dlsym;ansi"
+end prototypes
+event open
+    longptr machine = find(load("vade190.so", 2), "OV_GetVM")
+    MessageBox(String(machine <> 0), machine = find(0, "OV_GetVM"))
+end event
+)");
+    EXPECT_EQ(run(program), "true\ntrue\n[OK] \n");
+}
+
 TEST_F(Programs, EndWithTheirLastEvent) {
     EXPECT_EQ(run(application("event open\npost event later()\nMessageBox('open', 1)\nend event\n"
                               "event later()\nMessageBox('later', 2.5)\nmessage.longparm = 7\nend event\n"

@@ -338,6 +338,7 @@ TEST_F(Library, KeptOnesAnswerAsInTheBeginningOrNotAtAll) {
     };
     const auto kept = shr_lib_keep(path.c_str());
     ASSERT_TRUE(kept);
+    EXPECT_EQ(shr_lib_keep(path.c_str()), kept);
     EXPECT_EQ(get(open_kept(kept), u"a"), "old a");
 
     // This process knows what it writes.
