@@ -53,15 +53,11 @@ std::uint64_t one_of(std::uint16_t type) {
 }  // namespace
 
 // Without steps when the handler must do it.
-translator::access translator::target_of(operand& lvalue, std::uint16_t form) {
+translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
     switch (lvalue.is) {
         case operand_note::lvalue:
             return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
         case operand_note::item:
-            if (form != lvalue.form) return {};
-            if (access holder = std::exchange(lvalue.holder, {}); holder.steps)
-                emit(holder.steps->load[as_inline], holder, lvalue.target.a);
-            return lvalue.target;
         case operand_note::field:
         case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
         case operand_note::whole:
@@ -71,8 +67,15 @@ translator::access translator::target_of(operand& lvalue, std::uint16_t form) {
     }
 }
 
+// The array lies in the operand's slot for the next step alone: other code may need the slot.
+void translator::fetch_array(const operand& lvalue) {
+    if (lvalue.is == operand_note::item && lvalue.holder.steps)
+        emit(lvalue.holder.steps->load[as_inline], lvalue.holder, lvalue.target.a);
+}
+
 // When nothing has been computed since, the step that assigns to a field is early enough to miss its object.
 void translator::begin_assignment(const operand& lvalue) {
+    fetch_array(lvalue);
     if (lvalue.is == operand_note::field && is_last_made(lvalue)) out_.instructions.pop_back();
 }
 

@@ -80,6 +80,7 @@ void translator::take_structure(const std::uint16_t* assignment) {
     if (stack_.size() != 2 || assignment[1] == 1 || is_packed(top(2))) return;
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
+    fetch_array(top(2));
     emit_jump(to.steps->take_structure, to.a, to.b, to.bits,
               next_ + 1 + opcode_table[op_assign_obinst].words);
 }

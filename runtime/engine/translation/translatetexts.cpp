@@ -215,6 +215,7 @@ bool translator::append() {
     operand present;
     present.is = operand_note::record;
     present.place = next_place();
+    fetch_array(top(2));
     emit(to.steps->load[as_inline], to, present.place);
     return assign_texts({present, top()}, 1, skip());
 }

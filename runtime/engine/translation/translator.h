@@ -169,7 +169,8 @@ class translator {
     void keep_item(operand& item, std::int32_t own);
 
     // translateassignments.cpp
-    access target_of(operand& lvalue, std::uint16_t form);
+    access target_of(const operand& lvalue, std::uint16_t form) const;
+    void fetch_array(const operand& lvalue);
     // Whether it is a packet that was made for one assignment.
     static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
     void begin_assignment(const operand& lvalue);

@@ -8,6 +8,7 @@ global type places from nonvisualobject
     string text, texts[]
     cell held, cells[]
     any anything
+    shape shapes[2, 2]
 end type
 
 shared long s_number
@@ -15,6 +16,7 @@ shared double s_ratio
 shared decimal{1} s_money
 shared string s_text
 shared cell s_cell
+shared shape s_shape
 shared long ended
 
 public function long one ()
@@ -168,6 +170,11 @@ public subroutine test_items_that_calls_fill ()
         other.cells[i].number = emptied(other, 6)
         other.cells[i].number += one()
         cells[i].number                         // => long 7
+        s_shape.centre = create cell
+        s_shape.centre.number = i
+        shapes[2, 1] = s_shape
+        other.shapes[1, 2] = shapes[2, 1]
+        other.shapes[1, 2].centre.number - i    // => long 0
         other.held = create cell
         other.held.number = dropped(other, 3)
         IsValid(other.held)                     // => false
@@ -282,6 +289,11 @@ end subroutine
 type cell from nonvisualobject
     long number
     cell next
+end type
+
+type shape from structure
+    cell centre
+    string name
 end type
 
 type noisy from cell
