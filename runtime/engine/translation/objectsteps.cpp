@@ -177,8 +177,9 @@ position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, val
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
-    if (!to || !from || to == from || record.is_null() || typeid(*to) != typeid(OB_OBJECT_LOCAL) ||
-        typeid(*from) != typeid(OB_OBJECT_LOCAL) || !from->holder_count() || is_in_use(session, at, to) ||
+    if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||
+        !to->runtime_class || to->runtime_class != from->runtime_class || !from->holder_count() ||
+        is_in_use(session, at, to) ||
         !static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from)))
         return false;
     --from->on_stack.operands;

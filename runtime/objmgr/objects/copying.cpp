@@ -5,6 +5,7 @@
 #include "objectparts.h"
 #include "objects.h"
 #include "plainvalues.h"
+#include "shr/decimal.h"
 
 namespace {
 
@@ -23,12 +24,31 @@ bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
            !trace_active(session) && !objmgr::runs_event(session, object.runtime_class, 1);
 }
 
+// The block of the old text may have room for the new one.
+bool take_text(char16_t* cell, char16_t* text) {
+    const shr_block_measure room = shr_heap_measure(cell), length = shr_heap_measure(text);
+    if (!room.number || !length.number || *length.number >= room.size / sizeof(char16_t)) return false;
+    std::memcpy(cell, text, (*length.number + 1) * sizeof(char16_t));
+    *room.number = *length.number;
+    return true;
+}
+
+// What lies in a cell of the same type can stay there.
+bool take_cell(value_record& to, const value_record& from) {
+    if (to.type != from.type) return false;
+    if (from.type == type_string) return take_text(to.pointer<char16_t>(), from.pointer<char16_t>());
+    if (from.type != type_double && from.type != type_decimal) return false;
+    std::memcpy(to.pointer<void>(), from.pointer<void>(),
+                from.type == type_double ? sizeof(double) : sizeof(shr_dec));
+    return true;
+}
+
 // Both lead nowhere. False when there is no memory; the value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
     const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
     void* cell = to.pointer<void>();
-    if (is_cell && had_cell && to.type == from.type && from.type == type_double) {
-        std::memcpy(cell, from.pointer<void>(), sizeof(double));
+    if (is_cell && had_cell && take_cell(to, from)) {
+        to.flags = from.flags;
         return true;
     }
     void* copy = is_cell ? values::copy_of_cell(session, from) : nullptr;
