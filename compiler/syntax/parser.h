@@ -82,7 +82,7 @@ class parser {
     statement* parse_statement();
     statement* parse_simple_statement();
     statement* parse_name_statement();
-    statement* parse_result();
+    statement* parse_return();
     statement* parse_assignment(expression* target, std::uint32_t line);
     statement* parse_declaration(const name* first);
     statement* parse_choice();

@@ -95,7 +95,7 @@ statement* parser::parse_simple_statement() {
             made->goes_on = first.is(word::continue_);
             return made;
         }
-        case word::return_: return parse_result();
+        case word::return_: return parse_return();
         case word::throw_: {
             scanner_.next();
             auto* made = make<raise_statement>(statement_kind::raise, first.line);
@@ -119,7 +119,7 @@ statement* parser::parse_simple_statement() {
     }
 }
 
-statement* parser::parse_result() {
+statement* parser::parse_return() {
     auto* made = make<result_statement>(statement_kind::result, scanner_.next().line);
     const bool has_value = !at_end_of_statement() && !at(word::end_) && !at(word::else_);
     made->value = has_value ? parse_expression() : nullptr;
