@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "app.h"
 #include "constants.h"
 #include "declareroutine.h"
 #include "fields.h"
