@@ -27,6 +27,7 @@ namespace fs = std::filesystem;
 using libraries::bytes_of;
 using libraries::entries_of;
 using libraries::open;
+using libraries::open_kept;
 using libraries::open_library;
 using libraries::write_entry;
 
@@ -129,6 +130,10 @@ bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     return entries_of(library, nullptr).size() > expected && shr_lib_check(library) == SHR_LIB_OK;
 }
 
+bool is_up_to_date(shr_lib* library, const std::vector<source_file>& files) {
+    return library && bytes_of(library, source_notes_entry) == origin_of(files) && is_sound(library, files);
+}
+
 // In a folder that others may write to, such as /tmp, anybody could put a library beside the sources. It
 // would run with the rights of whoever starts the program.
 bool is_trusted(const fs::path& library, const fs::path& folder) {
@@ -215,7 +220,7 @@ class program_compilation {
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
         // Its global variables are those of all entries.
-        std::u16string application = ob_find_application(library_.name(), target_);
+        std::u16string application = ob_find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
         std::vector<std::u16string> entries;
         for (const source_file& each : files_) entries.push_back(each.entry);
@@ -308,22 +313,25 @@ class program_compilation {
 
 }  // namespace
 
+std::shared_ptr<shr_kept_library> ob_keep_if_current(const char16_t* folder, const char16_t* library) {
+    std::shared_ptr<shr_kept_library> kept = is_trusted(library, folder) ? shr_lib_keep(library) : nullptr;
+    return is_up_to_date(open_kept(kept).get(), files_in(folder)) ? kept : nullptr;
+}
+
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
-    if (present && bytes_of(present.get(), source_notes_entry) == origin_of(files) &&
-        is_sound(present.get(), files))
-        return 1;
+    if (is_up_to_date(present.get(), files)) return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;
     if (program_compilation(session, files, library, present.get()).run()) return 1;
     tell_strays(session, folder, files);
     return 0;
 }
 
-std::u16string ob_find_application(const char16_t* library, const char16_t* file) {
+std::u16string ob_find_application(shr_lib* library, const char16_t* file) {
     const std::u16string wanted = fs::path(file).stem().u16string();
     std::u16string found;
-    for (const std::u16string& each : entries_of(open(library, SHR_LIB_READ).get(), u".*\\.(apl|sra)"))
+    for (const std::u16string& each : entries_of(library, u".*\\.(apl|sra)"))
         if (!shr_text_same_name(found.c_str(), wanted.c_str())) found = fs::path(each).stem().u16string();
     return found;
 }

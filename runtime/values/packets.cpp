@@ -47,6 +47,9 @@ ot_refpak* new_field_packet(COB_THIS* session, std::uint16_t class_group, ot_ref
     packet.type = declared.type;
     packet.flags = ob_flags_in_instance(declared);
     packet.class_group = group_of_class(class_group, declared.type);
+    // Nobody shows the fields that scripts have added.
+    if (!object->isRemote() && packet.field_index >= runtime_class->record->ext->first_user_field)
+        packet.update_callback = nullptr;
     name_item_class(session, packet);
     ot_refpak* made = new_packet(session, packet);
     if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
