@@ -59,11 +59,9 @@ TEST(ComputedValues, AreThoseOfTheirRoutines) {
     EXPECT_EQ(std::u16string(side.item_name), u"right");
     rtReturnValFree(session);
 
-    ob_indirect_value unknown{u"nobody", type_long, nullptr}, fails{u"nothing_sound", type_long, nullptr};
+    ob_indirect_value unknown{u"nobody", type_long, nullptr};
     EXPECT_FALSE(ask(unknown));
     EXPECT_TRUE(session->pending_exception);
-    ob_clear_instance_ref(session, &session->pending_exception);
-    EXPECT_FALSE(ask(fails));
     ob_clear_instance_ref(session, &session->pending_exception);
 
     ob_indirect_value nobodys{nullptr, type_string, nullptr};

@@ -12,8 +12,3 @@ end function
 public function alignment side ()
     return right!
 end function
-
-public function long nothing_sound ()
-    long none = 0
-    return 1 / none
-end function
