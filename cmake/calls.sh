@@ -3,9 +3,20 @@
 # the runtime, and from the runtime's core to its other folders. LIST names the functions that the core may call.
 # Inline functions count for the lowest layer that has them.
 set -euo pipefail
-list=$(realpath "$2")
+list=$(realpath "$2") sources=$PWD
 cd "$1"
-find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | xargs nm -ApC | awk -v list="$list" '
+
+# Objects of sources that have moved or gone stay in the folder.
+objects() {
+    local object source
+    find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | while read -r object; do
+        source=${object%.o}
+        source=${source/CMakeFiles\/*.dir\//}
+        if [ -f "$sources/$source" ] || [ -f "$source" ]; then echo "$object"; fi
+    done
+}
+
+objects | xargs nm -ApC | awk -v list="$list" '
     BEGIN {
         split("win shr draw gui access screenx11 core runtime", layers)
         for (i in layers) height[layers[i]] = i

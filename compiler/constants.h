@@ -27,4 +27,8 @@ bool has_room(unit& unit, const value_type& array, const list_use& list);
 void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word);
 
+inline bool is_always_true(const expression& condition) {
+    return condition.kind == expression_kind::literal && as<literal>(condition).bits == 1;
+}
+
 }  // namespace quillon

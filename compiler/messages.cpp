@@ -11,7 +11,7 @@ std::u16string_view pattern_of(message number) {
 #define MESSAGE(number, name, text) \
     case message::name:             \
         return u##text;
-#include "messages.def"
+#include "../resources/compilermessages.def"
 #undef MESSAGE
     }
     return {};

@@ -12,7 +12,7 @@ namespace quillon {
 
 enum class message : std::uint32_t {
 #define MESSAGE(number, name, text) name = number,
-#include "messages.def"
+#include "../resources/compilermessages.def"
 #undef MESSAGE
 };
 

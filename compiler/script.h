@@ -136,6 +136,7 @@ class script_compiler {
     holding emit_as(const expression& value, const value_type& wanted);
     void emit_owned(const expression& value, const value_type& wanted);
     holding emit_literal(const literal& value, const value_type& wanted);
+    holding emit_pooled(const literal& value);
     holding emit_name(const name_use& use);
     holding emit_variable(const variable_place& place, const value_type& type);
     holding emit_field(std::uint16_t field, const name* word, const value_type& type);
@@ -172,8 +173,6 @@ class script_compiler {
     bool emit_field_place(const expression& target);
     void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
-    expression* appended_to(expression* target, expression* value);
-    bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
     void settle_all_subscripts(const expression& target);
     expression* settle_before(const expression& target, expression* value, const value_type& type);
@@ -181,29 +180,35 @@ class script_compiler {
     // Statements (statements.cpp).
     void compile(block body);
     void compile(statement& each);
-    void compile_declaration(declaration_statement& each);
-    void compile_assignment(assignment_statement& each);
-    void compile_compound(assignment_statement& each);
-    void compile_step(step_statement& each);
+    void emit_condition(const expression& condition, label& otherwise);
     void compile_choice(choice_statement& each);
-    void compile_loop(block body, label& next, label& end);
-    expression* fixed(expression* value, const value_type& type);
-    bool can_count(const count_statement& each);
-    void emit_count_step(const count_statement& each, expression& by, const value_type& wide);
-    void compile_count(count_statement& each);
-    void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
+    void leave_attempts(std::size_t kept);
     void compile_leave(leave_statement& each);
     void emit_null_result();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
-    operation_use* make_operation(operation operation, expression* left, expression* right);
+
+    // Those that give variables their values (assignments.cpp).
+    void compile_declaration(declaration_statement& each);
+    void compile_assignment(assignment_statement& each);
+    expression* appended_to(expression* target, expression* value);
     call_use* writer_of(const assignment_statement& each);
-    double number_of(const literal& value);
-    void emit_condition(const expression& condition, label& otherwise);
-    void emit_limit_test(const count_statement& each, expression* last, expression* by, label& end);
+    bool is_assigned_anew(const expression& target, const expression* value) const;
+    void compile_compound(assignment_statement& each);
+    void compile_step(step_statement& each);
+    operation_use* make_operation(operation operation, expression* left, expression* right);
+
+    // Loops (loops.cpp).
+    void compile_loop(block body, label& next, label& end);
+    bool can_count(const count_statement& each);
     void emit_count_test(const count_statement& each, expression* last, bool goes_down, label& end);
-    void leave_attempts(std::size_t kept);
+    void emit_limit_test(const count_statement& each, expression* last, expression* by, label& end);
+    expression* fixed(expression* value, const value_type& type);
+    void emit_count_step(const count_statement& each, expression& by, const value_type& wide);
+    void compile_count(count_statement& each);
+    double number_of(const literal& value);
+    void compile_repetition(repetition_statement& each);
 
     // Embedded SQL (sqlcode.cpp).
     void compile_sql(sql_statement& each);

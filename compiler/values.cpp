@@ -170,37 +170,48 @@ holding script_compiler::emit_literal(const literal& given, const value_type& wa
         case type_long: code_.emit_wide(op_push_const_long, wide); break;
         case type_ulong: code_.emit_wide(op_push_const_ulong, wide); break;
         case type_real: code_.emit_wide(op_push_const_float, wide); break;
+        default:
+            if (!is_class_type(value->type.code)) return emit_pooled(*value);
+            code_.emit(op_push_const_enum, {low, value->type.code});
+            break;
+    }
+    return holding::plain;
+}
+
+// What has no room in the code lies in the pool of constants.
+holding script_compiler::emit_pooled(const literal& value) {
+    switch (value.type.code) {
         case type_double:
-            code_.emit_wide(op_push_const_double, keep_constant(&value->bits, sizeof value->bits));
+            code_.emit_wide(op_push_const_double, keep_constant(&value.bits, sizeof value.bits));
             break;
         case type_longlong:
         case type_longptr:
-            code_.emit_wide(op_push_const_longlong, keep_constant(&value->bits, sizeof value->bits));
-            if (value->type.code == type_longptr) code_.emit(op_cnv_longlong_to_longptr, {top});
+            code_.emit_wide(op_push_const_longlong, keep_constant(&value.bits, sizeof value.bits));
+            if (value.type.code == type_longptr) code_.emit(op_cnv_longlong_to_longptr, {top});
             break;
         case type_decimal:
-            code_.emit_wide(op_push_const_dec, keep_constant(value->cell, sizeof(shr_dec)));
+            code_.emit_wide(op_push_const_dec, keep_constant(value.cell, sizeof(shr_dec)));
             break;
         case type_string:
-            code_.emit_wide(op_push_const_string, keep_text(value->text()));
+            code_.emit_wide(op_push_const_string, keep_text(value.text()));
             return holding::constant;
         case type_char: {
-            auto unit = static_cast<char16_t>(value->bits);
+            auto unit = static_cast<char16_t>(value.bits);
             code_.emit_wide(op_push_const_string, keep_text(unit_.memory.keep({&unit, unit != 0})));
             code_.emit(op_cnv_string_to_char, {top, 0});
             break;
         }
         case type_date:
-            code_.emit_wide(op_push_const_date, keep_constant(value->cell, sizeof(shr_datetime)));
+            code_.emit_wide(op_push_const_date, keep_constant(value.cell, sizeof(shr_datetime)));
             return holding::constant;
         case type_time:
-            code_.emit_wide(op_push_const_time, keep_constant(value->cell, sizeof(shr_datetime)));
+            code_.emit_wide(op_push_const_time, keep_constant(value.cell, sizeof(shr_datetime)));
             return holding::constant;
         case type_datetime:
-            code_.emit_wide(op_push_const_date, keep_constant(value->cell, sizeof(shr_datetime)));
+            code_.emit_wide(op_push_const_date, keep_constant(value.cell, sizeof(shr_datetime)));
             code_.emit(op_copy_const_datetime, {top});
             return holding::owned;
-        default: code_.emit(op_push_const_enum, {low, value->type.code}); break;
+        default: break;  // no other type has literals
     }
     return holding::plain;
 }

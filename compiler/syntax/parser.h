@@ -52,24 +52,28 @@ class parser {
     void parse_fields(type_declaration& type);
     void parse_member(type_declaration& type, variable& section);
     void parse_items(type_declaration& type);
-    void parse_prototypes(type_declaration& type, bool is_forward);
     void parse_variables(std::vector<variable>& variables);
     void parse_namespaces(source_entry& entry);
-    void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
-    routine parse_on_head(const name*& owner);
-    void parse_script_body(routine& made, word end, std::uint32_t line);
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
     void parse_names(const variable& words, std::vector<variable>& variables);
     type_declaration* current_type(source_entry& entry, const name* wanted);
-    routine parse_routine_head();
-    void finish_external(routine& made, std::u16string_view spelling);
-    void parse_parameters(routine& made);
-    void parse_throws(routine& made);
     type_name parse_type_name();
     void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);
     bool end_part(word begun, std::uint32_t line);
     bool end_block(word begun, std::uint32_t line);
+
+    // Functions, subroutines and events.
+    void parse_prototypes(type_declaration& type, bool is_forward);
+    routine parse_routine_head();
+    bool at_event_result();
+    void parse_result(routine& made);
+    void finish_external(routine& made, std::u16string_view spelling);
+    void parse_parameters(routine& made);
+    void parse_throws(routine& made);
+    routine parse_on_head(const name*& owner);
+    void parse_script_body(routine& made, word end, std::uint32_t line);
+    void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
 
     // Statements, up to the end of what they stand in.
     block parse_statements();
@@ -78,6 +82,7 @@ class parser {
     statement* parse_statement();
     statement* parse_simple_statement();
     statement* parse_name_statement();
+    statement* parse_return();
     statement* parse_assignment(expression* target, std::uint32_t line);
     statement* parse_declaration(const name* first);
     statement* parse_choice();

@@ -95,13 +95,7 @@ statement* parser::parse_simple_statement() {
             made->goes_on = first.is(word::continue_);
             return made;
         }
-        case word::return_: {
-            scanner_.next();
-            auto* made = make<result_statement>(statement_kind::result, first.line);
-            bool has_value = !at_end_of_statement() && !at(word::end_) && !at(word::else_);
-            made->value = has_value ? parse_expression() : nullptr;
-            return made;
-        }
+        case word::return_: return parse_return();
         case word::throw_: {
             scanner_.next();
             auto* made = make<raise_statement>(statement_kind::raise, first.line);
@@ -123,6 +117,13 @@ statement* parser::parse_simple_statement() {
         case word::call_: return parse_ancestor_call();
         default: return parse_name_statement();
     }
+}
+
+statement* parser::parse_return() {
+    auto* made = make<result_statement>(statement_kind::result, scanner_.next().line);
+    const bool has_value = !at_end_of_statement() && !at(word::end_) && !at(word::else_);
+    made->value = has_value ? parse_expression() : nullptr;
+    return made;
 }
 
 // call TYPE::EVENT, where `super` is the own type's ancestor.

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include "compiler/syntax/parser.h"
+
 namespace gridlet {
 
 using quillon::expression_kind;

@@ -3,7 +3,6 @@
 
 #include <map>
 
-#include "compiler/syntax/parser.h"
 #include "steps.h"
 
 namespace gridlet {

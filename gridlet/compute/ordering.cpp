@@ -1,5 +1,6 @@
 // The order of rows: by the columns of the groups, then by what the Gridlet's `sort` names.
 #include "calculator.h"
+#include "compiler/syntax/parser.h"
 #include "sort.h"
 
 namespace gridlet {

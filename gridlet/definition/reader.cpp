@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "compiler/syntax/parser.h"
 #include "draw/papers.h"
 #include "gridletgraph.h"
 #include "shr/number.h"

@@ -3,7 +3,7 @@
 // What is wrong in a line is told once, and the rest of the line skipped.
 #pragma once
 
-#include "compiler/syntax/parser.h"
+#include "compiler/syntax/scanner.h"
 #include "definition.h"
 
 namespace gridlet {

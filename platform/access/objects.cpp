@@ -1,11 +1,11 @@
-// What readers ask of objects: one table for calls, one for properties.
+// What readers ask of objects, in one table. What they ask for as properties stands in properties.cpp.
 #include <systemd/sd-bus.h>
 
 #include <algorithm>
 #include <array>
 #include <cstring>
 
-#include "access/server.h"
+#include "access/request.h"
 #include "access/text.h"
 #include "win/utf8.h"
 
@@ -15,33 +15,6 @@ namespace {
 
 using gui::accessible;
 using gui::accessible_role;
-
-constexpr const char* accessible_calls = "org.a11y.atspi.Accessible";
-constexpr const char* application_calls = "org.a11y.atspi.Application";
-constexpr const char* component_calls = "org.a11y.atspi.Component";
-constexpr const char* action_calls = "org.a11y.atspi.Action";
-constexpr const char* text_calls = "org.a11y.atspi.Text";
-constexpr const char* editable_calls = "org.a11y.atspi.EditableText";
-constexpr const char* value_calls = "org.a11y.atspi.Value";
-constexpr const char* property_calls = "org.freedesktop.DBus.Properties";
-
-// One call, with what its object is now.
-struct request {
-    server& self;
-    sd_bus_message* message;
-    object about;
-    accessible what;
-
-    template <class... Values>
-    int reply(const char* types, Values... values) const {
-        return sd_bus_reply_method_return(message, types, values...);
-    }
-    template <class... Values>
-    bool read(const char* types, Values... values) const {
-        return sd_bus_message_read(message, types, values...) > 0;
-    }
-    std::u16string_view text() const { return what.text ? std::u16string_view(*what.text) : u""; }
-};
 
 struct role_entry {
     accessible_role role;
@@ -139,17 +112,6 @@ int state(request& r) {
     for (const bit& one : bits)
         if (one.on) words[one.number / 32] |= 1U << one.number % 32;
     return r.reply("au", 2, words[0], words[1]);
-}
-
-// A reply that names objects.
-template <class Fill>
-int reply_with(request& r, Fill fill) {
-    sd_bus_message* reply = nullptr;
-    int result = sd_bus_message_new_method_return(r.message, &reply);
-    if (result >= 0) result = fill(reply);
-    if (result >= 0) result = sd_bus_send(nullptr, reply, nullptr);
-    sd_bus_message_unref(reply);
-    return result < 0 ? result : 1;
 }
 
 int child_at(request& r) {
@@ -399,103 +361,6 @@ constexpr call calls[] = {
     {text_calls, "GetDefaultAttributeSet", no_attributes},
     {editable_calls, "SetTextContents", write_text},
 };
-
-// Writes its value as a variant.
-struct property {
-    const char *interface, *name, *type;
-    int (*append)(request&, sd_bus_message*);
-};
-
-template <auto Member>
-int append_text(request& r, sd_bus_message* to) {
-    return sd_bus_message_append(to, "s", win::to_utf8(r.what.*Member).c_str());
-}
-template <auto Member>
-int append_value(request& r, sd_bus_message* to) {
-    return sd_bus_message_append(to, "d", r.what.value ? (*r.what.value).*Member : 0.0);
-}
-template <int Number>
-int append_number(request&, sd_bus_message* to) {
-    return sd_bus_message_append(to, "i", Number);
-}
-
-constexpr property properties[] = {
-    {accessible_calls, "Name", "s", append_text<&accessible::name>},
-    {accessible_calls, "Description", "s", append_text<&accessible::description>},
-    {accessible_calls, "Parent", "(so)",
-     [](request& r, sd_bus_message* to) {
-         if (r.about.window) return r.self.append(to, r.self.parent(r.about));
-         return sd_bus_message_append(to, "(so)", r.self.desktop_name().c_str(),
-                                      r.self.desktop_path().c_str());
-     }},
-    {accessible_calls, "ChildCount", "i",
-     [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", static_cast<int>(r.self.children(r.about, r.what).size()));
-     }},
-    {accessible_calls, "Locale", "s",
-     [](request&, sd_bus_message* to) {
-         return sd_bus_message_append(to, "s", std::setlocale(LC_MESSAGES, nullptr));
-     }},
-    {accessible_calls, "AccessibleId", "s",
-     [](request& r, sd_bus_message* to) { return sd_bus_message_append(to, "s", path_of(r.about).c_str()); }},
-    {application_calls, "ToolkitName", "s",
-     [](request&, sd_bus_message* to) { return sd_bus_message_append(to, "s", "orvant"); }},
-    {application_calls, "Version", "s",
-     [](request&, sd_bus_message* to) { return sd_bus_message_append(to, "s", "19"); }},
-    {application_calls, "AtspiVersion", "s",
-     [](request&, sd_bus_message* to) { return sd_bus_message_append(to, "s", "2.1"); }},
-    {application_calls, "Id", "i",
-     [](request& r, sd_bus_message* to) { return sd_bus_message_append(to, "i", r.self.id); }},
-    {action_calls, "NActions", "i",
-     [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", r.what.action.empty() ? 0 : 1);
-     }},
-    {text_calls, "CharacterCount", "i",
-     [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", static_cast<int>(win::characters(r.text()).size()));
-     }},
-    {text_calls, "CaretOffset", "i",
-     [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", to_characters(r.text(), r.what.caret));
-     }},
-    {value_calls, "MinimumValue", "d", append_value<&accessible::range::least>},
-    {value_calls, "MaximumValue", "d", append_value<&accessible::range::most>},
-    {value_calls, "CurrentValue", "d", append_value<&accessible::range::now>},
-    {value_calls, "MinimumIncrement", "d", append_value<&accessible::range::least>},
-};
-
-int append_variant(request& r, const property& one, sd_bus_message* to) {
-    sd_bus_message_open_container(to, 'v', one.type);
-    one.append(r, to);
-    return sd_bus_message_close_container(to);
-}
-
-int answer_property(request& r, std::string_view member) {
-    const char *interface = nullptr, *name = nullptr;
-    if (member == "GetAll") {
-        if (!r.read("s", &interface)) return 0;
-        return reply_with(r, [&](sd_bus_message* reply) {
-            sd_bus_message_open_container(reply, 'a', "{sv}");
-            for (const property& one : properties) {
-                if (std::string_view(one.interface) != interface) continue;
-                sd_bus_message_open_container(reply, 'e', "sv");
-                sd_bus_message_append(reply, "s", one.name);
-                append_variant(r, one, reply);
-                sd_bus_message_close_container(reply);
-            }
-            return sd_bus_message_close_container(reply);
-        });
-    }
-    if (!r.read("ss", &interface, &name)) return 0;
-    if (member == "Set") {
-        if (std::string_view(name) != "Id" || !r.read("v", "i", &r.self.id)) return 0;
-        return r.reply("");
-    }
-    for (const property& one : properties)
-        if (std::string_view(one.interface) == interface && std::string_view(one.name) == name)
-            return reply_with(r, [&](sd_bus_message* reply) { return append_variant(r, one, reply); });
-    return 0;
-}
 
 }  // namespace
 

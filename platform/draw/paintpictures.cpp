@@ -84,48 +84,58 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
     library.restore(c);
 }
 
-}  // namespace
-
-// Each new pixel is the mean of the old ones under it, by how much of them it covers; a larger picture is
-// smooth between the middles of the old pixels.
-std::vector<std::uint32_t> scaled(std::span<const std::uint32_t> pixels, size area, size to) {
-    if (area == to) return {pixels.begin(), pixels.end()};
-    struct share {
-        int first;
-        std::vector<float> parts;
-    };
-    const auto shares = [](int from, int wanted) {
-        std::vector<share> all(wanted);
-        const double step = static_cast<double>(from) / wanted;
-        const double reach = std::max(1.0, step);
-        for (int i = 0; i < wanted; ++i) {
-            const double middle = (i + 0.5) * step;
-            const int first = std::max(0, static_cast<int>(std::floor(middle - reach)));
-            const int last = std::min(from - 1, static_cast<int>(std::floor(middle + reach)));
-            all[i].first = first;
-            double sum = 0;
-            for (int k = first; k <= last; ++k) {
-                const double part = std::max(0.0, 1 - std::abs(k + 0.5 - middle) / reach);
-                all[i].parts.push_back(static_cast<float>(part));
-                sum += part;
-            }
-            for (float& part : all[i].parts) part = static_cast<float>(part / sum);
+// Which old pixels a new one covers, and by how much.
+struct share {
+    int first;
+    std::vector<float> parts;
+};
+std::vector<share> shares(int from, int wanted) {
+    std::vector<share> all(wanted);
+    const double step = static_cast<double>(from) / wanted;
+    const double reach = std::max(1.0, step);
+    for (int i = 0; i < wanted; ++i) {
+        const double middle = (i + 0.5) * step;
+        const int first = std::max(0, static_cast<int>(std::floor(middle - reach)));
+        const int last = std::min(from - 1, static_cast<int>(std::floor(middle + reach)));
+        all[i].first = first;
+        double sum = 0;
+        for (int k = first; k <= last; ++k) {
+            const double part = std::max(0.0, 1 - std::abs(k + 0.5 - middle) / reach);
+            all[i].parts.push_back(static_cast<float>(part));
+            sum += part;
         }
-        return all;
-    };
-    const std::vector<share> across = shares(area.width, to.width), down = shares(area.height, to.height);
-    using parts = std::array<float, 4>;
-    std::vector<parts> rows(static_cast<std::size_t>(to.width) * area.height);
+        for (float& part : all[i].parts) part = static_cast<float>(part / sum);
+    }
+    return all;
+}
+
+// The four colours of a pixel.
+using parts = std::array<float, 4>;
+
+std::vector<parts> scaled_across(std::span<const std::uint32_t> pixels, size area, int width) {
+    const std::vector<share> across = shares(area.width, width);
+    std::vector<parts> rows(static_cast<std::size_t>(width) * area.height);
     for (int y = 0; y < area.height; ++y)
-        for (int x = 0; x < to.width; ++x) {
+        for (int x = 0; x < width; ++x) {
             const std::uint32_t* from = &pixels[static_cast<std::size_t>(y) * area.width + across[x].first];
             parts sum{};
             for (const float part : across[x].parts) {
                 for (int i = 0; i < 4; ++i) sum[i] += part * static_cast<float>(*from >> i * 8 & 255);
                 ++from;
             }
-            rows[static_cast<std::size_t>(y) * to.width + x] = sum;
+            rows[static_cast<std::size_t>(y) * width + x] = sum;
         }
+    return rows;
+}
+
+}  // namespace
+
+// Each new pixel is the mean of the old ones under it, by how much of them it covers; a larger picture is
+// smooth between the middles of the old pixels.
+std::vector<std::uint32_t> scaled(std::span<const std::uint32_t> pixels, size area, size to) {
+    if (area == to) return {pixels.begin(), pixels.end()};
+    const std::vector<parts> rows = scaled_across(pixels, area, to.width);
+    const std::vector<share> down = shares(area.height, to.height);
     std::vector<std::uint32_t> result(static_cast<std::size_t>(to.width) * to.height);
     for (int y = 0; y < to.height; ++y)
         for (int x = 0; x < to.width; ++x) {

@@ -190,21 +190,19 @@ double typeface::advance(std::uint32_t glyph) const {
     return static_cast<double>(units) / face_->units_per_EM + (embolden_ ? 1.0 / 24 : 0);
 }
 
-std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size size, unsigned phase) const {
-    auto made = std::make_unique<glyph_picture>();
+bool typeface::render(std::uint32_t glyph, glyph_size size, unsigned phase) const {
     const auto& ft = freetype();
-    const std::lock_guard hold(lock_);
     int flags = load_flags_;
     if (FT_IS_SCALABLE(face_)) {
         // Another size makes FreeType prepare its hints anew.
-        if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return made;
+        if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return false;
         prepared_ = size;
     } else {
-        if (face_->num_fixed_sizes == 0 || ft.Select_Size(face_, 0) != 0) return made;
+        if (face_->num_fixed_sizes == 0 || ft.Select_Size(face_, 0) != 0) return false;
     }
     if (FT_HAS_COLOR(face_)) flags |= FT_LOAD_COLOR;
     if (ft.Load_Glyph(face_, glyph, flags) != 0 && ft.Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING) != 0)
-        return made;
+        return false;
 
     FT_GlyphSlot slot = face_->glyph;
     if (slot->format == FT_GLYPH_FORMAT_OUTLINE) {
@@ -215,8 +213,14 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
         }
         ft.Outline_Translate(&slot->outline, phase * 64 / strike::phases, 0);
     }
-    if (ft.Render_Glyph(slot, static_cast<FT_Render_Mode>(render_mode_)) != 0) return made;
+    return ft.Render_Glyph(slot, static_cast<FT_Render_Mode>(render_mode_)) == 0;
+}
 
+std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size size, unsigned phase) const {
+    auto made = std::make_unique<glyph_picture>();
+    const std::lock_guard hold(lock_);
+    if (!render(glyph, size, phase)) return made;
+    const FT_GlyphSlot slot = face_->glyph;
     const FT_Bitmap& bitmap = slot->bitmap;
     made->left = slot->bitmap_left;
     made->top = -slot->bitmap_top;

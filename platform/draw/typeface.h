@@ -77,6 +77,7 @@ class typeface {
   private:
     friend class strike;
     typeface() = default;
+    bool render(std::uint32_t glyph, glyph_size, unsigned phase) const;  // into the face, under the lock
     std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
     void read_measures();
 

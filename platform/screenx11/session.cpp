@@ -32,6 +32,25 @@ const session_functions& protocol() {
     return functions;
 }
 
+// What the program is. The desktop does not start it again by itself.
+void introduce(SmcConn manager) {
+    char never = SmRestartNever;
+    const char* const program = program_invocation_short_name;
+    const std::string user = std::to_string(getuid());
+    SmPropValue hint{1, &never}, command{static_cast<int>(std::strlen(program)), const_cast<char*>(program)},
+        owner{static_cast<int>(user.size()), const_cast<char*>(user.data())};
+    SmProp properties[]{
+        {const_cast<char*>(SmRestartStyleHint), const_cast<char*>(SmCARD8), 1, &hint},
+        {const_cast<char*>(SmProgram), const_cast<char*>(SmARRAY8), 1, &command},
+        {const_cast<char*>(SmUserID), const_cast<char*>(SmARRAY8), 1, &owner},
+        {const_cast<char*>(SmRestartCommand), const_cast<char*>(SmLISTofARRAY8), 1, &command},
+        {const_cast<char*>(SmCloneCommand), const_cast<char*>(SmLISTofARRAY8), 1, &command},
+    };
+    SmProp* list[std::size(properties)];
+    for (std::size_t i = 0; i < std::size(properties); ++i) list[i] = &properties[i];
+    protocol().SmcSetProperties(manager, std::size(list), list);
+}
+
 }  // namespace
 
 session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std::string&)> joined)
@@ -50,12 +69,7 @@ session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std
     });
 }
 
-std::string session::open(SmcConn& manager) {
-    // Without handlers of its own the library ends the program when the session manager goes away.
-    protocol().IceSetIOErrorHandler([](IceConn) {});
-    protocol().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
-    protocol().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
-
+SmcCallbacks session::answers() {
     SmcCallbacks calls{};
     calls.save_yourself.client_data = calls.die.client_data = calls.save_complete.client_data =
         calls.shutdown_cancelled.client_data = this;
@@ -77,7 +91,16 @@ std::string session::open(SmcConn& manager) {
             protocol().SmcSaveYourselfDone(from, True);
         static_cast<session*>(self)->tell(gui::input_kind::session_goes_on);
     };
+    return calls;
+}
 
+std::string session::open(SmcConn& manager) {
+    // Without handlers of its own the library ends the program when the session manager goes away.
+    protocol().IceSetIOErrorHandler([](IceConn) {});
+    protocol().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
+    protocol().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});
+
+    SmcCallbacks calls = answers();
     char* id = nullptr;
     char error[256];
     manager = protocol().SmcOpenConnection(
@@ -87,23 +110,7 @@ std::string session::open(SmcConn& manager) {
     if (!manager) return {};
     const std::string name = id;
     std::free(id);
-
-    // The desktop does not start it again by itself.
-    char never = SmRestartNever;
-    const char* const program = program_invocation_short_name;
-    const std::string user = std::to_string(getuid());
-    SmPropValue hint{1, &never}, command{static_cast<int>(std::strlen(program)), const_cast<char*>(program)},
-        owner{static_cast<int>(user.size()), const_cast<char*>(user.data())};
-    SmProp properties[]{
-        {const_cast<char*>(SmRestartStyleHint), const_cast<char*>(SmCARD8), 1, &hint},
-        {const_cast<char*>(SmProgram), const_cast<char*>(SmARRAY8), 1, &command},
-        {const_cast<char*>(SmUserID), const_cast<char*>(SmARRAY8), 1, &owner},
-        {const_cast<char*>(SmRestartCommand), const_cast<char*>(SmLISTofARRAY8), 1, &command},
-        {const_cast<char*>(SmCloneCommand), const_cast<char*>(SmLISTofARRAY8), 1, &command},
-    };
-    SmProp* list[std::size(properties)];
-    for (std::size_t i = 0; i < std::size(properties); ++i) list[i] = &properties[i];
-    protocol().SmcSetProperties(manager, std::size(list), list);
+    introduce(manager);
     return name;
 }
 

@@ -24,6 +24,7 @@ class session {
     void answer(bool may_end);
 
   private:
+    SmcCallbacks answers();  // to what the session manager asks
     std::string open(SmcConn& manager);
     void tell(gui::input_kind);
     void ask();

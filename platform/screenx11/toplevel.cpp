@@ -100,41 +100,59 @@ void toplevel::configure() {
     if (mapped_) look_again(place_patience_);
 }
 
+void toplevel::hide() {
+    if (!std::exchange(mapped_, false)) return;
+    display_.grab_for(*this, false);
+    xcb_unmap_window(connection_, number_);
+    if (popup()) return;
+    // The window manager may have unmapped it as an icon, and must know that it is none any more.
+    xcb_unmap_notify_event_t notice{};
+    notice.response_type = XCB_UNMAP_NOTIFY;
+    notice.event = connection_.root();
+    notice.window = number_;
+    xcb_send_event(connection_, 0, connection_.root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&notice));
+}
+
+// From one way of being shown to another.
+void toplevel::change_from(gui::surface_state before) {
+    const bool was_large = before == gui::surface_state::maximised,
+               large = state_ == gui::surface_state::maximised;
+    if (state_ == gui::surface_state::iconic) {
+        connection_.tell_manager(number_, connection_.atoms().wm_change_state, {3, 0, 0, 0, 0});
+        return;
+    }
+    if (before == gui::surface_state::iconic) xcb_map_window(connection_, number_);
+    if (large != was_large || before == gui::surface_state::iconic)
+        change_state(large, connection_.atoms().state_wide, connection_.atoms().state_high);
+    if (unsent_place_ && !large) configure();
+}
+
+// What the window manager reads when a window appears.
+void toplevel::introduce(bool activate) {
+    write_state();
+    write_manager_hints();
+    // 0 says that it shall not get the focus; without a value the window manager decides.
+    const std::uint32_t time = activate ? display_.user_time() : 0;
+    if (activate && time == 0)
+        xcb_delete_property(connection_, number_, connection_.atoms().user_time);
+    else
+        connection_.set(number_, connection_.atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
+    if (const std::string id = display_.take_startup_id(); !id.empty())
+        connection_.set(number_, connection_.atoms().startup_id, connection_.atoms().utf8, id);
+}
+
 void toplevel::show(gui::surface_state state, bool activate) {
     const gui::surface_state before = std::exchange(state_, state);
     state_patience_ = loop::clock::now() + long_patience;
     place_patience_ = loop::clock::now() + short_patience;
     place_limit_ = loop::clock::now() + long_patience;
-    if (state == gui::surface_state::hidden) {
-        if (!std::exchange(mapped_, false)) return;
-        display_.grab_for(*this, false);
-        xcb_unmap_window(connection_, number_);
-        if (popup()) return;
-        // The window manager may have unmapped it as an icon, and must know that it is none any more.
-        xcb_unmap_notify_event_t notice{};
-        notice.response_type = XCB_UNMAP_NOTIFY;
-        notice.event = connection_.root();
-        notice.window = number_;
-        xcb_send_event(connection_, 0, connection_.root(),
-                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                       reinterpret_cast<const char*>(&notice));
-        return;
-    }
-
+    if (state == gui::surface_state::hidden) return hide();
     if (mapped_) {
-        const bool was_large = before == gui::surface_state::maximised,
-                   large = state == gui::surface_state::maximised;
-        if (state == gui::surface_state::iconic) {
-            connection_.tell_manager(number_, connection_.atoms().wm_change_state, {3, 0, 0, 0, 0});
-        } else {
-            if (before == gui::surface_state::iconic) xcb_map_window(connection_, number_);
-            if (large != was_large || before == gui::surface_state::iconic)
-                change_state(large, connection_.atoms().state_wide, connection_.atoms().state_high);
-            if (unsent_place_ && !large) configure();
-        }
+        change_from(before);
         if (activate) this->activate();
-        look_again(loop::clock::now() + short_patience);
-        return;
+        return look_again(loop::clock::now() + short_patience);
     }
 
     mapped_ = true;
@@ -142,18 +160,7 @@ void toplevel::show(gui::surface_state state, bool activate) {
     const std::uint32_t ground = canvas_->ground();
     if (connection_.plain_pixels())
         xcb_change_window_attributes(connection_, number_, XCB_CW_BACK_PIXEL, &ground);
-    if (!popup()) {
-        write_state();
-        write_manager_hints();
-        // 0 says that it shall not get the focus; without a value the window manager decides.
-        const std::uint32_t time = activate ? display_.user_time() : 0;
-        if (activate && time == 0)
-            xcb_delete_property(connection_, number_, connection_.atoms().user_time);
-        else
-            connection_.set(number_, connection_.atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
-        if (const std::string id = display_.take_startup_id(); !id.empty())
-            connection_.set(number_, connection_.atoms().startup_id, connection_.atoms().utf8, id);
-    }
+    if (!popup()) introduce(activate);
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     if (popup()) xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     xcb_map_window(connection_, number_);

@@ -61,6 +61,9 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void write_manager_hints();
     void write_state();
     void change_state(bool add, xcb_atom_t first, xcb_atom_t second = XCB_ATOM_NONE);
+    void introduce(bool activate);
+    void hide();
+    void change_from(gui::surface_state before);
     void configure();
     void note_move(bool done);
     void read_place();

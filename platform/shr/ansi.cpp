@@ -106,12 +106,13 @@ std::optional<std::string> to_ansi(std::u16string_view text) {
     const auto length = static_cast<std::int32_t>(text.size());
     std::int32_t written = 0;
     UErrorCode status = U_ZERO_ERROR;
-    if (user_page().is_utf8())
-        ICU(u_strToUTF8)
-        (bytes.data(), static_cast<std::int32_t>(room), &written, text.data(), length, &status);
-    else
+    if (user_page().is_utf8()) {
+        const auto convert = ICU(u_strToUTF8);
+        convert(bytes.data(), static_cast<std::int32_t>(room), &written, text.data(), length, &status);
+    } else {
         written = ICU(ucnv_fromUChars)(converter(), bytes.data(), static_cast<std::int32_t>(room),
                                        text.data(), length, &status);
+    }
     if (U_FAILURE(status)) return std::nullopt;
     bytes.resize(static_cast<std::size_t>(written));
     return bytes;

@@ -90,13 +90,33 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
 }
 
-// Clicks and moves that no control has taken. `behind` follows a click with the left button.
-LRESULT fire(const kept_control& window, WPARAM wparam, LPARAM lparam, std::uint16_t event,
-             std::uint16_t behind = no_event) {
+// Messages that do no more than fire an event. Clicks and moves are those that no control has taken.
+struct fired_event {
+    std::uint32_t message;
+    std::uint16_t event;
+    std::uint16_t behind = no_event;  // follows a click with the left button
+};
+constexpr fired_event fired_events[]{
+    {WM_MOUSEMOVE, ovm_mousemove},
+    {WM_LBUTTONDOWN, ovm_lbuttondown},
+    {WM_LBUTTONUP, ovm_lbuttonup, ovm_lbuttonclk},
+    {WM_LBUTTONDBLCLK, ovm_lbuttondblclk},
+    {WM_RBUTTONDOWN, ovm_rbuttondown},
+    {WM_TIMER, ovm_timer},
+    {drag_drop, ovm_dragdrop},
+    {drag_enter, ovm_dragenter},
+    {drag_leave, ovm_dragleave},
+    {drag_within, ovm_dragwithin},
+};
+
+bool fire(const kept_control& window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const auto* const found = std::ranges::find(fired_events, message, &fired_event::message);
+    if (found == std::end(fired_events)) return false;
     const HWND handle = window->window;
-    FN_EvtFireHwnd(handle, wparam, lparam, event);
-    if (window && behind != no_event) FN_EvtFireHwnd(handle, wparam, lparam, behind);
-    return 0;
+    if (message >= drag_drop && message <= drag_within) wparam = lparam = 0;
+    FN_EvtFireHwnd(handle, wparam, lparam, found->event);
+    if (window && found->behind != no_event) FN_EvtFireHwnd(handle, wparam, lparam, found->behind);
+    return true;
 }
 
 LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM details) {
@@ -158,16 +178,6 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record);
             break;
         case WM_KEYDOWN: return press_key_in_window(record, wparam, lparam);
-        case WM_MOUSEMOVE: return fire(record, wparam, lparam, ovm_mousemove);
-        case WM_LBUTTONDOWN: return fire(record, wparam, lparam, ovm_lbuttondown);
-        case WM_LBUTTONUP: return fire(record, wparam, lparam, ovm_lbuttonup, ovm_lbuttonclk);
-        case WM_LBUTTONDBLCLK: return fire(record, wparam, lparam, ovm_lbuttondblclk);
-        case WM_RBUTTONDOWN: return fire(record, wparam, lparam, ovm_rbuttondown);
-        case WM_TIMER: return fire(record, wparam, lparam, ovm_timer);
-        case drag_drop: return fire(record, 0, 0, ovm_dragdrop);
-        case drag_enter: return fire(record, 0, 0, ovm_dragenter);
-        case drag_leave: return fire(record, 0, 0, ovm_dragleave);
-        case drag_within: return fire(record, 0, 0, ovm_dragwithin);
         case set_focus: SetFocus(reinterpret_cast<HWND>(wparam)); return 0;
         case WM_HELP: {
             HELPINFO asked{};
@@ -195,7 +205,8 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             break;
 
         case WM_PAINT: paint(record); break;
-        default: break;
+        default:
+            if (fire(record, message, wparam, lparam)) return 0;
     }
     return finish(record, FN_WndProc, window, message, wparam, lparam);
 }

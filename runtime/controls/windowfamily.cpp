@@ -2,14 +2,13 @@
 #include "callscopes.h"
 #include "controls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "gui/window.h"
 #include "linker.h"
 #include "menus.h"
 #include "windows.h"
 
 namespace {
-
-constexpr std::uint32_t cannot_assign = 20526;
 
 window_type type_of(const visible_fields& fields) {
     return static_cast<window_type>(fields.number(attribute::windowtype));
@@ -22,7 +21,7 @@ void take_menu_away(FN_CTLDATA& window) {
     const objmgr::object_in_use menu(session, fields.object(attribute::menuobject));
     if (!fields.text(attribute::menuname).empty()) {
         fields.set(attribute::menuname, menu ? ob_get_obinst_record(menu)->class_name : u"");
-        rt_formatted_error(session, cannot_assign, u"menuname");
+        rt_formatted_error(session, error::cannot_assign_field, u"menuname");
         return;
     }
     FN_WndDestroyMenuBar(window);

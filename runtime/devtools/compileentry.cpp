@@ -3,6 +3,7 @@
 // A compiled entry takes the place of the old one only when everything went well. Failures are told to the
 // compiler context and written to the trace.
 #include "compilerlibrary.h"
+#include "compilermessages.h"
 #include "editing.h"
 #include "linker.h"
 #include "loader.h"
@@ -12,8 +13,6 @@
 #include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t no_group = 627, not_accessible = 718, not_scannable = 719;
 
 using compile_blocks = std::uint32_t(compiler_context* context, std::uint16_t group_id,
                                      const char16_t* const* texts, const std::uint32_t* kinds,
@@ -98,13 +97,14 @@ class entry_compiler {
         std::u16string source;
         read_result read = read_source(session_, library_, source_name_, source);
         if (read != read_done)
-            return fail(not_accessible, read == library_not_opened ? library_ : source_name_.c_str());
+            return fail(compile_error::entry_not_accessible,
+                        read == library_not_opened ? library_ : source_name_.c_str());
 
         group_ = ob_new_group(session_, library_, entry_, lock_none,
                               pass == compile_declarations ? load_development_only : load_full);
         if (!group_) {
             trace_line(session_, trace::io, "Internal Overflow\n");
-            return fail(no_group, nullptr);
+            return fail(compile_error::no_group, nullptr);
         }
         if (modified) group_->modified = modified;
         std::int32_t result = compile_source(*compile, source, pass);
@@ -133,8 +133,8 @@ class entry_compiler {
     std::int32_t compile_source(compile_blocks& compile, const std::u16string& source, std::uint32_t pass) {
         source_blocks found(session_, source, group_->subpool);
         if (!found.count()) {
-            trace_line(session_, trace::io, "Error %d scanning source\n", not_scannable);
-            return fail(not_scannable, std::u16string(objmgr::name_part(source_name_)).c_str());
+            trace_line(session_, trace::io, "Error %d scanning source\n", compile_error::no_source);
+            return fail(compile_error::no_source, std::u16string(objmgr::name_part(source_name_)).c_str());
         }
         trace_line(session_, trace::compiler, "Found %d source blocks for %s.\n", found.count(),
                    source_name_.c_str());
@@ -172,14 +172,15 @@ class entry_compiler {
     }
 
     bool store_source(const std::u16string& text) {
-        if (ob_open_lib_for_write(session_, library_)) return fail(not_accessible, library_);
+        if (ob_open_lib_for_write(session_, library_))
+            return fail(compile_error::entry_not_accessible, library_);
         bool stored = ob_open_entry_for_write(session_, source_name_.c_str(), nullptr) == 0;
         if (stored) {
             ob_write(session_, text.data(), static_cast<std::uint32_t>(text.size() * sizeof(char16_t)));
             stored = ob_close_entry(session_) == 0;
         }
         ob_close_lib(session_);
-        return stored || fail(not_accessible, source_name_.c_str());
+        return stored || fail(compile_error::entry_not_accessible, source_name_.c_str());
     }
 
     std::int32_t write(bool writes_source, bool is_whole) {

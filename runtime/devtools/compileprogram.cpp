@@ -13,6 +13,7 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
+#include "compilermessages.h"
 #include "compiletogether.h"
 #include "gridlets.h"
 #include "libraryfiles.h"
@@ -31,8 +32,6 @@ using libraries::open_library;
 using libraries::write_entry;
 
 namespace {
-
-constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
@@ -189,7 +188,8 @@ void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<so
             continue;
         const std::u16string text = u'\n' + read_text(each.path());
         if (text.find(u"\nglobal type ") != text.npos || text.find(u"\nglobal function ") != text.npos)
-            devtools::tell_compiler_error(session, not_an_entry, name_of(each.path().filename()).c_str());
+            devtools::tell_compiler_error(session, compile_error::not_an_entry,
+                                          name_of(each.path().filename()).c_str());
     }
 }
 
@@ -207,7 +207,8 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
-        if (!library_) return devtools::tell_compiler_error(session_, not_accessible, target_);
+        if (!library_)
+            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
         if (!store_gridlets()) return false;
         for (source_file& each : files_) read(each);
         const bool is_declared = take_unchanged();
@@ -217,7 +218,7 @@ class program_compilation {
             return true;
         }
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
-            return devtools::tell_compiler_error(session_, not_accessible, target_);
+            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
@@ -225,7 +226,8 @@ class program_compilation {
         for (const source_file& each : files_) entries.push_back(each.entry);
         if (!devtools::compile_together(session_, library_.name(), std::move(entries), is_declared))
             return false;
-        return finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
+        return finish() ||
+               devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
     }
 
   private:
@@ -237,7 +239,9 @@ class program_compilation {
         files_.erase(first, files_.end());
         if (gridlets.empty()) return true;
         gridlet::external_functions* engine = FN_GTEngineLoad();
-        if (!engine) return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
+        if (!engine)
+            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible,
+                                                 u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {
             each.text = read_text(each.path);
@@ -251,7 +255,8 @@ class program_compilation {
         bool are_stored = store_sources(library_.name(), gridlets);
         for (source_file& each : gridlets) each.source = each.entry;
         are_stored = are_stored && store_sources(library_.name(), gridlets);
-        return are_stored || devtools::tell_compiler_error(session_, not_accessible, target_);
+        return are_stored ||
+               devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
     }
 
     bool note_origin() {

@@ -1,14 +1,13 @@
 #include "compiletogether.h"
 
 #include "compilerlibrary.h"
+#include "compilermessages.h"
 #include "editing.h"
 #include "libraryfiles.h"
 #include "librarylist.h"
 #include "names.h"
 
 namespace {
-
-constexpr std::uint32_t too_large = 721;
 
 using add_message = void(compiler_context* context, const char16_t* entry, std::uint32_t line,
                          std::uint32_t number, const char16_t* text);
@@ -29,7 +28,7 @@ bool declare(COB_THIS* session, const char16_t* library, const std::u16string& e
     return devtools::compile_one(session, library, entry.c_str(), compile_declarations) == compiled;
 }
 
-// Of the first type that the source declares for others; empty for none.
+// The name of the first type that the source declares for others; empty for none.
 std::u16string ancestor_in(const std::u16string& source) {
     constexpr std::u16string_view before = u" from ";
     const std::size_t from = source.find(before, source.find(u"global type "));
@@ -103,7 +102,7 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
         if (count_messages(session) != told) continue;
         // Drafts are in memory, so writing fails only for what a stored group has no room for.
         shr::heap_owner source(session->heap, ob_get_source_entry_name(session, each.c_str()));
-        devtools::tell_compiler_error(session, too_large, source.get());
+        devtools::tell_compiler_error(session, compile_error::not_stored, source.get());
     }
     return all_compiled;
 }

@@ -3,6 +3,7 @@
 #include "assign.h"
 #include "callscopes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "objectsinmessages.h"
 #include "prototypes.h"
 #include "queries.h"
@@ -141,7 +142,7 @@ void client_connection::connect() {
         return;
     }
     attempt([&] { return open_session(); });
-    trace->message(trace_connection, 25302,
+    trace->message(trace_connection, error::client_connects,
                    {0u, properties.text(property::application), properties.text(property::location),
                     properties.text(property::driver), last_error.outcome(), last_error.bits()});
 }

@@ -1,5 +1,6 @@
 #include "connection.h"
 
+#include "errornumbers.h"
 #include "shr/bytes.h"
 #include "win/sync.h"
 
@@ -30,7 +31,7 @@ failure connection::connect(const connect_properties& properties) {
                                std::u16string(properties.text(property::application)), properties, trace_};
     outcome<link> found = connect_by(driver, request);
     const failure error = found.opened ? start(std::move(found.opened)) : std::move(found.error);
-    trace_->message(trace_messages, 26315,
+    trace_->message(trace_messages, error::link_connected,
                     {number_, request.location, request.application, driver, error.outcome(), error.bits()});
     return error;
 }
@@ -46,7 +47,7 @@ failure connection::send(message_pointer sent) {
     if (!link_->can_borrow()) sent = without_lent_parts(std::move(sent));
     failure error = link_->send(sent);
     const message_header& header = sent->header();
-    trace_->message(trace_messages, 26309,
+    trace_->message(trace_messages, error::message_sent,
                     {number_, header.is_reply ? u"Reply " : u"", size_of(*sent), header.sequence, u"",
                      error.outcome(), error.bits()});
     return error;
@@ -55,7 +56,7 @@ failure connection::send(message_pointer sent) {
 void connection::close() {
     if (!link_) return;
     link_->close();
-    trace_->message(trace_messages, 26316, {number_, failure().outcome(), 0u});
+    trace_->message(trace_messages, error::link_disconnected, {number_, failure().outcome(), 0u});
 }
 
 std::uint32_t connection::idle_time() const { return GetTickCount() - last_activity_; }
@@ -64,7 +65,7 @@ void connection::received(message_pointer arrived) {
     last_activity_ = GetTickCount();
     const message_header& header = arrived->header();
     const failure error = fail(arrived->header_status());
-    trace_->message(trace_messages, 26314,
+    trace_->message(trace_messages, error::message_processed,
                     {number_, header.is_reply ? u"reply" : u"request", size_of(*arrived),
                      std::uint32_t(header.service), header.sequence, error.outcome(), error.bits()});
     // Nobody knows what else such an end would send.

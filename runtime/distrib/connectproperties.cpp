@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "connectiontrace.h"
+#include "errornumbers.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 
@@ -105,7 +106,7 @@ void connect_properties::set_options(std::u16string_view name, std::optional<std
 void connect_properties::write_to(connection_trace& trace) const {
     for (const named_text& one : all_)
         trace.message(
-            trace_properties, 26306,
+            trace_properties, error::property_told,
             {one.name, same_name(one.name, property::password) ? std::u16string_view() : one.value});
 }
 

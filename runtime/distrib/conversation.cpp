@@ -1,6 +1,7 @@
 #include "conversation.h"
 
 #include "engine.h"
+#include "errornumbers.h"
 #include "interopids.h"
 #include "interopstring.h"
 #include "receivedcall.h"
@@ -34,7 +35,7 @@ void conversation::answer(message reply) {
 }
 
 void conversation::answer_error(const failure& why, std::uint32_t sequence) {
-    link_.trace().message(trace_errors, 26308, {link_.number(), why.text, why.bits()});
+    link_.trace().message(trace_errors, error::connection_error, {link_.number(), why.text, why.bits()});
     answer(session_error_reply(why, sequence));
 }
 
@@ -102,7 +103,7 @@ void conversation::serve(message_pointer request) {
                     : header.version  ? fail(failures::unknown_version, {std::uint32_t(header.version)})
                                       : failure();
     const auto kind = static_cast<request_kind>(header.kind);
-    link_.trace().message(trace_object_calls | trace_object_life, 25313,
+    link_.trace().message(trace_object_calls | trace_object_life, error::request_handled,
                           {0u, name_of(kind), std::uint32_t(header.kind), std::uint32_t(header.version),
                            error.outcome(), error.bits()});
     if (!error) error = serve_kind(kind, request, body);

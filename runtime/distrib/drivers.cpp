@@ -4,6 +4,7 @@
 #include <mutex>
 #include <vector>
 
+#include "errornumbers.h"
 #include "sessionmessage.h"
 #include "shr/dynlib.h"
 #include "win/sync.h"
@@ -107,11 +108,11 @@ outcome<door> listen_by(std::u16string_view name, const link_request& request, l
 }
 
 void trace_sent(connection_trace& trace, const message& sent) {
-    trace_block(trace, sent, trace_sent_counts, trace_sent_data, 26302);
+    trace_block(trace, sent, trace_sent_counts, trace_sent_data, error::block_sent);
 }
 
 void trace_received(connection_trace& trace, const message& received) {
-    trace_block(trace, received, trace_received_counts, trace_received_data, 26304);
+    trace_block(trace, received, trace_received_counts, trace_received_data, error::block_read);
 }
 
 }  // namespace distrib

@@ -1,4 +1,5 @@
 #include "listener.h"
+#include "errornumbers.h"
 
 #include <algorithm>
 #include <system_error>
@@ -26,7 +27,7 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
         });
     door_ = std::move(found.opened);
     trace_->message(
-        trace_messages, 26319,
+        trace_messages, error::listener_begins,
         {0u, request.location, request.application, driver, found.error.outcome(), found.error.bits()});
     if (!door_) set_open(false);
     if (door_ && idle_limit) watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
@@ -55,7 +56,8 @@ void listener::accept(std::unique_ptr<link> arrived) {
         connections_.push_back(made);
     }
     const failure error = made->start(std::move(arrived));
-    trace_->message(trace_messages, 26321, {0u, made->number(), 0u, error.outcome(), error.bits()});
+    trace_->message(trace_messages, error::listener_takes_connection,
+                    {0u, made->number(), 0u, error.outcome(), error.bits()});
     if (error) forget(*made);
 }
 
@@ -81,7 +83,7 @@ void listener::forget(const connection& ended) {
 
 void listener::shut_connections_down() {
     for (const std::shared_ptr<connection>& each : connections()) {
-        trace_->message(trace_messages, 26310, {0u, each->number()});
+        trace_->message(trace_messages, error::listener_leaves_connection, {0u, each->number()});
         each->its_service().shut_down();
     }
 }

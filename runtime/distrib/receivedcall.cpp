@@ -190,9 +190,8 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
     } else if (variable.is_array()) {
         class_group = variable.pointer<ob_array>()->item_group;
     }
-    made.packet = ot_build_simple_refpak(session_, &variable, class_group);
+    made.packet = refer_to(session_, argument, &variable, class_group);
     if (!made.packet) return fail(failures::no_memory);
-    carry_packet(argument, made.packet, variable.flags, variable.type);
     return {};
 }
 

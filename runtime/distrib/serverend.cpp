@@ -2,6 +2,7 @@
 
 #include "callscopes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "listener.h"
 #include "objectsinmessages.h"
 #include "peersession.h"
@@ -151,7 +152,7 @@ void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t 
     const failure error = client_ ? fire(session, system_type::application::slot::connectionbegin, granted)
                                   : fail(failures::no_memory);
     link().trace().message(
-        trace_connection, 25309,
+        trace_connection, error::server_takes_client,
         {link().number(), info_.system_user, info_.machine, texts_.user, texts_.connect_string,
          own_session_->getSessionId(), error.outcome(), error.bits()});
     if (error) {
@@ -275,7 +276,7 @@ void server_end::end(COB_THIS* session, reason why, std::uint32_t sequence) {
     if (privilege_ != privilege::none)
         error = fire(session, system_type::application::slot::connectionend, ignored);
     link().trace().message(
-        trace_connection, 25310,
+        trace_connection, error::server_leaves_client,
         {link().number(), texts_.user, texts_.connect_string, 0u, error.outcome(), error.bits()});
     if (client_) client_->destroyProxies();
     if (why == reason::client_leaves && error)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "crossing.h"
+#include "errornumbers.h"
 #include "listeners.h"
 #include "serverend.h"
 #include "sessionwork.h"
@@ -69,7 +70,7 @@ failure server_listener::open() {
 
 void server_listener::start() {
     last_error = open();
-    trace->message(trace_connection, 25311,
+    trace->message(trace_connection, error::listening_begins,
                    {0u, properties.text(property::application), properties.text(property::location),
                     properties.text(property::driver), last_error.outcome(), last_error.bits()});
 }
@@ -84,7 +85,7 @@ void server_listener::end() {
 
 void server_listener::stop() {
     last_error = listener_ ? failure() : fail(failures::not_listening);
-    trace->message(trace_connection, 25312, {0u, last_error.outcome(), last_error.bits()});
+    trace->message(trace_connection, error::listening_ends, {0u, last_error.outcome(), last_error.bits()});
     if (!listener_) return;
     end();
     // This may end the object.

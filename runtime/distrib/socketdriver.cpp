@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "driver.h"
+#include "errornumbers.h"
 #include "readingturn.h"
 #include "records.h"
 #include "win/error.h"
@@ -135,7 +136,7 @@ bool socket_end::write_what_fits() {
         const std::int64_t count = stream_->write_some(
             head, first.content ? first.content->from(written_ - of_head) : std::string_view());
         if (count < 0) {
-            trace_failure(21003);
+            trace_failure(error::pipe_not_written);
             is_broken_ = true;
             waiting_.clear();
             return false;
@@ -215,7 +216,7 @@ bool socket_end::read_on() {
             return false;
         }
     }
-    if (arriving_.is_broken()) trace_failure(21002);
+    if (arriving_.is_broken()) trace_failure(error::pipe_not_read);
     return !arriving_.is_broken();
 }
 
@@ -293,7 +294,9 @@ class socket_door final : public door {
     std::thread accepting_;
 };
 
-failure missing_address() { return fail(failures::communication, {win::find_string(21009)}); }
+failure missing_address() {
+    return fail(failures::communication, {win::find_string(error::address_missing)});
+}
 
 failure failed_connection(std::u16string_view name) {
     const std::uint32_t reason = GetLastError();

@@ -1,6 +1,7 @@
 #include "webrequest.h"
 
 #include "crossing.h"
+#include "errornumbers.h"
 #include "objectsinmessages.h"
 #include "prototypes.h"
 #include "routineexec.h"
@@ -98,7 +99,7 @@ failure web_request::read(message_reader& body) {
     method_name_ = body.read_text().value_or(u"");
     user_.read(body);
     gateway_.read(body);
-    from_.link().trace().message(trace_web, 25328, {class_name_, method_name_});
+    from_.link().trace().message(trace_web, error::web_request, {class_name_, method_name_});
     return body.failed() ? fail(failures::message_cut) : failure();
 }
 
@@ -110,7 +111,7 @@ void web_request::refuse(std::u16string_view why) {
         else
             text += why[i];
     }
-    from_.link().trace().message(trace_web, 25334, {text});
+    from_.link().trace().message(trace_web, error::web_error_sent, {text});
     message reply = begin_reply(web_reply::error, sequence_);
     reply.write_text(text);
     from_.answer(std::move(reply));

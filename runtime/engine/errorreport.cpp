@@ -3,17 +3,21 @@
 // The application's event "systemerror" gets it, with the details in the global variable "error", and the run
 // goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
 // Then the run ends.
+#include <cstdio>
+
 #include "activities.h"
 #include "app.h"
 #include "errornumbers.h"
 #include "errors.h"
 #include "exceptions.h"
+#include "gui/dialogs.h"
 #include "prototypes.h"
 #include "routineexec.h"
 #include "runstate.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
 #include "transactions.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -124,6 +128,12 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
 }
 
 }  // namespace
+
+std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
+    std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
+    (void)rt_ask(session, text, title, MB_ICONHAND);
+    return 1;
+}
 
 std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error, std::uint32_t act) {
     if (!session->run->host_error_hook) return 1;

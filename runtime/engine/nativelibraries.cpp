@@ -20,11 +20,6 @@ struct ob_loaded_library {
 
 namespace {
 
-COB_THIS* root_of(COB_THIS* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
-
 HMODULE load(COB_THIS* session, const char16_t* library, std::int32_t* status) {
     HMODULE module = shr_load_library(library, status);
     if (!module) return nullptr;
@@ -46,7 +41,7 @@ HMODULE load(COB_THIS* session, const char16_t* library, std::int32_t* status) {
 }  // namespace
 
 HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status) {
-    session = root_of(session);
+    session = objmgr::root_of(session);
     objmgr::session_lock lock(session);
     *status = 1;
     for (const ob_loaded_library* each = session->run->native_libraries; each; each = each->next)

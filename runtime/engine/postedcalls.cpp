@@ -9,18 +9,19 @@
 
 namespace {
 
+struct posted_call {
+    rt_call_target target;
+    value_record* arguments;
+    std::uint32_t count;
+    std::uint16_t slot;
+    std::uint32_t is_event;
+    std::uint32_t strict;
+};
+
 class RT_POSTED_CALL_INFO final : public posted_request {
   public:
-    RT_POSTED_CALL_INFO(COB_THIS* session, const rt_call_target& target, value_record* arguments,
-                        std::uint16_t slot, std::uint32_t is_event, std::uint32_t count, std::uint32_t strict)
-        : session_(session),
-          target_(target),
-          arguments_(arguments),
-          slot_(slot),
-          is_event_(is_event),
-          count_(count),
-          strict_(strict) {
-        if (target.kind == target_class) target_.object = nullptr;
+    RT_POSTED_CALL_INFO(COB_THIS* session, const posted_call& call) : session_(session), call_(call) {
+        if (target_.kind == target_class) target_.object = nullptr;
         if (target_.object)
             ob_insert_inst_ref_dbg(session, target_.object, &target_.object, "rtevthnd", __LINE__);
     }
@@ -32,7 +33,8 @@ class RT_POSTED_CALL_INFO final : public posted_request {
         trace_line(session, trace::calls, "Starting posted function or event\n");
         std::uint32_t result = routine_ran;
         if (target_.kind == target_class || target_.object)
-            result = rtRoutineExec(session, &target_, arguments_, count_, slot_, is_event_, strict_);
+            result = rtRoutineExec(session, &target_, call_.arguments, call_.count, call_.slot,
+                                   call_.is_event, call_.strict);
         release();
         rtReturnValFree(session);
         session->run->runs_posted_call = outer;
@@ -40,23 +42,20 @@ class RT_POSTED_CALL_INFO final : public posted_request {
     }
     void cancel(COB_THIS*) override { release(); }
     void markObjects(COB_THIS* session) override {
-        for (std::uint32_t i = 0; i < count_; ++i) ob_mark_value_references(session, &arguments_[i]);
+        for (std::uint32_t i = 0; i < call_.count; ++i)
+            ob_mark_value_references(session, &call_.arguments[i]);
     }
 
   private:
     void release() {
-        if (value_record* arguments = std::exchange(arguments_, nullptr))
-            ob_release_kept_arguments(session_, arguments, std::exchange(count_, 0));
+        if (value_record* arguments = std::exchange(call_.arguments, nullptr))
+            ob_release_kept_arguments(session_, arguments, std::exchange(call_.count, 0));
         if (target_.object) ob_clear_instance_ref(session_, &target_.object);
     }
 
     COB_THIS* session_;
-    rt_call_target target_;
-    value_record* arguments_;
-    std::uint16_t slot_;
-    std::uint32_t is_event_;
-    std::uint32_t count_;
-    std::uint32_t strict_;
+    posted_call call_;
+    rt_call_target& target_ = call_.target;
 };
 
 }  // namespace
@@ -64,8 +63,8 @@ class RT_POSTED_CALL_INFO final : public posted_request {
 OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_call_target* target, const char16_t*,
                                     value_record* arguments, std::uint16_t slot, std::uint32_t is_event,
                                     std::uint32_t count, std::uint32_t strict) {
-    auto* request =
-        slots::make<RT_POSTED_CALL_INFO>(session, *target, arguments, slot, is_event, count, strict);
+    const posted_call call{*target, arguments, count, slot, is_event, strict};
+    auto* request = slots::make<RT_POSTED_CALL_INFO>(session, call);
     if (!request && arguments) ob_release_kept_arguments(session, arguments, count);
     return request;
 }

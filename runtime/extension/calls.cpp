@@ -92,10 +92,7 @@ prepared_argument::prepared_argument(COV_Session& session, const value_record& b
       session_(session.session),
       reference_({session_, &packet_, group_id}, session.texts_are_wide),
       mode_(mode) {
-    if (mode != pass_reference) return;
-    const value_record& record = variable.record;
-    objmgr::carry_packet(&packet_, ot_build_simple_refpak(session_, &variable.record, group_id), record.flags,
-                         record.type);
+    if (mode == pass_reference) objmgr::refer_to(session_, &packet_, &variable.record, group_id);
 }
 
 prepared_argument::~prepared_argument() {

@@ -36,14 +36,23 @@ shr_datetime* new_moment(COV_Session& session, OVType type, int day) {
     return own_cell(session, type, made);
 }
 
+struct day_parts {
+    int year = 1900, month = 1, day = 0;
+};
+struct time_parts {
+    int hour = 0, minute = 0;
+    double second = 0;
+};
+
 // What names no date or time leaves the record as it is.
-OVStatus set_moment(shr_datetime* target, int year, int month, int day, int hour, int minute, double second) {
+OVStatus set_moment(shr_datetime* target, const day_parts& day, const time_parts& time) {
     if (!target) return ov_null_argument;
     shr_datetime made;
-    if (!(second >= 0 && second < 60)) return ov_wrong_type;
-    const int whole = static_cast<int>(second);
-    const auto rest = static_cast<std::uint32_t>((second - whole) * microseconds);
-    if (!shr_datetime_set(&made, year, month, day, hour, minute, whole, rest)) return ov_wrong_type;
+    if (!(time.second >= 0 && time.second < 60)) return ov_wrong_type;
+    const int whole = static_cast<int>(time.second);
+    const auto rest = static_cast<std::uint32_t>((time.second - whole) * microseconds);
+    if (!shr_datetime_set(&made, day.year, day.month, day.day, time.hour, time.minute, whole, rest))
+        return ov_wrong_type;
     *target = made;
     return ov_ok;
 }
@@ -101,14 +110,14 @@ OVDateTime COV_Session::NewTime() { return new_moment(*this, ov_time, 0); }
 OVDateTime COV_Session::NewDateTime() { return new_moment(*this, ov_datetime, 1); }
 
 OVStatus COV_Session::SetDate(OVDateTime target, std::uint16_t year, std::uint8_t month, std::uint8_t day) {
-    return set_moment(target, year, month, day, 0, 0, 0);
+    return set_moment(target, {year, month, day}, {});
 }
 OVStatus COV_Session::SetTime(OVDateTime target, std::uint8_t hour, std::uint8_t minute, double second) {
-    return set_moment(target, 1900, 1, 0, hour, minute, second);
+    return set_moment(target, {}, {hour, minute, second});
 }
 OVStatus COV_Session::SetDateTime(OVDateTime target, std::uint16_t year, std::uint8_t month, std::uint8_t day,
                                   std::uint8_t hour, std::uint8_t minute, double second) {
-    return set_moment(target, year, month, day, hour, minute, second);
+    return set_moment(target, {year, month, day}, {hour, minute, second});
 }
 OVStatus COV_Session::CopyDateTime(OVDateTime target, OVDateTime source) {
     if (!target || !source) return ov_null_argument;

@@ -1,7 +1,9 @@
 // The application and window layer: its state in a session, runtimes, and the message loop.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "dispatch.h"
 #include "rtdata.h"
@@ -33,6 +35,12 @@ std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::ui
 [[nodiscard]] bool FN_IdleArm(COB_THIS* session, std::int32_t seconds);
 bool FN_IdleDisarm(COB_THIS* session);
 void FN_EvtTimerWnd(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
+
+// Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
+// speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
+// screen or nobody at it.
+std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                          std::uint32_t style);
 
 // All 0 without a screen.
 struct FN_SCREEN {

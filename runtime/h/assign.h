@@ -53,6 +53,9 @@ inline void carry_packet(value_record* record, const void* packet, std::uint16_t
     record->flags = (flags & ~value_flag::reference_mode) | value_flag::reference_packet;
     record->type = type;
 }
+// Gives a record a new packet to the variable. Null, and the record stays as it was, when memory runs out.
+ot_refpak* refer_to(COB_THIS* session, value_record* record, value_record* variable,
+                    std::uint16_t class_group);
 
 }  // namespace objmgr
 

@@ -170,8 +170,8 @@ void ob_release_group_table(COB_THIS* session);
 
 // Groups that the session works with; the last one is current until it is released. Releasing answers 0 when
 // there was none before it.
-void ob_add_group_to_session_list(COB_THIS* session, ob_group* group);
-ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t free_record);
+OV_EXPORT void ob_add_group_to_session_list(COB_THIS* session, ob_group* group);
+OV_EXPORT ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t free_record);
 
 // Locks.
 OV_EXPORT ob_flag ob_lock_group(COB_THIS* session, std::uint16_t group_id, std::uint32_t write);

@@ -129,6 +129,16 @@ class held_group {
 
 }  // namespace objmgr
 
+// How a group that did not come from a library becomes one of a loader's.
+struct ob_group_registration {
+    const char16_t* library;
+    const char16_t* entry;
+    std::uint32_t lock_state = lock_none;
+    std::uint32_t load_state = load_full;
+    std::uint32_t source_value = 1;
+    std::uint16_t wanted_id = no_index;  // 65535: any
+};
+
 class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
   public:
     OB_GroupLoader(const char16_t* first_library, const char16_t* const* libraries, std::uint32_t count);
@@ -144,9 +154,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_group* loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t lock_state, bool create);
     // Without a group only the id is entered.
-    ob_status registerGroup(COB_THIS* session, ob_group* group, const char16_t* library,
-                            const char16_t* entry, std::uint32_t lock_state, std::uint32_t load_state,
-                            std::uint32_t source_value, std::uint16_t wanted_id);
+    ob_status registerGroup(COB_THIS* session, ob_group* group, const ob_group_registration& how);
     // The same for a group that was read elsewhere: it is linked as if it came from the library. It belongs
     // to the loader from now on, also when this fails.
     ob_status takeGroup(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry,

@@ -323,7 +323,7 @@ OV_EXPORT void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, vo
 OV_EXPORT void ob_clear_instance_ref(COB_THIS* session, void* holder);
 OV_EXPORT void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder);
 OV_EXPORT std::uint32_t ob_collect_released_instance(COB_THIS* session);
-ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object);
 void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal);
 // False when the place was not listed.
 bool ob_remove_reference_entry(OB_OBJECT* object, void* holder);

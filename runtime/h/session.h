@@ -240,6 +240,12 @@ OV_EXPORT std::uint32_t rt_get_free_task_slot();
 
 namespace objmgr {
 
+// The session that this one and its children began with. Its lock is that of all of them.
+inline COB_THIS* root_of(COB_THIS* session) {
+    while (session->parent) session = session->parent;
+    return session;
+}
+
 // Holds a session's critical section for a scope.
 class session_lock {
   public:

@@ -14,6 +14,8 @@
 #include "arrays.h"
 #include "loader.h"
 
+struct ot_refpak;
+
 namespace objmgr {
 
 // What an entry of a class's routine names leads to: the prototype of a script, else a reference.
@@ -117,6 +119,14 @@ void ob_init_group_vars(COB_THIS* session, ob_group* group);
 OV_EXPORT value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
+// The same as packets, which whoever asked frees with rtReferenceArgFree. They give the variable's type;
+// where there is none, the result is null and its type void.
+OV_EXPORT std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                               std::uint16_t index);
+OV_EXPORT std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                                std::uint16_t index);
+OV_EXPORT std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                         std::uint16_t index);
 
 namespace objmgr {
 
@@ -126,7 +136,7 @@ inline constexpr std::uint16_t variable_of_other_group = 0x0040;
 value_record* find_global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index);
 value_record* find_variable_behind(COB_THIS* session, ob_group** group, value_record* variable);
 // What the packet refers to. Null when that is gone.
-value_record* packet_target(COB_THIS* session, const struct ot_refpak& packet);
+value_record* packet_target(COB_THIS* session, const ot_refpak& packet);
 
 // The session's value of a variable. The group is loaded and has it.
 inline value_record* shared_variable(COB_THIS* session, std::uint16_t group_id, std::uint16_t index) {

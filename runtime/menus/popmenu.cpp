@@ -1,6 +1,7 @@
 // Menus that a script opens at a place, and the texts of menus by their number.
 #include "arguments.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "gui/gui.h"
 #include "gui/numbers.h"
 #include "sessionwindows.h"
@@ -44,12 +45,11 @@ bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) 
 }  // namespace
 
 OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
-    constexpr std::uint32_t null_object = 20502;
     OB_OBJECT* const menu = session->current_object;
     sysfunc::arguments given(session, count);
     const std::int32_t x = given.long_number(), y = given.long_number();
     if (!menu || given.has_null()) return sysfunc::give_null(session, type_int);
-    if (menus::parts_of(session, menu).empty()) return rt_error(session, null_object);
+    if (menus::parts_of(session, menu).empty()) return rt_error(session, error::null_object);
     return sysfunc::give_success(session, windows_of(session) && pop_up(session, menu, x, y));
 }
 

@@ -38,7 +38,7 @@ rtdb_session& make_databases(COB_THIS* session) {
 
 std::shared_ptr<sql::pool> pool_for(COB_THIS* session) {
     objmgr::session_lock lock(session);
-    const rtdb_session* owner = databases_of(session->parent ? session->parent : session);
+    const rtdb_session* owner = databases_of(objmgr::root_of(session));
     return owner ? owner->pool : nullptr;
 }
 

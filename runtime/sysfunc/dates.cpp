@@ -1,12 +1,12 @@
 // Dates and times: taken apart, moved and measured.
 #include "calendar.h"
+#include "errornumbers.h"
 #include "win/module.h"
 
 using namespace sysfunc;
 
 namespace {
 
-constexpr std::uint32_t name_of_sunday = 300;
 constexpr std::int32_t seconds_per_day = 86400;
 
 template <typename Part>
@@ -61,7 +61,7 @@ OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     shr_datetime date = date_of(given.datetime());
     if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, win::find_string(name_of_sunday + shr_date_day_number(&date)));
+    return give_text(session, win::find_string(error::sunday + shr_date_day_number(&date)));
 }
 
 OV_EXPORT std::uint32_t fnDaysAfter(COB_THIS* session, std::uint32_t count) {

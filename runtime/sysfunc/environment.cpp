@@ -5,6 +5,7 @@
 
 #include "app.h"
 #include "arguments.h"
+#include "errornumbers.h"
 #include "names.h"
 #include "objects.h"
 #include "shr/process.h"
@@ -19,13 +20,12 @@ namespace {
 using field = system_type::environment::field;
 
 std::int16_t resource_language() {
-    constexpr std::uint32_t language_name = 322;
     constexpr std::int16_t english = 9;
     constexpr std::pair<std::u16string_view, std::int16_t> languages[] = {
         {u"French", 1036},  {u"Danish", 1030}, {u"German", 1031},  {u"Dutch", 1043},   {u"Italian", 1040},
         {u"Norwegian", 20}, {u"Spanish", 10},  {u"Swedish", 1053}, {u"Japanese", 1041}};
     for (auto [name, code] : languages)
-        if (objmgr::name_equal()(name, win::find_string(language_name))) return code;
+        if (objmgr::name_equal()(name, win::find_string(error::own_language))) return code;
     return english;
 }
 

@@ -2,6 +2,7 @@
 #include "libraries.h"
 
 #include "arguments.h"
+#include "errornumbers.h"
 #include "gridlets.h"
 #include "libraryfiles.h"
 #include "names.h"
@@ -81,10 +82,9 @@ bool write_definition(const gridlet_source& source) {
 
 bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& source,
                    std::u16string& message) {
-    constexpr std::uint32_t invalid_entry_name = 319;
     constexpr std::int16_t import_gridlet = 0;
     if (source.name.find(u' ') != source.name.npos) {
-        message = win::find_string(invalid_entry_name);
+        message = win::find_string(error::invalid_entry_name);
         return false;
     }
     if (kind != import_gridlet) return false;

@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <mutex>
 
+#include "app.h"
 #include "arguments.h"
-#include "engine.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"

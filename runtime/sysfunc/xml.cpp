@@ -3,6 +3,7 @@
 #include "shr/xml.h"
 
 #include "arguments.h"
+#include "errornumbers.h"
 #include "shr/format.h"
 #include "systemtypes.h"
 #include "win/module.h"
@@ -12,12 +13,6 @@ using namespace sysfunc;
 namespace {
 
 constexpr std::int32_t is_good = 0, is_bad = -1, bad_arguments = -2;
-enum message : std::uint32_t {
-    no_parser = 1100,
-    box_title = 1102,
-    line_and_column = 1103,
-    has_mistake = 1104
-};
 
 struct request {
     shr::xml::options options;
@@ -51,13 +46,14 @@ std::optional<request> read_options(COB_THIS* session, arguments& given) {
 
 std::u16string text_of(const shr::xml::verdict& found) {
     if (found.kind == found.good) return {};
-    std::u16string text(win::find_string(found.kind == found.no_parser ? no_parser : has_mistake));
+    std::u16string text(
+        win::find_string(found.kind == found.no_parser ? error::no_xml_parser : error::xml_mistake));
     text += u"\r\n";
     if (found.kind == found.no_parser) return text;
     text += found.message + u"\r\n" + found.location;
     if (!found.line) return text;
     char16_t place[80];
-    shr_format_args(place, std::size(place), win::find_string(line_and_column).data(), found.line,
+    shr_format_args(place, std::size(place), win::find_string(error::xml_place).data(), found.line,
                     found.column);
     return text + (found.location.empty() ? u"" : u", ") + place;
 }
@@ -71,7 +67,7 @@ std::uint32_t parse(COB_THIS* session, std::uint32_t count, decltype(shr::xml::c
     const shr::xml::verdict found = check(document, wanted->options);
     const bool is_mistake = found.kind != found.good;
     if (is_mistake && (!wanted->errors || wanted->errors->look().is_null()))
-        rt_message_box(session, text_of(found).c_str(), win::find_string(box_title).data());
+        rt_message_box(session, text_of(found).c_str(), win::find_string(error::xml_title).data());
     else if (wanted->errors)
         wanted->errors->set_text(text_of(found));
     return give_long(session, is_mistake ? is_bad : is_good);

@@ -20,10 +20,9 @@ ot_refpak* new_packet(COB_THIS* session, const ot_refpak& packet) {
     return made;
 }
 
-// The class group matters to class types alone.
-ot_refpak described(refpak_kind kind, std::uint16_t class_group, std::uint16_t type, std::uint16_t flags,
-                    void* target) {
-    return {kind, is_class_type(type) ? class_group : no_index, type, flags, target, 0, nullptr, 0};
+// It matters to class types alone.
+std::uint16_t group_of_class(std::uint16_t class_group, std::uint16_t type) {
+    return is_class_type(type) ? class_group : no_index;
 }
 
 // The class of an item is named as its array names it, which may have come from another group.
@@ -38,18 +37,19 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     packet.class_group = array->item_group;
 }
 
-ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t class_group, OB_OBJECT* object,
-                            std::uint32_t field, std::uint32_t item, ot_update_callback callback) {
+// The packet tells which field of its object, which item, and whom to call.
+ot_refpak* new_field_packet(COB_THIS* session, std::uint16_t class_group, ot_refpak packet) {
+    auto* object = static_cast<OB_OBJECT*>(packet.target);
     const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
-    if (!runtime_class || !runtime_class->instance_image || field >= runtime_class->field_count)
+    if (!runtime_class || !runtime_class->instance_image || packet.field_index >= runtime_class->field_count)
         return nullptr;
-    const value_record& declared = runtime_class->instance_image[field];
-    ot_refpak packet = described(kind, class_group, declared.type, ob_flags_in_instance(declared), object);
-    packet.field_index = field;
-    packet.item_index = item;
+    const value_record& declared = runtime_class->instance_image[packet.field_index];
+    packet.type = declared.type;
+    packet.flags = ob_flags_in_instance(declared);
+    packet.class_group = group_of_class(class_group, declared.type);
     // Nobody shows the fields that scripts have added.
-    const bool is_added = !object->isRemote() && field >= runtime_class->record->ext->first_user_field;
-    packet.update_callback = is_added ? nullptr : callback;
+    if (!object->isRemote() && packet.field_index >= runtime_class->record->ext->first_user_field)
+        packet.update_callback = nullptr;
     name_item_class(session, packet);
     ot_refpak* made = new_packet(session, packet);
     if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
@@ -151,20 +151,30 @@ void values::assign_value(COB_THIS* session, const ot_refpak* packet, value_reco
 }
 
 ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record, std::uint16_t class_group) {
-    return new_packet(session, described(refpak_variable, class_group, record->type, record->flags, record));
+    return new_packet(session, {refpak_variable, group_of_class(class_group, record->type), record->type,
+                                record->flags, record, 0, nullptr, 0});
+}
+
+ot_refpak* objmgr::refer_to(COB_THIS* session, value_record* record, value_record* variable,
+                            std::uint16_t class_group) {
+    ot_refpak* packet = ot_build_simple_refpak(session, variable, class_group);
+    if (packet) carry_packet(record, packet, variable->flags, variable->type);
+    return packet;
 }
 
 ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
                                  std::uint32_t field, std::uint32_t, std::uint32_t callback) {
-    return new_field_packet(session, refpak_field, class_group, object, field, 0,
-                            callback ? FN_FieldUpdate : nullptr);
+    return new_field_packet(
+        session, class_group,
+        {refpak_field, no_index, type_void, 0, object, field, callback ? FN_FieldUpdate : nullptr, 0});
 }
 
 ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::uint16_t class_group,
                                         OB_OBJECT* object, std::uint32_t field, std::uint32_t item) {
-    return new_field_packet(
-        session, refpak_field_item, class_group, object, field, item,
-        object && object->isRemote() && as_proxy(object) ? ob_send_remote_array : FN_FieldItemUpdate);
+    const bool is_elsewhere = object && object->isRemote() && as_proxy(object);
+    return new_field_packet(session, class_group,
+                            {refpak_field_item, no_index, type_void, 0, object, field,
+                             is_elsewhere ? ob_send_remote_array : FN_FieldItemUpdate, item});
 }
 
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {

@@ -4,6 +4,7 @@
 #include "app.h"
 #include "controls.h"
 #include "draw/painter.h"
+#include "errornumbers.h"
 #include "frames.h"
 #include "gui/theme/theme.h"
 #include "menus.h"
@@ -140,8 +141,7 @@ std::u16string shown_help(HWND help) {
 std::u16string usual_help(COB_THIS* session) {
     const std::u16string own =
         FN_FieldGetAppString(session, system_type::application::field::defaultmicrohelp);
-    constexpr std::uint32_t ready = 310;
-    return own.empty() ? std::u16string(win::find_string(ready)) : own;
+    return own.empty() ? std::u16string(win::find_string(error::ready)) : own;
 }
 
 }  // namespace

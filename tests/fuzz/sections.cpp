@@ -3,7 +3,7 @@
 
 #include "globalsymbols.h"
 #include "librarylist.h"
-#include "openentry.h"
+#include "openedentry.h"
 
 namespace {
 
@@ -34,17 +34,7 @@ void read_sections(COB_THIS* session, shr_subpool subpool) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static shr_heap* heap = shr_heap_create(0);
-    COB_THIS session{};
-    session.heap = heap;
-    ob_open_entry open{};
-    session.entry = &open;
-    std::vector<std::byte> entry(reinterpret_cast<const std::byte*>(data),
-                                 reinterpret_cast<const std::byte*>(data) + size);
-    open.buffer = entry.data();
-    open.size = static_cast<std::uint32_t>(size);
-    shr_subpool subpool = shr_subpool_create(heap);
-    read_sections(&session, subpool);
-    shr_subpool_free(heap, subpool);
+    opened_entry entry(data, size);
+    read_sections(&entry.session, entry.subpool);
     return 0;
 }

@@ -131,9 +131,7 @@ TEST_F(GroupTable, LeadsToWhereAClassLives) {
     writer.put(first, u"w_a.win");
     ob_group* target = load(session, first, u"w_a.win");
     ob_group* group = writer.make(u"w_b.win", class_window);
-    ASSERT_EQ(session->group_loader->registerGroup(session, group, first.path(), u"w_b.win", lock_none,
-                                                   load_full, 1, no_index),
-              0);
+    ASSERT_EQ(session->group_loader->registerGroup(session, group, {first.path(), u"w_b.win"}), 0);
     std::uint32_t error = 0;
     ob_index symbol = ob_add_glbsym_class(session, group, u"w_a", 0, 0, target->id, 0x8000, class_window);
     ob_class_id indirect = ob_indirect_type_declare(session, group, u"w_a", symbol, &error);

@@ -33,8 +33,7 @@ class object_session {
     ob_group* make_group(const char16_t* entry, std::uint32_t lock_state = lock_none) {
         std::u16string name(objmgr::name_part(entry));
         ob_group* made = ob_create_group_structure(session, name.c_str());
-        EXPECT_GE(session->group_loader->registerGroup(session, made, u"test", entry, lock_state, load_full,
-                                                       1, no_index),
+        EXPECT_GE(session->group_loader->registerGroup(session, made, {u"test", entry, lock_state}),
                   status::ok);
         return made;
     }

@@ -103,6 +103,19 @@ TEST_F(Variables, OfOtherGroupsAreFoundByName) {
         EXPECT_EQ(value, ob_local_global_lv(session(), user, counter));
     }
     EXPECT_EQ(ob_get_global_var_lvalue(session(), user, counter), global);
+    for (const auto refer : {ob_local_global_refpkt, ob_shared_global_refpkt}) {
+        value_record reference;
+        EXPECT_EQ(refer(session(), &reference, user, counter), type_long);
+        ASSERT_TRUE(reference.is_packet());
+        EXPECT_EQ(static_cast<value_record*>(reference.pointer<ot_refpak>()->target)->as_long(), 7);
+        rtReferenceArgFree(session(), &reference);
+        EXPECT_EQ(refer(session(), &reference, user, missing), type_void);
+        EXPECT_TRUE(reference.is_null());
+    }
+    value_record reference;
+    EXPECT_EQ(ob_shared_refpkt(session(), &reference, global, 0), type_long);
+    EXPECT_EQ(reference.pointer<ot_refpak>()->target, ob_shared_lv(session(), global, 0));
+    rtReferenceArgFree(session(), &reference);
     EXPECT_EQ(ob_get_global_var_data(session(), u"counter")->as_long(), 7);
     ob_group* group = user;
     EXPECT_FALSE(ob_global_indirect(session(), &group, &missing));

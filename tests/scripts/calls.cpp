@@ -1,6 +1,8 @@
 // Calls and collections where a test must act between the scripts.
 #include "dispatch.h"
+#include "indirectvalues.h"
 #include "objects.h"
+#include "routineexec.h"
 #include "script.h"
 
 namespace {
@@ -39,6 +41,34 @@ TEST(Collections, LeaveTheGroupsOfOtherSessions) {
     rt_set_current_this(staying.session());
     for (std::uint32_t more = 1; more;) (void)ob_execute_single_message(staying.session(), 1, 0, &more);
     EXPECT_TRUE(staying.call("what_happened").ends_with("known, end, "));
+}
+
+TEST(ComputedValues, AreThoseOfTheirRoutines) {
+    script_program program("calls/computed.sru");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    COB_THIS* session = run.session();
+    const auto ask = [&](ob_indirect_value& wanted) {
+        return ob_get_indirect_obdata(session, run.object(), &wanted);
+    };
+    ob_indirect_value total{u"total", type_long, nullptr}, side{u"side", type_int, nullptr};
+    for (const int expected : {4, 5}) EXPECT_EQ(ask(total)->as_long(), expected);
+    EXPECT_FALSE(total.item_name);
+    EXPECT_TRUE(ask(side));
+    ASSERT_TRUE(side.item_name);
+    EXPECT_EQ(std::u16string(side.item_name), u"right");
+    rtReturnValFree(session);
+
+    ob_indirect_value unknown{u"nobody", type_long, nullptr};
+    EXPECT_FALSE(ask(unknown));
+    EXPECT_TRUE(session->pending_exception);
+    ob_clear_instance_ref(session, &session->pending_exception);
+
+    ob_indirect_value nobodys{nullptr, type_string, nullptr};
+    value_record* empty = ask(nobodys);
+    EXPECT_TRUE(empty->is_null());
+    EXPECT_EQ(empty->type, type_string);
+    ob_free_memory(session, empty);
 }
 
 }  // namespace

@@ -41,6 +41,9 @@ class button_control final : public control {
     state its_state() const;
     void draw_by_parent(draw::painter& on, const draw::rectangle& whole);
     void paint_border();
+    bool fills_its_area() const;
+    bool take_pointer(std::uint32_t number, std::intptr_t second);
+    std::optional<std::intptr_t> answer(std::uint32_t number, std::uintptr_t first);
     void press(bool by_key);
     void follow(bool inside) { SendMessageW(window(), BM_SETSTATE, inside, 0); }
     void release(bool inside);
@@ -192,16 +195,70 @@ void button_control::check_in_group() {
     if (!gone()) SendMessageW(window(), BM_SETCHECK, BST_CHECKED, 0);
 }
 
+// Whether the message ends here.
+bool button_control::take_pointer(std::uint32_t number, std::intptr_t second) {
+    const bool is_held = held_ == held::by_pointer;
+    switch (number) {
+        case WM_LBUTTONDBLCLK:
+            if (kind() != BS_OWNERDRAW && kind() != BS_RADIOBUTTON)
+                press(false);
+            else
+                tell_parent(BN_DBLCLK);
+            return true;
+        case WM_LBUTTONDOWN: press(false); return true;
+        case WM_MOUSEMOVE:
+            if (!is_held)
+                set_hot(true);
+            else if (const bool inside = area().contains(place_in(second)); inside != pushed_)
+                follow(inside);
+            return true;
+        case WM_MOUSELEAVE: set_hot(false); return true;
+        case WM_LBUTTONUP:
+            if (is_held) release(area().contains(place_in(second)));
+            return true;
+        case WM_CAPTURECHANGED:
+            if (is_held) release(false);
+            return true;
+        default: return false;
+    }
+}
+
+std::optional<std::intptr_t> button_control::answer(std::uint32_t number, std::uintptr_t first) {
+    switch (number) {
+        case BM_GETCHECK: return static_cast<std::intptr_t>(check_);
+        case BM_SETCHECK: set_check(static_cast<std::uint32_t>(first)); return 0;
+        case BM_GETSTATE:
+            return static_cast<std::intptr_t>(check_ | (pushed_ ? BST_PUSHED : 0) |
+                                              (focused() ? BST_FOCUS : 0));
+        case BM_SETSTATE: set_pushed(first != 0); return 0;
+        case BM_SETSTYLE: {
+            styles its_styles = style_of(window());
+            its_styles.style = (its_styles.style & 0xFFFF0000) | (first & 0xFFFF);
+            set_style(window(), its_styles);
+            return 0;
+        }
+        case BM_CLICK:
+            if (!enabled() || held_ != held::no) return 0;
+            press(false);
+            if (!gone()) release(true);
+            return 0;
+        default: return std::nullopt;
+    }
+}
+
+// The faces of some are round, and a group box lies over its radio buttons.
+bool button_control::fills_its_area() const {
+    return !is_group_box() && !is_push_button(kind()) && !std::holds_alternative<flat_face>(face_) &&
+           !std::holds_alternative<picture_button>(face_);
+}
+
 std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_NCHITTEST:
             if (is_group_box()) return HTTRANSPARENT;
             break;
         case WM_ERASEBKGND:
-            // Their faces are round, and a group box lies over its radio buttons.
-            if (is_group_box() || is_push_button(kind()) || std::holds_alternative<flat_face>(face_) ||
-                std::holds_alternative<picture_button>(face_))
-                return 1;
+            if (!fills_its_area()) return 1;
             break;
         case WM_NCPAINT: {
             const std::intptr_t result = control::handle(number, first, second);
@@ -212,33 +269,6 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             if (first != frame_timer) break;
             next_frame();
             return 0;
-
-        case WM_LBUTTONDBLCLK: {
-            const std::uint32_t own_kind = kind();
-            if (own_kind == BS_OWNERDRAW || own_kind == BS_RADIOBUTTON) {
-                tell_parent(BN_DBLCLK);
-                return 0;
-            }
-            press(false);
-            return 0;
-        }
-        case WM_LBUTTONDOWN: press(false); return 0;
-        case WM_MOUSEMOVE:
-            if (held_ == held::by_pointer) {
-                const bool inside = area().contains(place_in(second));
-                if (inside != pushed_) follow(inside);
-            } else {
-                set_hot(true);
-            }
-            return 0;
-        case WM_MOUSELEAVE: set_hot(false); return 0;
-        case WM_LBUTTONUP:
-            if (held_ == held::by_pointer) release(area().contains(place_in(second)));
-            return 0;
-        case WM_CAPTURECHANGED:
-            if (held_ == held::by_pointer) release(false);
-            return 0;
-
         case WM_KEYDOWN:
             if (first != VK_SPACE) break;
             if (held_ == held::no) press(true);
@@ -257,25 +287,9 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             if (held_ != held::no) release(false);
             if (gone()) return 0;
             break;
-
-        case BM_GETCHECK: return static_cast<std::intptr_t>(check_);
-        case BM_SETCHECK: set_check(static_cast<std::uint32_t>(first)); return 0;
-        case BM_GETSTATE:
-            return static_cast<std::intptr_t>(check_ | (pushed_ ? BST_PUSHED : 0) |
-                                              (focused() ? BST_FOCUS : 0));
-        case BM_SETSTATE: set_pushed(first != 0); return 0;
-        case BM_SETSTYLE: {
-            styles its_styles = style_of(window());
-            its_styles.style = (its_styles.style & 0xFFFF0000) | (first & 0xFFFF);
-            set_style(window(), its_styles);
-            return 0;
-        }
-        case BM_CLICK:
-            if (!enabled() || held_ != held::no) return 0;
-            press(false);
-            if (!gone()) release(true);
-            return 0;
-        default: break;
+        default:
+            if (take_pointer(number, second)) return 0;
+            if (const auto result = answer(number, first)) return *result;
     }
     return control::handle(number, first, second);
 }

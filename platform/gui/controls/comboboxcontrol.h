@@ -1,5 +1,5 @@
 // The objects behind a combo box and its list. The edit is an ordinary one whose keys come here first. The
-// control itself stands in combobox.cpp, its list in combolist.cpp.
+// control itself stands in combobox.cpp, its answers in comboanswers.cpp, its list in combolist.cpp.
 #pragma once
 
 #include <optional>
@@ -87,6 +87,9 @@ class combo_control final : public control {
                                               std::intptr_t second);
     std::optional<std::intptr_t> answer_rows(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
+    bool take_input(std::uint32_t number, std::uintptr_t first);
+    std::intptr_t begin(std::uintptr_t first, std::intptr_t second);
+    void take_size(WINDOWPOS& wish);
     std::intptr_t set_height(std::int32_t which, std::intptr_t height);
     void describe(accessible& what);
 

@@ -37,6 +37,27 @@ void add_fixed(std::vector<date_field>& all, std::u16string_view text) {
     all.back().text += text;
 }
 
+// A letter of a part of the date or time, as often as it stands there.
+void add_part(std::vector<date_field>& all, char16_t letter, int length) {
+    const auto last = std::ranges::find_if(all.rbegin(), all.rend(),
+                                           [](const date_field& f) { return f.what != date_field::fixed; });
+    auto what = letter == u'd'   ? length > 2 ? date_field::weekday : date_field::day
+                : letter == u'y' ? date_field::year
+                : letter == u'h' ? date_field::hour
+                : letter == u's' ? date_field::second
+                : letter == u'm' ? date_field::month
+                                 : date_field::fixed;
+    if (what == date_field::fixed)
+        return add_fixed(all, std::u16string(static_cast<std::size_t>(length), u'0'));
+    // "m" is the minute behind an hour and before a second.
+    if (last != all.rend()) {
+        if (what == date_field::second && last->what == date_field::month) last->what = date_field::minute;
+        if (what == date_field::month && last->what == date_field::hour && length < 3)
+            what = date_field::minute;
+    }
+    all.push_back({what, length, {}});
+}
+
 }  // namespace
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask) {
@@ -60,25 +81,7 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask) {
         } else if (std::u16string_view(u"dmyhsf").find(letter) != std::u16string_view::npos) {
             length = 1;
             while (length < mask.size() && shr_fold_case(mask[length]) == letter) ++length;
-            const auto last = std::ranges::find_if(
-                all.rbegin(), all.rend(), [](const date_field& f) { return f.what != date_field::fixed; });
-            const auto what = letter == u'd'   ? length > 2 ? date_field::weekday : date_field::day
-                              : letter == u'y' ? date_field::year
-                              : letter == u'h' ? date_field::hour
-                              : letter == u's' ? date_field::second
-                              : letter == u'm' ? date_field::month
-                                               : date_field::fixed;
-            // "m" is the minute behind an hour and before a second.
-            const bool after_hour = last != all.rend() && last->what == date_field::hour;
-            if (what == date_field::second && last != all.rend() && last->what == date_field::month)
-                last->what = date_field::minute;
-            if (what == date_field::fixed)
-                add_fixed(all, std::u16string(length, u'0'));
-            else
-                all.push_back(
-                    {what == date_field::month && after_hour && length < 3 ? date_field::minute : what,
-                     static_cast<int>(length),
-                     {}});
+            add_part(all, letter, static_cast<int>(length));
         } else {
             length = 1;
             add_fixed(all, mask.substr(0, 1));

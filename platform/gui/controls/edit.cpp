@@ -296,15 +296,33 @@ std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std
     }
 }
 
+void edit_control::start() {
+    changed();
+    set_text(kept_text(window()));
+    DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
+    set_pointer(window(), IDC_IBEAM);
+}
+
+void edit_control::take_focus(bool is_here) {
+    if (is_here) {
+        update_caret();
+    } else {
+        hide_caret(window());
+        composing_.clear();
+        history_.pause();
+        first_half_ = 0;
+    }
+    tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);
+}
+
 std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
-        case WM_CREATE: {
+        case WM_CREATE:
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
             if (gone()) return result;
-            changed();
-            set_text(kept_text(window()));
-            DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
-            set_pointer(window(), IDC_IBEAM);
+            number == WM_CREATE ? start() : take_focus(number == WM_SETFOCUS);
             return result;
         }
         case WM_SETTEXT: {
@@ -330,21 +348,6 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (press(first)) return 0;
             break;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
-        case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            if (gone()) return result;
-            if (number == WM_SETFOCUS) {
-                update_caret();
-            } else {
-                hide_caret(window());
-                composing_.clear();
-                history_.pause();
-                first_half_ = 0;
-            }
-            tell_parent(number == WM_SETFOCUS ? EN_SETFOCUS : EN_KILLFOCUS);
-            return result;
-        }
         case WM_HSCROLL:
         case WM_VSCROLL: scroll_by_bar(number == WM_VSCROLL, first); return 0;
         default: {

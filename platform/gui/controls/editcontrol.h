@@ -67,7 +67,10 @@ class edit_control : public control {
     void select(std::size_t anchor, std::size_t caret, bool show);
 
     // editkeys.cpp
+    void start();
+    void take_focus(bool is_here);
     bool press(std::uintptr_t key);
+    bool press_arrow(std::uintptr_t key, bool control, bool shift);
     void type(char16_t unit);
     void erase(bool forth, bool word);
     void move(std::size_t to, bool selects);
@@ -102,6 +105,8 @@ class edit_control : public control {
     bool scroll_to(std::int64_t line, std::int64_t across);
     void scroll_by_bar(bool upright, std::uintptr_t what);
     void invalidate_lines(std::size_t from, std::size_t to);
+    std::vector<draw::text_span> selected_in(std::size_t line, std::u16string_view text,
+                                             const draw::text_options& options) const;
     void paint_line(draw::painter&, std::size_t line, const draw::rectangle& room) const;
     std::size_t lines_in_view() const;
 

@@ -90,13 +90,8 @@ void edit_control::erase(bool forth, bool word) {
     replace_selection({}, word ? by::pasting : by::typing);
 }
 
-bool edit_control::press(std::uintptr_t key) {
-    const bool control = is_down(VK_CONTROL), shift = is_down(VK_SHIFT), several = several_lines();
-    if (is_down(VK_MENU)) return false;
-    const auto send = [&](std::uint32_t message) {
-        SendMessageW(window(), message, 0, 0);
-        return true;
-    };
+// Whether the key moves the caret.
+bool edit_control::press_arrow(std::uintptr_t key, bool control, bool shift) {
     switch (key) {
         case VK_LEFT:
         case VK_RIGHT: {
@@ -111,11 +106,11 @@ bool edit_control::press(std::uintptr_t key) {
         }
         case VK_UP:
         case VK_DOWN:
-            if (several) move_lines(key == VK_UP ? -1 : 1, shift);
-            return several;
+            if (several_lines()) move_lines(key == VK_UP ? -1 : 1, shift);
+            return several_lines();
         case VK_PRIOR:
         case VK_NEXT: {
-            if (!several) return false;
+            if (!several_lines()) return false;
             const auto page = static_cast<std::int64_t>(std::max<std::size_t>(2, lines_in_view()) - 1);
             scroll_to(static_cast<std::int64_t>(first_line_) + (key == VK_PRIOR ? -page : page), across_);
             move_lines(key == VK_PRIOR ? -page : page, shift);
@@ -123,22 +118,27 @@ bool edit_control::press(std::uintptr_t key) {
         }
         case VK_HOME: move(control ? 0 : lines_[lines_.at(caret_)].begin, shift); return true;
         case VK_END: move(control ? text_.size() : end_of_line(lines_.at(caret_)), shift); return true;
-        case VK_DELETE:
-            if (shift) return send(WM_CUT);
-            erase(true, control);
-            return true;
-        case VK_INSERT:
-            if (control) return send(WM_COPY);
-            return shift ? send(WM_PASTE) : false;
-        case VK_BACK:
-            if (control) erase(false, true);
-            return control;
-        default: break;
+        default: return false;
     }
+}
+
+bool edit_control::press(std::uintptr_t key) {
+    const bool control = is_down(VK_CONTROL), shift = is_down(VK_SHIFT);
+    if (is_down(VK_MENU)) return false;
+    if (press_arrow(key, control, shift)) return true;
+    const auto send = [&](std::uint32_t message) {
+        SendMessageW(window(), message, 0, 0);
+        return true;
+    };
+    if (key == VK_DELETE && shift) return send(WM_CUT);
+    if (key == VK_DELETE) return erase(true, control), true;
+    if (key == VK_INSERT && shift && !control) return send(WM_PASTE);
     if (!control) return false;
     switch (key) {
-        case 'A': select(0, text_.size(), false); return true;
+        case VK_INSERT:
         case 'C': return send(WM_COPY);
+        case VK_BACK: erase(false, true); return true;
+        case 'A': select(0, text_.size(), false); return true;
         case 'X': return send(WM_CUT);
         case 'V': return send(WM_PASTE);
         case 'Z':

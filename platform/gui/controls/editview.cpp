@@ -231,6 +231,23 @@ void edit_control::invalidate_lines(std::size_t from, std::size_t to) {
     invalidate(draw::rectangle{0, top + first * height, room.right, top + (last + 1) * height} & room);
 }
 
+// What of the line is selected and shown so.
+std::vector<draw::text_span> edit_control::selected_in(std::size_t line, std::u16string_view text,
+                                                       const draw::text_options& options) const {
+    const draw::text_line& found = lines_[line];
+    const bool seen = focused() || is(ES_NOHIDESEL);
+    const std::size_t next = line + 1 < lines_.count() ? lines_[line + 1].begin : text_.size() + 1;
+    if (!seen || begin() == end() || end() <= found.begin || begin() >= next) return {};
+    const std::size_t from = std::max(begin(), found.begin) - found.begin,
+                      to = std::min(end() - found.begin, found.length);
+    std::vector<draw::text_span> spans = draw::spans_of(font(), text, from, to, options);
+    if (end() > found.begin + found.length && !lines_.wraps(line) && several_lines()) {
+        const int x = draw::caret_at(font(), text, found.length, options);
+        spans.push_back({x, x + line_end_width});
+    }
+    return spans;
+}
+
 void edit_control::paint_line(draw::painter& on, std::size_t line, const draw::rectangle& room) const {
     const draw::text_line& found = lines_[line];
     const draw::font& with = font();
@@ -263,18 +280,8 @@ void edit_control::paint_line(draw::painter& on, std::size_t line, const draw::r
         return;
     }
 
-    const bool seen = focused() || is(ES_NOHIDESEL);
-    const std::size_t next = line + 1 < lines_.count() ? lines_[line + 1].begin : text_.size() + 1;
-    if (!seen || begin() == end() || end() <= found.begin || begin() >= next) return;
-    const std::size_t from = std::max(begin(), found.begin) - found.begin,
-                      to = std::min(end() - found.begin, found.length);
-    std::vector<draw::text_span> spans = draw::spans_of(with, text, from, to, options);
-    if (end() > found.begin + found.length && !lines_.wraps(line) && several_lines()) {
-        const int x = draw::caret_at(with, text, found.length, options);
-        spans.push_back({x, x + line_end_width});
-    }
     const theme::state how = theme::when(!focused(), theme::state::inactive);
-    for (const draw::text_span& span : spans) {
+    for (const draw::text_span& span : selected_in(line, text, options)) {
         const draw::rectangle part{left + span.left, top, left + span.right, top + height};
         const auto inside = on.clip(part);
         theme::paint(on, theme::part::selected_text, how, part);

@@ -169,6 +169,19 @@ void give_to(input_taker& taker, const win::raw_input& waiting, const input& wha
     taker.take(what);
 }
 
+// What is for no window, or only asked where the pointer is and tells nothing new.
+bool is_for_nobody(const input& what, const target& to, const MSG& message) {
+    if (!message.hwnd) {
+        if (is_pointer(what.kind)) follow_pointer({});
+        if (what.kind == input_kind::button_down && facts_of(what.window).has(WS_DISABLED))
+            raise_modal_over(what.window);
+        return true;
+    }
+    const bool is_known_already = what.kind == looks_again && is_known(to);
+    if (is_known_already) mine().looks_again = false;
+    return is_known_already;
+}
+
 bool may_be_input(const win::message_filter& filter) {
     if (!filter.first && !filter.last) return true;
     return filter.first <= WM_MOUSEHWHEEL && filter.last >= WM_NCMOUSEMOVE;
@@ -256,16 +269,8 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         } else {
             message = key_message(what);
         }
-        if (!message.hwnd) {
+        if (is_for_nobody(what, to, message)) {
             queue.drop_input(*waiting);
-            if (pointer) follow_pointer({});
-            if (what.kind == input_kind::button_down && facts_of(what.window).has(WS_DISABLED))
-                raise_modal_over(what.window);
-            return result::handled;
-        }
-        if (what.kind == looks_again && is_known(to)) {
-            queue.drop_input(*waiting);
-            mine().looks_again = false;
             return result::handled;
         }
         if (!filter.takes(message.hwnd, message.message)) continue;

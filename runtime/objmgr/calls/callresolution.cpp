@@ -6,7 +6,7 @@
 #include "fields.h"
 #include "routineexec.h"
 #include "systemtypes.h"
-#include "types/argumentmatch.h"
+#include "types/overloads.h"
 #include "types/routineplace.h"
 #include "variables.h"
 

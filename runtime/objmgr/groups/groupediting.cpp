@@ -100,9 +100,9 @@ ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* gr
     const ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->reference || group->holders) return 0;
     std::u16string entry = slot->entry_name, library = slot->library->name;
-    return session->group_loader->registerGroup(session, group, library.c_str(), entry.c_str(),
-                                                slot->lock_state, load_full, slot->compile_result,
-                                                no_index) >= 0;
+    return session->group_loader->registerGroup(
+               session, group,
+               {library.c_str(), entry.c_str(), slot->lock_state, load_full, slot->compile_result}) >= 0;
 }
 
 // The record stays as it is, also when other sessions use it.
@@ -135,8 +135,9 @@ void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
     std::u16string entry = slot->entry_name, library = slot->library->name;
     if (group->holders == 1) forget_runtime_classes(group);
     // It would go with the last session that leaves it, and the edits with it.
-    if (session->group_loader->registerGroup(session, group, library.c_str(), entry.c_str(), slot->lock_state,
-                                             load_full, has_source_texts(group), no_index) < 0)
+    if (session->group_loader->registerGroup(
+            session, group,
+            {library.c_str(), entry.c_str(), slot->lock_state, load_full, has_source_texts(group)}) < 0)
         return;
     session->group_table[group_id].reference->retention = lock_kept;
     session->groups->working = nullptr;

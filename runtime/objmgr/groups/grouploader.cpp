@@ -1,6 +1,7 @@
 // A loader's libraries, ids and references. How groups come in stands in grouploading.cpp.
 #include "loader.h"
 
+#include "errornumbers.h"
 #include "groups.h"
 #include "librarylist.h"
 #include "shr/library.h"
@@ -106,13 +107,13 @@ std::shared_ptr<shr_kept_library> OB_GroupLoader::keep_library(const char16_t* n
 }
 
 std::u16string OB_GroupLoader::library_fault() {
-    constexpr std::uint32_t library_damaged = 326, library_changed = 327;
     std::lock_guard lock(lock_);
     for (const auto& each : libraries_) {
         const std::int32_t fault = each->kept ? shr_lib_kept_fault(*each->kept) : std::int32_t{SHR_LIB_OK};
         if (fault != SHR_LIB_OK)
-            return each->name + std::u16string(win::find_string(fault == SHR_LIB_CHANGED ? library_changed
-                                                                                         : library_damaged));
+            return each->name +
+                   std::u16string(win::find_string(fault == SHR_LIB_CHANGED ? error::library_changed
+                                                                            : error::library_damaged));
     }
     return {};
 }

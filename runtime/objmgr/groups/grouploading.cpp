@@ -280,19 +280,17 @@ void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob
     if (former) objmgr::let_go(session, former);
 }
 
-ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, const char16_t* library,
-                                        const char16_t* entry, std::uint32_t lock_state,
-                                        std::uint32_t load_state, std::uint32_t source_value,
-                                        std::uint16_t wanted_id) {
-    objmgr::held_group held = reserve(session, findOrAddLibrary(library, true), entry, wanted_id);
+ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group,
+                                        const ob_group_registration& how) {
+    objmgr::held_group held = reserve(session, findOrAddLibrary(how.library, true), how.entry, how.wanted_id);
     if (!held) return status::fail;
     if (group && held->group != group) {
         if (held->group) ob_remove_group(session, held->group);
-        replace(session, *held, group, load_state, stage::ready);
-        held->retention = lock_state;
+        replace(session, *held, group, how.load_state, stage::ready);
+        held->retention = how.lock_state;
     }
-    held->source_value = source_value;
-    ob_enter_group_in_session(session, held.get(), lock_state, true);
+    held->source_value = how.source_value;
+    ob_enter_group_in_session(session, held.get(), how.lock_state, true);
     if (group) keep_ancestors(session, group);
     return status::ok;
 }

@@ -13,7 +13,7 @@ ob_group* OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library
     std::u16string name(objmgr::name_part(entry));
     ob_group* group = ob_create_group_structure(session, name.c_str());
     if (!group) return nullptr;
-    if (registerGroup(session, group, library, entry, lock_state, load_state, 1, no_index) < 0) {
+    if (registerGroup(session, group, {library, entry, lock_state, load_state}) < 0) {
         ob_del_group_structure(session, group);
         return nullptr;
     }

@@ -14,11 +14,10 @@
 
 namespace {
 
-constexpr std::uint32_t io_category = 21;
 constexpr std::uint32_t entry_header_size = 8;
 
 std::uint32_t open_library(COB_THIS* session, const char16_t* library, shr_lib_mode mode) {
-    trace_line(session, io_category, "Library: %s\n", library);
+    trace_line(session, trace::io, "Library: %s\n", library);
     std::shared_ptr<shr_kept_library> kept;
     if (mode == SHR_LIB_READ && session->group_loader && ob_get_mode(session) == mode_run)
         kept = session->group_loader->keep_library(library);
@@ -38,36 +37,36 @@ void clear_entry(COB_THIS* session) {
 }
 
 std::uint32_t open_for_read(COB_THIS* session, const char16_t* entry) {
-    trace_line(session, io_category, "Entry: %s\n", entry);
+    trace_line(session, trace::io, "Entry: %s\n", entry);
     clear_entry(session);
     if (!session->entry->library) return 1;
     std::int32_t result = shr_lib_entry_open(session->entry->library, entry, SHR_LIB_READ, nullptr);
     if (result == SHR_LIB_OK) return 0;
     if (result == SHR_LIB_NO_ENTRY) return 6;
-    trace_line(session, io_category, "Failure opening library entry for read\n");
+    trace_line(session, trace::io, "Failure opening library entry for read\n");
     return 1;
 }
 
 }  // namespace
 
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library) {
-    shr::trace_scope trace(session->trace, io_category, "ob_open_lib_for_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_open_lib_for_read");
     return open_library(session, library, SHR_LIB_READ);
 }
 
 std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library) {
-    shr::trace_scope trace(session->trace, io_category, "ob_open_lib_for_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_open_lib_for_write");
     return open_library(session, library, SHR_LIB_READ_WRITE);
 }
 
 void ob_close_lib(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, io_category, "ob_close_lib");
+    shr::trace_scope trace(session->trace, trace::io, "ob_close_lib");
     shr_lib_close(session->entry->library);
     session->entry->library = nullptr;
 }
 
 std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry) {
-    shr::trace_scope trace(session->trace, io_category, "ob_open_entry_for_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_open_entry_for_read");
     if (std::uint32_t failure = open_for_read(session, entry)) return failure;
     shr_lib_entry_data data{};
     if (shr_lib_entry_info(session->entry->library, entry, &data) == SHR_LIB_OK) {
@@ -79,20 +78,20 @@ std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry) {
             return 0;
         }
     }
-    trace_line(session, io_category, "Failure on pre-read of opened library entry\n");
+    trace_line(session, trace::io, "Failure on pre-read of opened library entry\n");
     return 1;
 }
 
 std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* entry, void* header) {
-    shr::trace_scope trace(session->trace, io_category, "ob_open_entry_header_for_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_open_entry_header_for_read");
     if (std::uint32_t failure = open_for_read(session, entry)) return failure;
     if (shr_lib_entry_read(session->entry->library, header, entry_header_size) == entry_header_size) return 0;
-    trace_line(session, io_category, "Failure on pre-read of opened library entry\n");
+    trace_line(session, trace::io, "Failure on pre-read of opened library entry\n");
     return 1;
 }
 
 std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, const char16_t* comment) {
-    shr::trace_scope trace(session->trace, io_category, "ob_open_entry_for_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_open_entry_for_write");
     clear_entry(session);
     if (session->entry->library &&
         shr_lib_entry_open(session->entry->library, entry, SHR_LIB_READ_WRITE, comment) == SHR_LIB_OK)
@@ -102,7 +101,7 @@ std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, 
 }
 
 std::uint32_t ob_close_entry(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, io_category, "ob_close_entry");
+    shr::trace_scope trace(session->trace, trace::io, "ob_close_entry");
     // An entry that is left open is dropped with the library, or when the next one is opened.
     bool stored = !session->entry->is_refused &&
                   (!session->entry->library || shr_lib_entry_close(session->entry->library) == SHR_LIB_OK);
@@ -114,16 +113,16 @@ std::uint32_t ob_close_entry(COB_THIS* session) {
 }
 
 ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry) {
-    shr::trace_scope trace(session->trace, io_category, "ob_lib_entry_delete");
-    trace_line(session, io_category, "Entry: %s\n", entry);
+    shr::trace_scope trace(session->trace, trace::io, "ob_lib_entry_delete");
+    trace_line(session, trace::io, "Entry: %s\n", entry);
     if (shr_lib_entry_delete(session->entry->library, entry) == SHR_LIB_OK) return 1;
-    trace_line(session, io_category, "Failure deleting library entry %s\n", entry);
+    trace_line(session, trace::io, "Failure deleting library entry %s\n", entry);
     return 0;
 }
 
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length) {
-    shr::trace_scope trace(session->trace, io_category, "ob_write");
-    trace_line(session, io_category, "Record length = %ld\n", length);
+    shr::trace_scope trace(session->trace, trace::io, "ob_write");
+    trace_line(session, trace::io, "Record length = %ld\n", length);
     if (std::vector<std::byte>* image = session->entry->image) {
         auto* start = static_cast<const std::byte*>(data);
         image->insert(image->end(), start, start + length);
@@ -138,7 +137,7 @@ std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length
 
 std::uint32_t ob_read_entry_header(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                    void* header) {
-    shr::trace_scope trace(session->trace, io_category, "ob_read_entry_header");
+    shr::trace_scope trace(session->trace, trace::io, "ob_read_entry_header");
     std::uint32_t status = ob_open_lib_for_read(session, library);
     if (status) return status;
     status = ob_open_entry_header_for_read(session, entry, header);

@@ -2,6 +2,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
+#include "compilermessages.h"
 #include "convert.h"
 #include "librarylist.h"
 #include "linker.h"
@@ -14,8 +15,6 @@
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t no_value_yet = 793;  // message of the compiler
 
 bool names_other_group(const value_record& value) {
     return value.reference_mode() == variable_of_other_group;
@@ -35,6 +34,12 @@ value_record* find_by_name(COB_THIS* session, const char16_t* name, ob_group** g
 const char16_t* name_of_symbol(const ob_group* group, std::uint16_t index) {
     return index < group->symbols->count ? group->pool->text(group->symbols->entries[index].name_offset)
                                          : nullptr;
+}
+
+std::uint16_t refer(COB_THIS* session, value_record* result, value_record* variable, const ob_group* group) {
+    const bool is_made = variable && refer_to(session, result, variable, group->id);
+    if (!is_made) *result = {0, value_word::heap | value_flag::null, type_void};
+    return result->type;
 }
 
 }  // namespace
@@ -100,7 +105,7 @@ value_record* ob_get_unupdated_var(COB_THIS* session, ob_group** group, ob_looks
     if (names_other_group(*value)) return ob_get_unupdated_global_var(session, group, value->as_uint());
     if (session->run_mode != mode_minimal) return variable_behind(session, group, value);
     if (session->declared->compiler_message)
-        session->declared->compiler_message(session->local_class, no_value_yet, nullptr);
+        session->declared->compiler_message(session->local_class, compile_error::no_value_yet, nullptr);
     return nullptr;
 }
 
@@ -166,4 +171,18 @@ value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint1
 }
 value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
     return value_in(session, shared_table(session, group), index);
+}
+
+std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                     std::uint16_t index) {
+    return ob_shared_global_refpkt(session, result, group, index);
+}
+std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                      std::uint16_t index) {
+    value_record* variable = global_variable(session, &group, &index);
+    return refer(session, result, variable, group);
+}
+std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                               std::uint16_t index) {
+    return refer(session, result, ob_shared_lv(session, group, index), group);
 }

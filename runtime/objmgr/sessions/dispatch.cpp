@@ -63,29 +63,38 @@ ob_status pump_message(COB_THIS* session, std::uint32_t* taken, std::uint32_t* e
     return *taken ? result : status::nothing_done;
 }
 
+// A loop that takes requests and messages, and how far it is.
+struct dispatching {
+    OB_REQUEST_QUEUE* queue;
+    std::uint32_t mode;
+    bool takes_messages = true;
+    std::uint32_t more = 1;
+    std::uint32_t exit = 0;
+    ob_status result = status::ok;
+};
+
 // One request, or else one message. False when the loop can't go on; what a request answers or suffers never
 // ends it.
-bool dispatch_step(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode, std::uint32_t pump,
-                   std::uint32_t* more, std::uint32_t* exit, ob_status* result) {
+bool dispatch_step(COB_THIS* session, dispatching& loop) {
     std::uint32_t worked = 0;
     bool failed = false;
     OB_REQUEST* request = nullptr;
-    *result = queue->nextRequest(mode, &request);
-    if (*result < 0) {
-        *exit = 1;
+    loop.result = loop.queue->nextRequest(loop.mode, &request);
+    if (loop.result < 0) {
+        loop.exit = 1;
         failed = true;
-        trace_line(session, trace::dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
-                   *result);
+        trace_line(session, trace::dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n",
+                   trace_address(loop.queue), loop.result);
     } else if (request) {
-        *result = run_request(session, queue, request);
+        loop.result = run_request(session, loop.queue, request);
         worked = 1;
         if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
-    } else if (!*exit && mode != queue_nested && pump) {
-        *result = pump_message(session, &worked, exit);
-        failed = *result < 0;
+    } else if (!loop.exit && loop.mode != queue_nested && loop.takes_messages) {
+        loop.result = pump_message(session, &worked, &loop.exit);
+        failed = loop.result < 0;
     }
-    if (session->local_session && session->local_session->getCloseState() != session_open) *exit = 1;
-    *more = queue->hasRequests(mode) && (*exit || worked);
+    if (session->local_session && session->local_session->getCloseState() != session_open) loop.exit = 1;
+    loop.more = loop.queue->hasRequests(loop.mode) && (loop.exit || worked);
     return !failed;
 }
 
@@ -102,9 +111,11 @@ OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPA
 
 ob_status ob_dispatch_next_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode,
                                    std::uint32_t pump, std::uint32_t* more, std::uint32_t* exit) {
-    ob_status result;
-    dispatch_step(session, queue, mode, pump, more, exit, &result);
-    return result;
+    dispatching one{.queue = queue, .mode = mode, .takes_messages = pump != 0, .exit = *exit};
+    dispatch_step(session, one);
+    *more = one.more;
+    *exit = one.exit;
+    return one.result;
 }
 
 ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only, std::uint32_t pump,
@@ -119,24 +130,23 @@ ob_minor_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only
     OB_REQUEST_QUEUE* queue = session->request_queue;
     if (!may_dispatch(session)) return status::fail;
     trace_line(session, trace::dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));
-    std::uint32_t mode = local_only ? queue_nested_and_local : queue_all;
+    dispatching loop{queue, local_only ? queue_nested_and_local : queue_all};
     std::uint32_t outer_state = queue->setDispatchState(1);
-    std::uint32_t exit = 0, more = 1, waited = 1;
-    ob_status result = status::ok;
+    std::uint32_t waited = 1;
     for (;;) {
-        if (!more) {
-            if (exit || exit_on_idle) break;
-            waited = queue->waitForRequest(mode);
+        if (!loop.more) {
+            if (loop.exit || exit_on_idle) break;
+            waited = queue->waitForRequest(loop.mode);
             if (!waited) break;
         }
-        if (!dispatch_step(session, queue, mode, 1, &more, &exit, &result)) break;
+        if (!dispatch_step(session, loop)) break;
     }
     trace_line(session, trace::dispatch,
                "Queue(%08X) exiting ob_run_dispatch_loop: bExitLoop(%d), bExitOnIdle(%d), bWaitResult(%d) "
                "result(%08X)\n",
-               trace_address(queue), exit, exit_on_idle, waited, result);
+               trace_address(queue), loop.exit, exit_on_idle, waited, loop.result);
     queue->setDispatchState(outer_state);
-    return result;
+    return loop.result;
 }
 
 ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
@@ -144,25 +154,25 @@ ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
     OB_REQUEST_QUEUE* queue = session->request_queue;
     if (!may_dispatch(session)) return status::fail;
     trace_line(session, trace::dispatch, "Queue(%08X) ob_wait_for_reply: \n", trace_address(queue));
-    std::uint32_t exit = 0, more = 1, waited = 1;
-    ob_status result = status::ok;
+    dispatching loop{queue, queue_nested};
+    std::uint32_t waited = 1;
     // The reply is looked for before each wait: a request that ran meanwhile may have used up the wake-up.
     while (!queue->isReplyReady()) {
-        if (!more) {
-            if (!exit) waited = queue->waitForRequest(queue_nested);
-            if (exit || !waited || queue->isReplyReady()) break;
+        if (!loop.more) {
+            if (!loop.exit) waited = queue->waitForRequest(queue_nested);
+            if (loop.exit || !waited || queue->isReplyReady()) break;
         }
-        if (!dispatch_step(session, queue, queue_nested, 1, &more, &exit, &result)) break;
+        if (!dispatch_step(session, loop)) break;
     }
+    ob_status result = status::no_reply;
     if (queue->isReplyReady()) {
         result = queue->popReply(reply);
     } else {
         queue->dropReplyFrame();
-        result = status::no_reply;
     }
     trace_line(
         session, trace::dispatch,
         "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
-        trace_address(queue), trace_address(*reply), exit, waited, result);
+        trace_address(queue), trace_address(*reply), loop.exit, waited, result);
     return result;
 }

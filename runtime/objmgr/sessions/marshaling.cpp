@@ -174,8 +174,7 @@ bool OB_INPROC_MARSHALING::unpack_reference(COB_THIS* session, reference& each, 
     } else if (each.variable.is_array() && each.variable.bits) {
         class_group = each.variable.pointer<ob_array>()->item_group;
     }
-    each.targets = ot_build_simple_refpak(session, &each.variable, class_group);
-    if (each.targets) carry_packet(argument, each.targets, each.variable.flags, each.variable.type);
+    each.targets = refer_to(session, argument, &each.variable, class_group);
     return each.targets;
 }
 

@@ -18,7 +18,7 @@
 #include "sessionobject.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
-#include "types/argumentmatch.h"
+#include "types/overloads.h"
 #include "types/routineplace.h"
 #include "variables.h"
 

@@ -172,11 +172,6 @@ void ob_mgr_terminate(COB_THIS* session) {
 
 void ob_mgr_restart(COB_THIS* session) { session->stop_requested = 0; }
 
-COB_THIS* objmgr::root_of(COB_THIS* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
-
 void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(objmgr::root_of(session)->cs); }
 void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(objmgr::root_of(session)->cs); }
 

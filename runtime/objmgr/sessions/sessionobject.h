@@ -177,7 +177,6 @@ slots::counted<Interface> ask_for(OVIUnknown* object, const OVIID& id) {
     return slots::counted<Interface>::adopt(static_cast<Interface*>(answer));
 }
 
-COB_THIS* root_of(COB_THIS* session);
 // The session's thread can't go on: a runtime that is its own ends.
 void end_own_runtime(COB_THIS* session);
 

@@ -3,10 +3,9 @@
 #include <atomic>
 
 #include "group.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t category = 29;
 
 struct section_count {
     std::atomic<std::uint32_t> records;
@@ -33,7 +32,7 @@ constexpr section_line lines[] = {
 };
 
 bool is_counting(const COB_THIS* session) {
-    return trace_active(session) && shr_trace_category_on(session->trace, category);
+    return trace_active(session) && shr_trace_category_on(session->trace, trace::entry_statistics);
 }
 
 }  // namespace
@@ -53,11 +52,12 @@ void ob_io_stats_print(COB_THIS* session) {
     if (!is_counting(session)) return;
     std::uint64_t total = 0;
     for (const section_count& count : counts) total += count.bytes;
-    trace_line(session, category, "IO Source           Count   Size           PCT\n\n");
+    trace_line(session, trace::entry_statistics, "IO Source           Count   Size           PCT\n\n");
     for (const section_line& line : lines) {
         std::uint32_t bytes = counts[line.section].bytes;
         auto percent = static_cast<std::uint32_t>(total ? std::uint64_t{bytes} * 100 / total : 0);
-        trace_line(session, category, line.format, counts[line.section].records.load(), bytes, percent);
+        trace_line(session, trace::entry_statistics, line.format, counts[line.section].records.load(), bytes,
+                   percent);
     }
-    trace_line(session, category, "\n");
+    trace_line(session, trace::entry_statistics, "\n");
 }

@@ -1,10 +1,10 @@
 // The routines of a class as callers name them: by name and arguments, by name and signature, by name alone.
 #include <string>
 
-#include "argumentmatch.h"
 #include "fields.h"
 #include "localsession.h"
 #include "objects.h"
+#include "overloads.h"
 #include "routineplace.h"
 #include "tracecategories.h"
 

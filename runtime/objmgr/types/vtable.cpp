@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "compilercontext.h"
+#include "compilermessages.h"
 #include "declared.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
@@ -17,7 +18,6 @@ using namespace objmgr;
 namespace {
 
 constexpr ob_vtable_entry empty_entry{no_index, no_index, no_index, no_index};
-constexpr std::uint32_t message_not_declared = 814;
 constexpr std::uint32_t most_slots = no_index;
 
 bool warns_of_missing_declarations() {
@@ -82,7 +82,8 @@ class table_builder {
                 slots_.push_back(empty_entry);
                 ++(prototype.is_event() ? event_slots_ : function_slots_);
                 if (warns && !prototype.is_declared())
-                    session_->declared->compiler_message(session_->local_class, message_not_declared,
+                    session_->declared->compiler_message(session_->local_class,
+                                                         compile_error::not_declared_in_class,
                                                          plain_name(place_.group, prototype));
             }
             slots_[prototype.slot] = {prototype.routine_id, i, place_.group->id, place_.id};

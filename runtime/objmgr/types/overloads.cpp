@@ -1,4 +1,4 @@
-#include "argumentmatch.h"
+#include "overloads.h"
 
 #include "fields.h"
 #include "routineplace.h"

@@ -1,8 +1,8 @@
-// Messages of the runtime to the user of a program.
+#include "app.h"
+
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "engine.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
 #include "sessionwindows.h"
@@ -58,10 +58,4 @@ std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16s
     const kept_quit quit;
     const int answer = gui::ask(owner_of_question(session), text, title, style);
     return answer ? std::optional(answer) : std::nullopt;
-}
-
-std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
-    std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
-    (void)rt_ask(session, text, title, MB_ICONHAND);
-    return 1;
 }

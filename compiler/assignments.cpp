@@ -1,0 +1,200 @@
+// Statements that give variables their values.
+#include "constants.h"
+#include "convert.h"
+#include "inplace.h"
+#include "script.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr in_place in_places[] = {
+    {type_int, op_addassign_int, op_subassign_int, op_multassign_int, op_incr_int, op_decr_int},
+    {type_uint, op_addassign_uint, op_subassign_uint, op_multassign_uint, op_incr_uint, op_decr_uint},
+    {type_byte, op_addassign_byte, op_subassign_byte, op_multassign_byte, op_incr_byte, op_decr_byte},
+    {type_long, op_addassign_long, op_subassign_long, op_multassign_long, op_incr_long, op_decr_long},
+    {type_ulong, op_addassign_ulong, op_subassign_ulong, op_multassign_ulong, op_incr_ulong, op_decr_ulong},
+    {type_longptr, op_addassign_longptr, op_subassign_longptr, op_noop, op_incr_longptr, op_decr_longptr},
+    {type_longlong, op_addassign_longlong, op_subassign_longlong, op_multassign_longlong, op_incr_longlong,
+     op_decr_longlong},
+    {type_real, op_addassign_float, op_subassign_float, op_multassign_float, op_incr_float, op_decr_float},
+    {type_double, op_addassign_double, op_subassign_double, op_multassign_double, op_incr_double,
+     op_decr_double},
+    {type_decimal, op_addassign_dec, op_subassign_dec, op_multassign_dec, op_incr_dec, op_decr_dec},
+    {type_any, op_noop, op_noop, op_noop, op_incr_any, op_decr_any},
+};
+
+// Whether adding in place gives what the sum would: a fraction is lost only afterwards.
+bool converts_exactly(const value_type& from, const value_type& to) {
+    if (from.is_array || !is_number(from.code)) return false;
+    if (is_whole_number(from.code) || from.code == to.code) return true;
+    return to.code == type_double || to.code == type_decimal;
+}
+
+}  // namespace
+
+const in_place* find_in_place(const value_type& type) {
+    for (const in_place& each : in_places)
+        if (type.is(each.type)) return &each;
+    return nullptr;
+}
+
+void script_compiler::compile_declaration(declaration_statement& each) {
+    for (const variable& source : each.variables) {
+        value_type type = type_of(scope_, source);
+        if (type.code == type_void) {
+            has_failed_ = true;
+            continue;
+        }
+        if (source.is_constant) {
+            declare_constant(source, type);
+            continue;
+        }
+        // The name is not known in its own value.
+        if (source.initial) analyse_as(source.initial, type);
+        const local* made = declare_local(source.line, source.word, type);
+        if (!made || !source.initial) continue;
+        code_.emit(op_push_local_var_lv, {made->place.index});
+        emit_owned(*source.initial, type);
+        emit_assignment(type, source.initial->type, place_form::variable);
+    }
+}
+
+void script_compiler::compile_assignment(assignment_statement& each) {
+    value_type type = analyse(each.target);
+    if (each.target->type.code == type_void) return fail(each.line, message::no_value_here);
+    if (call_use* writer = writer_of(each)) {
+        analyse(writer);
+        emit(*writer);
+        return code_.emit(op_lvalue_expr);
+    }
+    if (!check_changeable(*each.target)) return;
+    if (each.is_compound) return compile_compound(each);
+    analyse_as(each.value, type);
+    if (expression* rest = appended_to(each.target, each.value);
+        rest && may_call(*rest) && !may_change_locals(*rest)) {
+        each.operation = operation::add;
+        each.value = rest;
+        return compile_compound(each);
+    }
+    each.value = settle_before(*each.target, each.value, type);
+    place_form form = emit_place(*each.target);
+    emit_owned(*each.value, type);
+    emit_assignment(type, each.value->type, form);
+}
+
+// For s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
+// spares a copy of s, which a loop would make longer and longer.
+expression* script_compiler::appended_to(expression* target, expression* value) {
+    const auto* variable = when<name_use>(target);
+    const auto* sum = when<operation_use>(value);
+    if (has_failed_ || !variable || variable->place.kind != variable_place::local ||
+        !target->type.is(type_string) || !sum || sum->operation != operation::add ||
+        !sum->operands.is(type_string) || !sum->right->type.is(type_string))
+        return nullptr;
+    if (const auto* first = when<name_use>(sum->left))
+        return first->place.kind == variable_place::local && first->place.index == variable->place.index &&
+                       !first->reader
+                   ? sum->right
+                   : nullptr;
+    expression* before = appended_to(target, sum->left);
+    if (!before) return nullptr;
+    auto* rest = unit_.memory.make<operation_use>(*sum);
+    rest->left = before;
+    return rest;
+}
+
+// A field that is read by a function is written by one, too: set_NAME.
+call_use* script_compiler::writer_of(const assignment_statement& each) {
+    const call_use* reader = reader_behind(each.target);
+    if (!reader) return nullptr;
+    auto* writer = unit_.memory.make<call_use>(*reader);
+    writer->word = unit_.names.find(u"s" + std::u16string(reader->word->text.substr(1)));
+    expression* value = each.value;
+    if (each.is_compound) {
+        value = make_operation(each.operation, const_cast<call_use*>(reader), each.value);
+    }
+    writer->arguments = unit_.memory.keep(std::vector<expression*>{value});
+    return writer;
+}
+
+// Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
+// numbers in variables of the script. The target must give the same place both times. Only in place does a
+// `real` tell that it overflows.
+bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
+    bool is_local =
+        target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
+    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) &&
+           !asks_for_bound(target) && !(value && may_call(*value));
+}
+
+// Numbers are changed in place. For other values the target's present one is read from its place.
+void script_compiler::compile_compound(assignment_statement& each) {
+    value_type type = each.target->type;
+    const in_place* found = find_in_place(type);
+    opcode code = !found                                  ? op_noop
+                  : each.operation == operation::add      ? found->add
+                  : each.operation == operation::subtract ? found->subtract
+                  : each.operation == operation::multiply ? found->multiply
+                                                          : op_noop;
+    operation_use* use = make_operation(each.operation, each.target, each.value);
+    check_conversion(*use, type);
+    if (has_failed_) return;
+    if (is_assigned_anew(*each.target, each.value)) {
+        each.value = use;
+        each.is_compound = false;
+        return compile_assignment(each);
+    }
+    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
+    // Only the result is rounded, and has to fit.
+    const value_type computed =
+        is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
+    expression* value = settle_before(*each.target, each.value, computed);
+    place_form form = emit_place(*each.target);
+    if (is_exact) {
+        convert(emit_as(*value, computed), computed, type);
+        return code_.emit(code, {static_cast<std::uint16_t>(form), 0});
+    }
+    holding right = emit_as(*value, use->operands);
+    code_.emit(op_dup_stacked_lvalue, {0});
+    constexpr std::uint16_t below_top = 2;
+    holding left = convert(held_in_variable(type), type, use->operands, below_top);
+    emit_result(*use, left, right);
+    convert(holding::owned, use->type, type);
+    emit_assignment(type, use->type, form);
+}
+
+void script_compiler::compile_step(step_statement& each) {
+    value_type type = analyse(each.target);
+    if (type.code == type_void) return fail(each.line, message::no_value_here);
+    const in_place* found = find_in_place(type);
+    if (!found)
+        return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
+    // What an `any` holds keeps its type.
+    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr)) {
+        auto* made = unit_.memory.make<assignment_statement>();
+        made->line = each.line;
+        made->target = each.target;
+        made->value = make_literal(unit_, each.line, {type_int}, 1);
+        made->is_compound = true;
+        made->operation = each.is_up ? operation::add : operation::subtract;
+        return compile_assignment(*made);
+    }
+    if (!check_changeable(*each.target)) return;
+    auto form = static_cast<std::uint16_t>(emit_place(*each.target));
+    code_.emit(each.is_up ? found->increase : found->decrease, {form, 0});
+}
+
+// Its meaning is known then.
+operation_use* script_compiler::make_operation(operation operation, expression* left, expression* right) {
+    auto* made = unit_.memory.make<operation_use>();
+    made->kind = operation_use::own_kind;
+    made->line = std::max(left->line, right->line);
+    made->operation = operation;
+    made->left = left;
+    made->right = right;
+    analyse(made);
+    return made;
+}
+
+}  // namespace quillon
