@@ -18,7 +18,7 @@ namespace {
 // An entry's file with its folder as it was given, so that editors find it. The entry's name begins with its
 // namespace.
 std::string place_of(const fs::path& folder, const compiler_message& message) {
-    if (!message.entry) return "";
+    if (!message.entry || !*message.entry) return "";
     const std::string entry = win::to_utf8(message.entry);
     const fs::path file = folder / entry.substr(entry.rfind(':') + 1);
     std::error_code error;
