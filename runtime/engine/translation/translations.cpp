@@ -1,5 +1,8 @@
 #include "translations.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "../loop.h"
 #include "activities.h"
 #include "classes.h"
@@ -163,6 +166,47 @@ translation_options& options_of(COB_THIS* session) { return translations_of(sess
 
 }  // namespace engine
 
+namespace {
+
+// What the routines on the stack point to: the translations that they run in, and the calls that they return
+// to.
+class running_code {
+  public:
+    explicit running_code(const COB_THIS* session) {
+        for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+            places_.insert(places_.end(), {each->translated, each->caller_call});
+        std::ranges::sort(places_, std::less());
+        places_.erase(std::ranges::unique(places_).begin(), places_.end());
+    }
+    bool needs(const rt_translation* code) const {
+        for (; code; code = code->with_nulls.get())
+            if (has(code, code + 1) ||
+                has(code->instructions.data(), code->instructions.data() + code->instructions.size()))
+                return true;
+        return false;
+    }
+
+  private:
+    bool has(const void* first, const void* end) const {
+        const auto found = std::ranges::lower_bound(places_, first, std::less());
+        return found != places_.end() && std::less()(*found, end);
+    }
+
+    std::vector<const void*> places_;
+};
+
+// Leaves out what no routine runs in any more: a long script may forget its code again and again.
+std::unique_ptr<rt_translations> still_needed(std::unique_ptr<rt_translations> all,
+                                              const running_code& running) {
+    if (!all) return nullptr;
+    all->others = still_needed(std::move(all->others), running);
+    all->outdated = still_needed(std::move(all->outdated), running);
+    std::erase_if(all->code, [&](const auto& each) { return !running.needs(each.second.translation.get()); });
+    return all->code.empty() && !all->others ? std::move(all->outdated) : std::move(all);
+}
+
+}  // namespace
+
 static void forget_all(rt_translations* forgotten) {
     if (!forgotten) return;
     engine::change_all(*forgotten, [](rt_translation& each) {
@@ -177,6 +221,7 @@ void rt_forget_code(COB_THIS* session) {
     std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
     if (!forgotten || !session->call_stack_list) return;
     forget_all(forgotten.get());
+    forgotten->outdated = still_needed(std::move(forgotten->outdated), running_code(session));
     rt_translations& renewed = engine::translations_of(session);
     renewed.options = forgotten->options;
     renewed.outdated = std::move(forgotten);
