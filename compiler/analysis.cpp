@@ -278,12 +278,21 @@ void script_compiler::check_as(expression& value, const value_type& wanted) {
     value.type = wanted;
 }
 
+void script_compiler::refuse_conversion(const expression& value, const value_type& wanted) {
+    const std::u16string from = text_of(unit_, value.type), to = text_of(unit_, wanted);
+    const std::u16string_view function = function_making(value.type, wanted);
+    if (function.empty())
+        fail(value.line, message::does_not_convert, {from, to});
+    else
+        fail(value.line, message::made_by_function, {from, to, function});
+}
+
 void script_compiler::check_conversion(const expression& value, const value_type& wanted) {
     if (wanted.code == type_void || is_null(value)) return;
     // What went wrong before is told already: of a line only the first message counts.
     if (value.type.code == type_void) return fail(value.line, message::no_value_here);
     if (!converts(unit_, value.type, wanted))
-        fail(value.line, message::does_not_convert, {text_of(unit_, value.type), text_of(unit_, wanted)});
+        refuse_conversion(value, wanted);
     else if (value.kind == expression_kind::literal && !wanted.is_array &&
              !turned_into(unit_, as<literal>(value), wanted))
         has_failed_ = true;

@@ -289,7 +289,7 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
     else if (use.object)
         fail(use.line, message::unknown_member, {text_of(unit_, use.object->type), word});
     else
-        fail(use.line, message::unknown_function, {word});
+        fail(use.line, use.is_event ? message::unknown_event : message::unknown_function, {word});
 }
 
 // These take a value of any type, but give an empty text or 0 for arrays, items of enumerations and objects.

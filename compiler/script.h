@@ -84,6 +84,7 @@ class script_compiler {
     // For a value that is wanted as a type.
     void analyse_as(expression* value, const value_type& wanted);
     void check_as(expression& value, const value_type& wanted);
+    void refuse_conversion(const expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
     // The variable or field that the target is, or lies in as an item or a part of a structure; else null.

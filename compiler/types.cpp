@@ -214,4 +214,22 @@ bool converts(unit& unit, const value_type& from, const value_type& to) {
     return relation_of(unit, from.code, to.code) != object_relation::none;
 }
 
+std::u16string_view function_making(const value_type& from, const value_type& to) {
+    const bool is_moment = from.code >= type_date && from.code <= type_datetime;
+    if (from.is_array || to.is_array || !(is_number(from.code) || is_text(from.code) || is_moment)) return {};
+    switch (to.code) {
+        case type_string: return u"String(...)";
+        case type_date: return is_number(from.code) ? u"Date(year, month, day)" : u"Date(...)";
+        case type_time: return is_number(from.code) ? u"Time(hour, minute, second)" : u"Time(...)";
+        case type_datetime: return is_number(from.code) ? u"DateTime(date, time)" : u"DateTime(...)";
+        case type_int: return u"Integer(...)";
+        case type_long: return u"Long(...)";
+        case type_longlong: return u"Longlong(...)";
+        case type_real: return u"Real(...)";
+        case type_double: return u"Double(...)";
+        case type_decimal: return u"Dec(...)";
+        default: return {};
+    }
+}
+
 }  // namespace quillon

@@ -93,6 +93,8 @@ enum class object_relation : std::uint8_t { none, fits, may_fit };  // may: the 
 object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to);
 // Whether a value of the first type can be given to a variable of the second.
 bool converts(unit& unit, const value_type& from, const value_type& to);
+// The call that makes a simple value of another one that does not convert; empty when there is none.
+std::u16string_view function_making(const value_type& from, const value_type& to);
 // Two types for arrays that need no conversion.
 bool is_same_array(unit& unit, const value_type& a, const value_type& b);
 

@@ -114,7 +114,18 @@ bool parser::negate(literal& number) {
     return true;
 }
 
+// 18:30 or 18:30:00
+expression* parser::refuse_time() {
+    const token first = scanner_.next();
+    token last = first;
+    while (at(token_kind::colon) || at(token_kind::whole_number)) last = scanner_.next();
+    const std::u16string written(scanner_.text().substr(first.start, last.end - first.start));
+    fail(message::written_otherwise, {written, u"Time(\"" + written + u"\")"});
+    return make_null(first.line);
+}
+
 expression* parser::parse_number() {
+    if (peek(1).is(token_kind::colon) && peek(2).is(token_kind::whole_number)) return refuse_time();
     token digits = scanner_.next();
     std::u16string_view text = scanner_.text_of(digits);
     std::string narrow(text.begin(), text.end());

@@ -126,6 +126,7 @@ class parser {
     expression* parse_members(expression* start);
     expression* parse_call(expression* object);
     expression* parse_create();
+    expression* refuse_time();
     expression* parse_number();
     bool negate(literal& number);
     std::span<expression*> parse_list(token_kind end, std::u16string_view what);

@@ -22,6 +22,11 @@ bool ends_statements(const token& next) {
     }
 }
 
+// Behind `end`: whether a case may still go on.
+bool ends_inner_part(const token& ended) {
+    return ended.is(word::if_) || ended.is(word::for_) || ended.is(word::while_) || ended.is(word::try_);
+}
+
 }  // namespace
 
 block parser::parse_statements() {
@@ -65,7 +70,7 @@ statement* parser::parse_statement() {
         made = parse_count();
     else if (at(word::while_))
         made = parse_repetition();
-    else if (at(word::case_))
+    else if (at(word::case_) || (peek(1).is(word::case_) && refuse_word(u"choose", u"case")))
         made = parse_selection();
     else if (at(word::try_))
         made = parse_attempt();
@@ -294,6 +299,11 @@ statement* parser::parse_selection() {
     end_line();
     skip_lines();
     std::vector<selection_branch> branches;
+    if (at(word::case_)) {
+        fail(message::written_otherwise, {u"case", u"when"});
+        while (!at_end() && (!at(word::end_) || ends_inner_part(peek(1)))) scanner_.next();
+        if (peek(1).is(word::none)) scanner_.next(), scanner_.next();  // end choose
+    }
     while (at(word::when_) || at(word::else_)) {
         bool is_else = at(word::else_);
         selection_branch branch{{}, scanner_.next().line, nullptr};

@@ -16,8 +16,15 @@ constexpr escape escapes[] = {{u'n', u'\n'}, {u'r', u'\r'}, {u't', u'\t'},  {u'b
                               {u'f', u'\f'}, {u'"', u'"'},  {u'\'', u'\''}, {u'~', u'~'}};
 
 // What people bring along from other languages.
-constexpr std::pair<std::u16string_view, std::u16string_view> foreign_signs[] = {
-    {u"!=", u"<>"}, {u"!", u"not"}, {u"&&", u"and"}, {u"||", u"or"}};
+struct foreign_sign {
+    std::u16string_view foreign, own;
+    token_kind kind;
+};
+constexpr foreign_sign foreign_signs[] = {
+    {u"!=", u"<>", token_kind::not_equal}, {u"!", u"not", token_kind::name},
+    {u"&&", u"and", token_kind::name},     {u"||", u"or", token_kind::name},
+    {u"&", u"+", token_kind::plus},        {u"**", u"^", token_kind::power},
+    {u":=", u"=", token_kind::equal}};
 
 }  // namespace
 
@@ -134,10 +141,14 @@ bool scanner::scan_token(token& made) {
         scan_number(made);
     } else if (unit == u'"' || unit == u'\'') {
         scan_text(made, unit);
-    } else {
+    } else if (unit == u'&' && skip_continuation()) {
+        return false;
+    } else if (!scan_foreign_sign(made)) {
         ++at_;
         made.kind = scan_sign(unit);
-        if (made.kind == token_kind::end_of_text) return scan_foreign_sign(made);
+        if (made.kind != token_kind::end_of_text) return true;
+        errors_.add(line_, message::unknown_character, {u"\"" + std::u16string(1, unit) + u"\""});
+        return false;
     }
     return true;
 }
@@ -199,18 +210,26 @@ token_kind scanner::scan_sign(char16_t first) {
     }
 }
 
+// In other languages `&` at the end of a line continues it.
+bool scanner::skip_continuation() {
+    std::size_t end = text_.find_first_not_of(u" \t\r", at_ + 1);
+    if (end != text_.npos && text_.substr(end).starts_with(u"//")) end = text_.find(u'\n', end);
+    if (end == text_.npos || text_[end] != u'\n') return false;
+    errors_.add(line_++, message::line_goes_on);
+    at_ = static_cast<std::uint32_t>(end + 1);
+    return true;
+}
+
 // A sign of other languages is taken for what it means there, so that nothing else seems wrong.
 bool scanner::scan_foreign_sign(token& made) {
-    for (const auto& [foreign, own] : foreign_signs) {
-        if (!text_.substr(made.start).starts_with(foreign)) continue;
-        errors_.add(line_, message::written_otherwise, {foreign, own});
-        at_ = made.start + static_cast<std::uint32_t>(foreign.size());
-        made.word = begins_name(own[0]) ? names_.find(own) : nullptr;
-        made.kind = made.word ? token_kind::name : token_kind::not_equal;
+    for (const foreign_sign& each : foreign_signs) {
+        if (!text_.substr(at_).starts_with(each.foreign)) continue;
+        errors_.add(line_, message::written_otherwise, {each.foreign, each.own});
+        at_ += static_cast<std::uint32_t>(each.foreign.size());
+        made.kind = each.kind;
+        if (each.kind == token_kind::name) made.word = names_.find(each.own);
         return true;
     }
-    errors_.add(line_, message::unknown_character,
-                {u"\"" + std::u16string(text_.substr(made.start, 1)) + u"\""});
     return false;
 }
 

@@ -105,6 +105,7 @@ class scanner {
     void scan_number(token& made);
     void scan_text(token& made, char16_t quote);
     token_kind scan_sign(char16_t first);
+    bool skip_continuation();
     bool scan_foreign_sign(token& made);
     char16_t at(std::size_t ahead) const { return at_ + ahead < text_.size() ? text_[at_ + ahead] : u'\0'; }
     bool take(char16_t unit) { return at(0) == unit && ++at_; }

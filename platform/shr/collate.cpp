@@ -6,8 +6,6 @@
 
 #include <unicode/ucol.h>
 
-#include <array>
-#include <string>
 #include <string_view>
 
 #include "shr/icu.h"
@@ -16,17 +14,6 @@
 
 namespace shr {
 namespace {
-
-// Ranks of the characters in the order of ICU's root collation; both cases of a letter share one, and 0
-// stands for what does not count.
-constexpr std::array<std::uint8_t, 128> ranks = [] {
-    std::array<std::uint8_t, 128> table{};
-    std::uint8_t rank = 0;
-    for (const char unit : std::string_view("\t\n\v\f\r _-,;:!?.'\"()[]{}@*/\\&#%`^+<=>|~$0123456789"))
-        table[static_cast<std::size_t>(unit)] = ++rank;
-    for (std::size_t letter = 'a'; letter <= 'z'; letter++) table[letter] = table[letter - 32] = ++rank;
-    return table;
-}();
 
 bool is_ascii(int unit) { return unit < 0x80; }
 
@@ -39,13 +26,6 @@ const UCollator* open_collator(UCollationStrength strength) {
     if (!collator || U_FAILURE(status)) return nullptr;
     set_strength(collator, strength);
     return collator;
-}
-
-// Decides between characters that count, and are not two cases of one letter.
-inline int compare_first(const char16_t* a, const char16_t* b) {
-    if (!*a || !*b || !is_ascii(*a | *b | a[1] | b[1])) return undecided;
-    const int left = ranks[*a], right = ranks[*b];
-    return !left || !right || left == right ? undecided : left < right ? -1 : 1;
 }
 
 }  // namespace
@@ -85,22 +65,11 @@ int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
 
 namespace {
 
-// Most texts differ in letters or digits, of which one comes first whatever follows.
-inline int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
+int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
-    std::uint64_t units = 0;
-    std::size_t same = shr::length_of_same(a, b, units);
-    for (; a[same] == b[same]; same++) {
-        if (!a[same]) return 0;
-        units |= a[same];
-    }
-    // An equal start plays no part when all of it is ASCII.
-    int order = shr::undecided;
-    if (!(units & shr::beyond_ascii)) {
-        order = shr::compare_first(a + same, b + same);
-        if (order == shr::undecided) order = shr::compare_ascii(a + same, b + same, rule);
-    }
+    int order = shr::tell_order(a, b);
+    if (order == shr::undecided) order = shr::compare_ascii(a, b, rule);
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }
 

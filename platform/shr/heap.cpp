@@ -13,8 +13,14 @@
 #include <string>
 
 #include "heap_pool.h"
+#include "shr/lastingblocks.h"
 
 using shr::heap_part::pool;
+
+// No thread owns a lasting pool, so that freeing one of its blocks never takes the quick way.
+static const void* owner_of(const pool& pool, const void* thread) {
+    return pool.is_lasting ? nullptr : thread;
+}
 
 static pool& pool_of(shr_heap* heap, shr_subpool subpool) {
     return subpool ? *reinterpret_cast<pool*>(subpool) : heap->main;
@@ -49,7 +55,7 @@ void shr_heap_adopt(shr_heap* heap) {
     heap->owner = __builtin_thread_pointer();
     pool* each = &heap->main;
     do {
-        set_owner(*each, heap->owner);
+        set_owner(*each, owner_of(*each, heap->owner));
         each = each->next;
     } while (each != &heap->main);
 }
@@ -61,20 +67,23 @@ char16_t* shr_heap_strdup(shr_heap* heap, const char16_t* text, shr_subpool subp
     return copy ? static_cast<char16_t*>(std::memcpy(copy, text, bytes)) : nullptr;
 }
 
-shr_subpool shr_subpool_create(shr_heap* heap) {
+static shr_subpool create_pool(shr_heap* heap, bool is_lasting) {
     if (shr::heap_part::fails_now()) return 0;
     auto* made = new (std::nothrow) pool{};
     if (!made) return 0;
     made->heap = heap;
+    made->is_lasting = is_lasting;
     open_pool(*made);
     std::lock_guard guard(heap->lock);
-    set_owner(*made, heap->owner);
+    set_owner(*made, owner_of(*made, heap->owner));
     made->next = &heap->main;
     made->previous = heap->main.previous;
     made->previous->next = made->next->previous = made;
     return reinterpret_cast<shr_subpool>(made);
 }
 
+shr_subpool shr_subpool_create(shr_heap* heap) { return create_pool(heap, false); }
+shr_subpool shr_subpool_create_lasting(shr_heap* heap) { return create_pool(heap, true); }
 shr_subpool shr_subpool_get(shr_heap* heap) { return shr_subpool_create(heap); }
 shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t) {
     shr_subpool made = shr_subpool_create(heap);

@@ -44,7 +44,7 @@ void shr_heap_free(shr_heap* heap, void* block);
 [[nodiscard]] char16_t* shr_heap_strdup(shr_heap* heap, const char16_t* text, shr_subpool subpool);
 
 // A measured block carries a number of its own, for instance how long the text in it is, and tells its size.
-// It is freed like any other; a realloc gives a plain block.
+// It is aligned to 8, and freed like any other; a realloc gives a plain block.
 [[nodiscard]] void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool);
 struct shr_block_measure {
     std::uint32_t* number;  // null for a plain block
@@ -87,8 +87,16 @@ void shr_delete(void* block);
 namespace shr::heap_part {
 
 inline constexpr std::size_t chunk_size = 1 << 20, slice_size = 1024, class_count = 52, quick_limit = 1024;
-// Measured blocks have classes of their own, behind those of the plain ones; their number lies at their end.
+// Measured blocks have classes of their own, behind those of the plain ones. Number and size stand in front
+// of them, so their addresses are 8 above a multiple of 16, which tells them from plain ones.
 inline constexpr std::size_t all_classes = 2 * class_count;
+struct measure {
+    std::uint32_t number, size;
+};
+inline measure& measure_of(void* block) { return static_cast<measure*>(block)[-1]; }
+inline bool is_measured(const void* block) {
+    return reinterpret_cast<std::uintptr_t>(block) & sizeof(measure);
+}
 
 // The first 8 classes go up by 16 bytes, then each doubling has 4.
 constexpr unsigned class_of(std::size_t bytes) {
@@ -105,9 +113,9 @@ constexpr std::size_t size_of(unsigned size_class) {
 
 struct quick_classes {
     std::uint8_t of[quick_limit / 16 + 1];  // by size in units of 16 bytes, rounded up
-    std::uint32_t size[all_classes];
+    std::uint32_t size[class_count];
     constexpr quick_classes() : of(), size() {
-        for (unsigned i = 0; i < all_classes; ++i) size[i] = static_cast<std::uint32_t>(size_of(i));
+        for (unsigned i = 0; i < class_count; ++i) size[i] = static_cast<std::uint32_t>(size_of(i));
         for (unsigned i = 0; i < sizeof of; ++i) of[i] = static_cast<std::uint8_t>(class_of(i * 16));
     }
 };
@@ -136,24 +144,46 @@ inline unsigned class_in(const chunk* chunk, void* block) {
 
 extern std::atomic<bool> failing;
 void* allocate(shelf* shelf, std::size_t bytes);
+void* allocate_measured(shelf* shelf, std::size_t bytes);
 void release(void* block);
-shr_block_measure measure_large(void* block);
+std::size_t size_of_large(void* block);
+
+// Null when it takes more than that.
+template <bool measured>
+inline void* take_quickly(shelf* from, std::size_t bytes) {
+    constexpr std::size_t before = measured ? sizeof(measure) : 0;
+    if (bytes > quick_limit - before ||
+        from->owner.load(std::memory_order_relaxed) != __builtin_thread_pointer() ||
+        failing.load(std::memory_order_relaxed)) [[unlikely]]
+        return nullptr;
+    free_block*& list = from->free[(measured ? class_count : 0) + classes.of[(bytes + before + 15) / 16]];
+    free_block* block = list;
+    if (block) [[likely]]
+        list = block->next;
+    return block;
+}
+// A heap and a pool both start with their shelf.
+inline shelf* shelf_of(shr_heap* heap, shr_subpool subpool) {
+    return subpool ? reinterpret_cast<shelf*>(subpool) : reinterpret_cast<shelf*>(heap);
+}
 
 }  // namespace shr::heap_part
 
 inline void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     using namespace shr::heap_part;
-    // A heap and a pool both start with their shelf.
-    auto* from = subpool ? reinterpret_cast<shelf*>(subpool) : reinterpret_cast<shelf*>(heap);
-    if (bytes <= quick_limit && from->owner.load(std::memory_order_relaxed) == __builtin_thread_pointer() &&
-        !failing.load(std::memory_order_relaxed)) [[likely]] {
-        free_block*& list = from->free[classes.of[(bytes + 15) / 16]];
-        if (free_block* block = list) [[likely]] {
-            list = block->next;
-            return block;
-        }
-    }
-    return allocate(from, bytes);
+    shelf* from = shelf_of(heap, subpool);
+    void* block = take_quickly<false>(from, bytes);
+    return block ? block : allocate(from, bytes);
+}
+
+inline void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
+    using namespace shr::heap_part;
+    shelf* from = shelf_of(heap, subpool);
+    void* block = take_quickly<true>(from, bytes);
+    if (!block) [[unlikely]]
+        return allocate_measured(from, bytes);
+    measure_of(block).number = 0;
+    return block;
 }
 
 inline void shr_heap_free(shr_heap*, void* block) {
@@ -173,11 +203,9 @@ inline void shr_heap_free(shr_heap*, void* block) {
 
 inline shr_block_measure shr_heap_measure(void* block) {
     using namespace shr::heap_part;
+    if (is_measured(block)) return {&measure_of(block).number, measure_of(block).size};
     unsigned size_class = class_in(chunk_of(block), block);
-    if (size_class < class_count) return {nullptr, classes.size[size_class]};
-    if (size_class >= all_classes) return measure_large(block);
-    std::size_t size = classes.size[size_class] - sizeof(std::uint32_t);
-    return {reinterpret_cast<std::uint32_t*>(static_cast<char*>(block) + size), size};
+    return {nullptr, size_class < class_count ? classes.size[size_class] : size_of_large(block)};
 }
 #endif
 

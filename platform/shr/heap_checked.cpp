@@ -1,6 +1,7 @@
 // Blocks under the address sanitizer: each is a block of malloc, linked to its pool. A poisoned strip in
 // front of the block shows writes before its start, as the sanitizer's own shows those behind its end.
 #include "heap_pool.h"
+#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if OV_HEAP_CHECKED
@@ -83,10 +84,12 @@ shr_block_measure shr_heap_measure(void* data) {
     return {block->measured ? &block->number : nullptr, block->bytes};
 }
 
+bool shr_is_lasting(void* block) { return checked_block::of(block)->home->is_lasting; }
+
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     checked_block* old = checked_block::of(block);
-    void* moved = allocate(*old->home, bytes);
+    void* moved = allocate(old->home->is_lasting ? old->home->heap->main : *old->home, bytes);
     if (!moved) return nullptr;
     std::memcpy(moved, block, std::min(bytes, old->bytes));
     shr_heap_free(heap, block);
@@ -96,6 +99,7 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
 void shr_heap_free(shr_heap*, void* data) {
     if (!data) return;
     checked_block* block = checked_block::of(data);
+    if (block->home->is_lasting) return;
     {
         pool& home = *block->home;
         std::lock_guard guard(home.heap->lock);

@@ -9,7 +9,7 @@
 
 namespace shr::heap_part {
 
-inline constexpr unsigned large_class = 255, measured_large_class = 254;
+inline constexpr unsigned large_class = 255;
 
 struct chunk_head : chunk {
     chunk_head* next;

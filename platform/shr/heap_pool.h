@@ -19,6 +19,7 @@ struct pool {
     pool* next;
     pool* previous;
     std::u16string name;
+    bool is_lasting;
 };
 
 #else
@@ -43,6 +44,7 @@ struct pool {
     pool* next;
     pool* previous;
     std::u16string name;
+    bool is_lasting;
 };
 
 #endif

@@ -1,6 +1,7 @@
 // Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
+#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if !OV_HEAP_CHECKED
@@ -12,7 +13,8 @@
 
 namespace shr::heap_part {
 
-static constexpr std::size_t largest_class_size = 256 << 10, absurd_size = std::size_t{1} << 46;
+static constexpr std::size_t largest_class_size = 256 << 10, absurd_size = std::size_t{1} << 46,
+                             largest_measure = 0xFFFFFFFE;
 
 static_assert(size_of(class_of(128)) == 128 && size_of(class_of(129)) == 160 &&
               size_of(class_of(1025)) == 1280);
@@ -97,6 +99,13 @@ static bool add_slices(stocked_shelf& shelf, unsigned size_class) {
     return true;
 }
 
+// The block behind the measure that such room begins with. Its size is cut to what 32 bits hold.
+static void* start_measured(void* room, std::size_t size) {
+    void* block = static_cast<measure*>(room) + 1;
+    measure_of(block) = {0, static_cast<std::uint32_t>(std::min(size - sizeof(measure), largest_measure))};
+    return block;
+}
+
 // Few blocks at a time, so that a small heap starts fast and touches little memory.
 static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     std::size_t size = size_of(size_class), most = std::max<std::size_t>(1024 / size, 1);
@@ -107,8 +116,10 @@ static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     add(shelf.blocks, blocks);
     add(shelf.block_bytes, blocks * size);
     free_block* list = shelf.free[size_class];
+    const bool measured = size_class >= class_count;
     for (std::size_t i = blocks; i-- > 0;) {
-        auto* block = reinterpret_cast<free_block*>(uncut.next + i * size);
+        auto* block = reinterpret_cast<free_block*>(measured ? start_measured(uncut.next + i * size, size)
+                                                             : uncut.next + i * size);
         block->next = list;
         list = block;
     }
@@ -148,13 +159,13 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
     add(shelf.system_bytes, bytes);
 }
 
-static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class, bool will_be_full = true) {
+static void* allocate_large(pool& pool, std::size_t bytes, bool will_be_full = true) {
     bool own_mapping = bytes > chunk_size - head_size;
     chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size, will_be_full) : take_chunk(false);
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
     chunk->slices = chunk_size / slice_size;
-    chunk->slice_class[head_size / slice_size] = static_cast<std::uint8_t>(size_class);
+    chunk->slice_class[head_size / slice_size] = large_class;
     std::lock_guard guard(pool.heap->lock);
     link(pool.shared, chunk);
     count_large(pool.shared, 1, large_capacity(chunk));
@@ -163,8 +174,11 @@ static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class, 
 
 static void* allocate_kind(pool& pool, std::size_t bytes, bool measured) {
     if (fails_now() || bytes > absurd_size) return nullptr;
-    if (bytes > largest_class_size)
-        return allocate_large(pool, bytes, measured ? measured_large_class : large_class);
+    if (measured) bytes += sizeof(measure);
+    if (bytes > largest_class_size) {
+        void* data = allocate_large(pool, bytes);
+        return data && measured ? start_measured(data, size_of_large(data)) : data;
+    }
     unsigned size_class = class_of(bytes) + (measured ? class_count : 0);
     if (pool.own.owner.load(std::memory_order_relaxed) == __builtin_thread_pointer()) {
         if (!pool.own.free[size_class]) collect_freed(pool);
@@ -175,20 +189,18 @@ static void* allocate_kind(pool& pool, std::size_t bytes, bool measured) {
 }
 
 void* allocate(shelf* from, std::size_t bytes) { return allocate_kind(*from->home, bytes, false); }
-
-static bool is_large(unsigned size_class) { return size_class >= all_classes; }
-
-shr_block_measure measure_large(void* block) {
-    auto* chunk = static_cast<chunk_head*>(chunk_of(block));
-    std::size_t size = large_capacity(chunk);
-    if (class_in(chunk, block) != measured_large_class) return {nullptr, size};
-    size -= sizeof(std::uint32_t);
-    return {reinterpret_cast<std::uint32_t*>(static_cast<char*>(block) + size), size};
+void* allocate_measured(shelf* from, std::size_t bytes) {
+    void* block = allocate_kind(*from->home, bytes, true);
+    if (block) measure_of(block).number = 0;
+    return block;
 }
+
+std::size_t size_of_large(void* block) { return large_capacity(static_cast<chunk_head*>(chunk_of(block))); }
 
 void release(void* data) {
     auto* chunk = static_cast<chunk_head*>(chunk_of(data));
     pool& pool = *chunk->home->home;
+    if (pool.is_lasting) return;
     auto* block = static_cast<free_block*>(data);
     if (chunk->home == &pool.own) {
         block->next = pool.freed.load(std::memory_order_relaxed);
@@ -199,7 +211,7 @@ void release(void* data) {
     }
     std::unique_lock guard(pool.heap->lock);
     unsigned size_class = class_in(chunk, data);
-    if (!is_large(size_class)) {
+    if (size_class != large_class) {
         block->next = pool.shared.free[size_class];
         pool.shared.free[size_class] = block;
         return;
@@ -248,44 +260,29 @@ static void* grow_large(pool& pool, chunk_head* chunk, std::size_t bytes) {
 using namespace shr::heap_part;
 
 void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes) {
-    return fails_now() ? nullptr : allocate_large(heap->main, bytes, large_class, false);
+    return fails_now() ? nullptr : allocate_large(heap->main, bytes, false);
 }
 
-void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
-    pool& from = subpool ? *reinterpret_cast<pool*>(subpool) : heap->main;
-    bytes += sizeof(std::uint32_t);
-    auto& own = reinterpret_cast<shelf&>(from);
-    if (bytes - 1 < quick_limit && own.owner.load(std::memory_order_relaxed) == __builtin_thread_pointer() &&
-        !failing.load(std::memory_order_relaxed)) [[likely]] {
-        free_block*& list = own.free[class_count + classes.of[(bytes + 15) / 16]];
-        if (free_block* block = list) [[likely]] {
-            list = block->next;
-            *shr_heap_measure(block).number = 0;
-            return block;
-        }
-    }
-    void* block = allocate_kind(from, bytes, true);
-    if (block) *shr_heap_measure(block).number = 0;
-    return block;
-}
+bool shr_is_lasting(void* block) { return chunk_of(block)->home->home->is_lasting; }
 
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     if (bytes > absurd_size) return nullptr;
     auto* chunk = static_cast<chunk_head*>(chunk_of(block));
-    unsigned size_class = class_in(chunk, block);
-    bool large = size_class == large_class;
     auto [number, capacity] = shr_heap_measure(block);
-    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
+    pool& home = *chunk->home->home;
+    bool can_stay = !number && !home.is_lasting;
+    bool grows_in_place = can_stay && class_in(chunk, block) == large_class && chunk->mapped;
+    if (can_stay && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
         return fails_now() ? nullptr : block;
 
-    pool& home = *chunk->home->home;
-    if (large && chunk->mapped && bytes > capacity) {
+    if (grows_in_place && bytes > capacity) {
         if (fails_now()) return nullptr;
         if (void* grown = grow_large(home, chunk, bytes)) return grown;
     }
-    void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
-    if (!moved) return !number && bytes <= capacity ? block : nullptr;
+    void* moved =
+        shr_heap_alloc(home.heap, bytes, home.is_lasting ? 0 : reinterpret_cast<shr_subpool>(&home));
+    if (!moved) return can_stay && bytes <= capacity ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));
     shr_heap_free(heap, block);
     return moved;

@@ -19,6 +19,12 @@ inline constexpr auto power_of_ten = [] {
     return table;
 }();
 
+inline constexpr auto real_power_of_ten = [] {
+    std::array<double, max_scale + 1> table{};
+    for (unsigned i = 0; i <= max_scale; ++i) table[i] = static_cast<double>(power_of_ten[i]);
+    return table;
+}();
+
 // In the upper half of the record.
 inline constexpr unsigned flags_shift = 48;
 inline constexpr std::uint64_t always_set = 0x200, negative = 0x8000;
@@ -46,6 +52,12 @@ inline bool put_together(shr_dec& result, std::int64_t digits, unsigned scale) {
     return true;
 }
 
+inline bool put_together(shr_dec& result, const parts& number) {
+    return put_together(result, number.digits, number.scale);
+}
+
+// ---- with numbers that are taken apart: the result is the first of them
+
 inline bool raise(parts& number, unsigned scale) {
     const unsigned more = scale - number.scale;
     number.scale = scale;
@@ -53,63 +65,57 @@ inline bool raise(parts& number, unsigned scale) {
 }
 
 // Both get the larger scale.
-inline bool align(const shr_dec& a, const shr_dec& b, parts& left, parts& right) {
-    if (!take_apart(a, left) || !take_apart(b, right)) return false;
-    if (left.scale == right.scale) return true;
-    return left.scale < right.scale ? raise(left, right.scale) : raise(right, left.scale);
+inline bool align(parts& a, parts& b) {
+    if (a.scale == b.scale) return true;
+    return a.scale < b.scale ? raise(a, b.scale) : raise(b, a.scale);
 }
 
-inline bool add(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    parts left, right;
-    return align(a, b, left, right) && !__builtin_add_overflow(left.digits, right.digits, &left.digits) &&
-           put_together(result, left.digits, left.scale);
+inline bool add(parts& a, parts b) {
+    return align(a, b) && !__builtin_add_overflow(a.digits, b.digits, &a.digits);
 }
-
-inline bool subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    parts left, right;
-    return align(a, b, left, right) && !__builtin_sub_overflow(left.digits, right.digits, &left.digits) &&
-           put_together(result, left.digits, left.scale);
+inline bool subtract(parts& a, parts b) {
+    return align(a, b) && !__builtin_sub_overflow(a.digits, b.digits, &a.digits);
 }
-
-inline bool multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    parts left, right;
-    return take_apart(a, left) && take_apart(b, right) &&
-           !__builtin_mul_overflow(left.digits, right.digits, &left.digits) &&
-           put_together(result, left.digits, left.scale + right.scale);
+inline bool multiply(parts& a, parts b) {
+    a.scale += b.scale;
+    return !__builtin_mul_overflow(a.digits, b.digits, &a.digits);
 }
 
 // When the quotient has few places, as after a division by 4 or 100. It has no zeros at its end.
-inline bool divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+inline bool divide(parts& a, parts b) {
     constexpr unsigned places = 4;
-    parts left, right;
-    if (!take_apart(a, left) || !take_apart(b, right) || !right.digits || left.scale + places < right.scale ||
-        __builtin_mul_overflow(left.digits, power_of_ten[places], &left.digits))
+    if (!b.digits || a.scale + places < b.scale ||
+        __builtin_mul_overflow(a.digits, power_of_ten[places], &a.digits))
         return false;
-    std::int64_t whole = left.digits / right.digits;
-    if (whole * right.digits != left.digits) return false;
-    if (!whole) return put_together(result, 0, 0);
-    unsigned scale = left.scale + places - right.scale;
+    std::int64_t whole = a.digits / b.digits;
+    if (whole * b.digits != a.digits) return false;
+    unsigned scale = whole ? a.scale + places - b.scale : 0;
     for (; scale > 3 && whole % 10000 == 0; scale -= 4) whole /= 10000;
     for (; scale > 1 && whole % 100 == 0; scale -= 2) whole /= 100;
     if (scale > 0 && whole % 10 == 0) whole /= 10, --scale;
-    return put_together(result, whole, scale);
+    a = {whole, scale};
+    return true;
 }
 
-// The quotient, rounded to so many places. The full one has so many more that rounding it once before makes
-// no half of what is none, as long as the divisor has no more digits than these.
-inline bool divide_rounding(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
+// What becomes of digits that are too many.
+enum class ending { rounded, truncated };
+
+// The quotient with so many places. The full one has so many more that rounding it once before makes no half
+// and no whole of what is none, as long as the divisor has no more digits than these.
+template <ending end_as>
+inline bool divide(parts& a, parts b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
-    parts left, right;
-    if (!take_apart(a, left) || !take_apart(b, right) || !right.digits || places > max_scale) return false;
-    const unsigned wanted = places + right.scale;
-    if (wanted >= left.scale ? wanted - left.scale > max_scale || !raise(left, wanted)
-                             : !raise(right, right.scale + left.scale - wanted))
+    if (!b.digits || places > max_scale) return false;
+    const unsigned wanted = places + b.scale;
+    if (wanted >= a.scale ? wanted - a.scale > max_scale || !raise(a, wanted)
+                          : !raise(b, b.scale + a.scale - wanted))
         return false;
-    if (right.digits >= end || right.digits <= -end) return false;
-    const std::int64_t whole = left.digits / right.digits, rest = left.digits % right.digits,
-                       size = right.digits < 0 ? -right.digits : right.digits;
-    const std::int64_t last = (rest < 0 ? -rest : rest) * 2 >= size;
-    return put_together(result, whole + ((left.digits ^ right.digits) < 0 ? -last : last), places);
+    if (b.digits >= end || b.digits <= -end) return false;
+    const std::int64_t whole = a.digits / b.digits, rest = a.digits % b.digits,
+                       size = b.digits < 0 ? -b.digits : b.digits;
+    const std::int64_t last = end_as == ending::rounded && (rest < 0 ? -rest : rest) * 2 >= size;
+    a = {whole + ((a.digits ^ b.digits) < 0 ? -last : last), places};
+    return true;
 }
 
 // Dividing by what the compiler knows takes a multiplication.
@@ -120,15 +126,61 @@ inline std::int64_t drop_digits(std::int64_t digits, unsigned count) {
     return digits / power_of_ten[count];
 }
 
+template <ending end_as = ending::rounded>
+inline bool set_places(parts& number, unsigned places) {
+    if (number.scale == places) return true;
+    if (places > max_scale) return false;
+    if (number.scale < places) return raise(number, places);
+    const unsigned dropped = number.scale - places;
+    if (dropped > max_scale) return false;
+    const std::int64_t half = end_as == ending::rounded ? power_of_ten[dropped] / 2 : 0;
+    if (__builtin_add_overflow(number.digits, number.digits < 0 ? -half : half, &number.digits)) return false;
+    number = {drop_digits(number.digits, dropped), places};
+    return true;
+}
+
+// The shortest digits that stand for the number, with so many places. No two decimals of up to 15 digits
+// become the same double, and a larger one becomes no smaller double. So where the product is too close to
+// the border between two results to tell, the number is compared with what that border is as a double.
+template <ending end_as = ending::rounded>
+inline bool set_places(parts& result, double value, unsigned places) {
+    constexpr double largest = 1e13, doubtful = 0.01, half = end_as == ending::rounded ? 0.5 : 0;
+    if (places > max_scale) return false;
+    const double size = value < 0 ? -value : value, power = real_power_of_ten[places],
+                 sum = size * power + half;
+    if (!(sum < largest)) return false;
+    auto digits = static_cast<std::int64_t>(sum);
+    const auto border = static_cast<double>(static_cast<std::int64_t>(sum + 0.5));
+    if (sum - border < doubtful && border - sum < doubtful)
+        digits = static_cast<std::int64_t>(border) - (size < (border - half) / power);
+    result = {value < 0 ? -digits : digits, places};
+    return true;
+}
+
+// ---- with records
+
+template <bool (*operation)(parts&, parts)>
+inline bool compute(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    parts left, right;
+    return take_apart(a, left) && take_apart(b, right) && operation(left, right) &&
+           put_together(result, left);
+}
+inline bool add(shr_dec& result, const shr_dec& a, const shr_dec& b) { return compute<add>(result, a, b); }
+inline bool subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    return compute<subtract>(result, a, b);
+}
+inline bool multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    return compute<multiply>(result, a, b);
+}
+inline bool divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    return compute<divide>(result, a, b);
+}
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {
     parts number;
-    if (!take_apart(value, number) || places > max_scale) return false;
-    if (number.scale == places) return put_together(result, number.digits, places);
-    if (number.scale < places) return raise(number, places) && put_together(result, number.digits, places);
-    const unsigned dropped = number.scale - places;
-    const std::int64_t half = power_of_ten[dropped] / 2;
-    return !__builtin_add_overflow(number.digits, number.digits < 0 ? -half : half, &number.digits) &&
-           put_together(result, drop_digits(number.digits, dropped), places);
+    return take_apart(value, number) && set_places(number, places) && put_together(result, number);
+}
+inline bool align(const shr_dec& a, const shr_dec& b, parts& left, parts& right) {
+    return take_apart(a, left) && take_apart(b, right) && align(left, right);
 }
 
 }  // namespace shr::small_decimal

@@ -13,6 +13,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "errornumbers.h"
+#include "lastingtexts.h"
 #include "loader.h"
 #include "loop.h"
 #include "prototypes.h"
@@ -22,6 +23,7 @@
 #include "shr/text.h"
 #include "stepping.h"
 #include "systemtypes.h"
+#include "translation/translations.h"
 #include "variables.h"
 #include "win/module.h"
 
@@ -68,13 +70,49 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
     return error;
 }
 
+// The same for a message without arguments, which is described once for each line. Null when classes or lines
+// may change, or there is no memory.
+const rt_error_record* known_error(COB_THIS* session, std::uint32_t message) {
+    if (!session->translations || session->development_env || wants_raw_errors(session)) return nullptr;
+    const ob_script_line at = running_line(session);
+    auto& known = session->translations->errors;
+    auto [found, is_new] = known.try_emplace({message, at.group_id, at.class_id, at.routine_index, at.line});
+    if (!is_new) return &found->second;
+    std::u16string text = message_text(message);
+    found->second = describe(session, message, text);
+    if (let_last(session, found->second)) return &found->second;
+    known.erase(found);
+    return nullptr;
+}
+
+// False: the run is ending.
+template <typename Raise>
+bool make_pending(COB_THIS* session, const rt_error_record& error, Raise raise) {
+    // Errors on the way to an exception object would go round in circles.
+    if (session->run->making_exception) return true;
+    tell_activity(session, activity::error, moment::point, std::uint32_t{error.number}, error.text);
+    if (session->run_mode == mode_minimal) {
+        FN_RtTerminate(session, 1);
+        return false;
+    }
+    if (session->stop_requested) return false;
+    if (!raise()) {
+        rt_free_error_struct(session, std::exchange(session->run->current_error, copy_error(session, error)));
+        session->routine_failed = 1;
+    }
+    tell_debugger(session, debug_event_error);
+    return true;
+}
+
+// List controls fire this event for items that are gone.
+bool is_ignored(std::uint32_t message, const rt_error_record& error) {
+    return message == error::null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged";
+}
+
 std::uint32_t raise(COB_THIS* session, std::uint32_t message, std::u16string text) {
     if (session->run->is_trying) return session->run->has_failed = true;
-    rt_error_record error = describe(session, message, text);
-    // List controls fire this event for items that are gone.
-    if (message == error::null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged")
-        return 1;
-    return rt_error_using_struct(session, &error, nullptr);
+    const rt_error_record error = describe(session, message, text);
+    return is_ignored(message, error) || rt_error_using_struct(session, &error, nullptr);
 }
 
 }  // namespace
@@ -139,13 +177,21 @@ void note_broken_off(COB_THIS* session) {
     place.copy(data->broken_off_at, std::size(data->broken_off_at) - 1);
 }
 
+constexpr auto error_texts = {&rt_error_record::text, &rt_error_record::group_name,
+                              &rt_error_record::class_name, &rt_error_record::routine_name};
+
+bool let_last(COB_THIS* session, rt_error_record& error) {
+    for (auto text : error_texts)
+        if (!(error.*text = values::lasting_text(session, error.*text))) return false;
+    return true;
+}
+
 rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
     auto* copy = static_cast<rt_error_record*>(shr_heap_alloc(session->heap, sizeof(rt_error_record), 0));
     if (!copy) return nullptr;
     *copy = error;
     copy->session = session;
-    for (auto text : {&rt_error_record::text, &rt_error_record::group_name, &rt_error_record::class_name,
-                      &rt_error_record::routine_name})
+    for (auto text : error_texts)
         copy->*text = ob_dup_string_in_subpool(session, either(error.*text, u""), 0);
     if (copy->text && copy->group_name && copy->class_name && copy->routine_name) return copy;
     rt_free_error_struct(session, copy);
@@ -161,7 +207,11 @@ std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
 }
 
 std::uint32_t rt_error(COB_THIS* session, std::uint32_t message) {
-    return raise(session, message, message_text(message));
+    if (session->run->is_trying) return session->run->has_failed = true;
+    const rt_error_record* known = known_error(session, message);
+    if (!known) return raise(session, message, message_text(message));
+    return is_ignored(message, *known) ||
+           make_pending(session, *known, [&] { return raise_lasting(session, *known); });
 }
 
 std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) {
@@ -174,21 +224,7 @@ std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) 
 
 std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error,
                                     const char16_t* exception_class) {
-    // Errors on the way to an exception object would go round in circles.
-    if (session->run->making_exception) return 1;
-    tell_activity(session, activity::error, moment::point, std::uint32_t{error->number}, error->text);
-    if (session->run_mode == mode_minimal) {
-        FN_RtTerminate(session, 1);
-        return 0;
-    }
-    if (session->stop_requested) return 0;
-    if (!raise_exception(session, *error, exception_class)) {
-        rt_free_error_struct(session,
-                             std::exchange(session->run->current_error, copy_error(session, *error)));
-        session->routine_failed = 1;
-    }
-    tell_debugger(session, debug_event_error);
-    return 1;
+    return make_pending(session, *error, [&] { return raise_exception(session, *error, exception_class); });
 }
 
 rt_error_record* rt_build_error_struct(COB_THIS* session, std::uint32_t message, ...) {

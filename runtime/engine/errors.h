@@ -31,9 +31,14 @@ void note_broken_off(COB_THIS* session);
 // An own copy in the session's heap; null when memory runs out.
 rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error);
 
+// From then on its texts are lasting ones (lastingtexts.h). False when memory runs out.
+bool let_last(COB_THIS* session, rt_error_record& error);
+
 // Makes an exception of the class, or of the one that belongs to the number, the session's pending exception.
 // False when there is no memory for it.
 bool raise_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class);
+// The same for the class of the number and an error whose texts last.
+bool raise_lasting(COB_THIS* session, const rt_error_record& error);
 // What an exception object tells. The texts are the object's. False for objects that are no runtime errors.
 bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error);
 // Fills the global variable "error", which the application's event reads. A record has no room for the sign

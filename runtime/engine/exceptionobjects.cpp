@@ -38,6 +38,14 @@ ob_class_id class_for(std::uint16_t number) {
     }
 }
 
+// What its event does is done here.
+OB_OBJECT* make_plain_exception(COB_THIS* session, ob_class_id class_id) {
+    ob_group* group = session->system_typedef_group;
+    OB_RUNTIME_CLASS* its_class = group ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    bool is_plain = its_class && OB_OBJECT_LOCAL::has_plain_fields(session, its_class);
+    return is_plain ? OB_OBJECT_LOCAL::create_plain(session, its_class) : nullptr;
+}
+
 OB_OBJECT* make_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class) {
     making_exception making(session);
     OB_OBJECT* exception = nullptr;
@@ -108,6 +116,17 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
     return true;
 }
 
+bool raise_lasting(COB_THIS* session, const rt_error_record& error) {
+    OB_OBJECT* exception = make_plain_exception(session, class_for(error.number));
+    if (!exception) return raise_exception(session, error, nullptr);
+    hold_exception(session, &session->pending_exception, exception);
+    session->run->last_thrown = nullptr;
+    place_new_error(exception, error);
+    exception->fields[runtimeerror::field::text].set_pointer(error.text);
+    exception->fields[runtimeerror::field::number].bits = error.number;
+    return true;
+}
+
 bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error) {
     using field = runtimeerror::field;
     if (!is_runtime_error(exception)) return false;
@@ -139,28 +158,17 @@ std::array<placed_name, 3> names_of(const rt_error_record& place) {
 
 }  // namespace
 
-bool place_new_error(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
-    for (const placed_name& name : names_of(place)) {
-        const std::u16string_view text = name.text;
-        value_record& record = exception->fields[name.field];
-        auto* cell = static_cast<char16_t*>(shr_heap_alloc_measured(
-            session->heap, (text.size() + 1) * sizeof(char16_t), session->value_subpool));
-        if (!cell || !values::owns_text(record)) return shr_heap_free(session->heap, cell), false;
-        text.copy(cell, text.size());
-        cell[text.size()] = 0;
-        *shr_heap_measure(cell).number = static_cast<std::uint32_t>(text.size());
-        shr_heap_free(session->heap, record.pointer<void>());
-        record.set_pointer(cell);
-    }
+void place_new_error(OB_OBJECT* exception, const rt_error_record& place) {
+    for (const placed_name& name : names_of(place)) exception->fields[name.field].set_pointer(name.text);
     exception->fields[runtimeerror::field::line].bits = place.line;
-    return true;
 }
 
 bool change_line(OB_OBJECT* exception, const rt_error_record& place) {
     value_record& line = exception->fields[runtimeerror::field::line];
     const auto is_there = [](const placed_name& name, const value_record& record) {
+        const auto* text = record.pointer<char16_t>();
         return values::owns_text(record) && !record.is_null() &&
-               std::u16string_view(record.pointer<char16_t>()) == name.text;
+               (text == name.text || std::u16string_view(text) == name.text);
     };
     for (const placed_name& name : names_of(place))
         if (line.is_null() || !is_there(name, exception->fields[name.field])) return false;

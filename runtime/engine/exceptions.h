@@ -49,9 +49,8 @@ namespace engine {
 void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
 // A runtime error gets the place that runs now.
 void tell_place(COB_THIS* session, OB_OBJECT* exception);
-// The same for one that has just been made, and whose texts nobody else knows. No error is raised; false when
-// there is no memory.
-bool place_new_error(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place);
+// The same for one that has just been made of a system class or a plain descendant. The names last.
+void place_new_error(OB_OBJECT* exception, const rt_error_record& place);
 // The same for one that tells this routine already. False, and nothing has happened, when it does not.
 bool change_line(OB_OBJECT* exception, const rt_error_record& place);
 // The place that the exception leaves becomes null.

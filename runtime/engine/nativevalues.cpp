@@ -4,6 +4,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "shr/ansi.h"
+#include "shr/lastingblocks.h"
 #include "win/guard.h"
 
 namespace engine {
@@ -74,10 +75,11 @@ void native_values::make_writable(value_record& value) {
     if (value.is_null() || !has_data(value.type)) return;
     if (value.kind() == storage_kind::constant || value.reference_mode() == value_flag::read_only)
         ot_duplicate_any(session_, &value);
-    if (!value.bits)
-        ot_init_field_value(session_, &value, nullptr, session_->value_subpool);
-    else if (value.type == type_string)
-        values::forget_length(value.pointer<char16_t>());
+    if (!value.bits) ot_init_field_value(session_, &value, nullptr, session_->value_subpool);
+    if (value.type != type_string || !value.bits) return;
+    if (shr_is_lasting(value.pointer<void>()))
+        value.set_pointer(ob_dup_string(session_, value.pointer<char16_t>()));
+    if (value.bits) values::forget_length(value.pointer<char16_t>());
 }
 
 // One more byte ends a text that fills the room.

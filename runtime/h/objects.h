@@ -232,6 +232,9 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // The same for a copy. Null, too, when a field leads to an object, an array or a blob.
     OB_OBJECT* clone_plain() const;
+    // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
+    // might notice, or a field leads to something.
+    bool take_values(const OB_OBJECT_LOCAL& from);
     // Ends an unused object where no script can run and nobody looks. False, and nothing has happened, when
     // that is not sure.
     static bool end_quietly(COB_THIS* session, OB_OBJECT* object);

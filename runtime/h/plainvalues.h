@@ -20,6 +20,8 @@ void* copy_of_cell(COB_THIS* session, const value_record& value);
 
 // An unbounded array for the same items, without any.
 ob_array* make_empty_twin(const ob_array& array);
+// The same with so many items, which are still to be written. Null when there is no memory.
+ob_array* make_unwritten_twin(const ob_array& array, std::uint32_t count);
 // False when an item leads to something else: the array is still there then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 

@@ -37,6 +37,7 @@ struct rt_run_state {
     std::uint16_t debug_last_line;
     std::uint16_t trace_last_line;
 
+    struct ob_lasting_texts* lasting_texts;  // lastingtexts.h
     std::uint32_t making_exception;
     // While a function is tried, its first error only sets `has_failed`.
     bool is_trying, has_failed;

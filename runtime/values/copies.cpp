@@ -4,6 +4,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "faults.h"
+#include "lastingtexts.h"
 #include "objects.h"
 #include "plainvalues.h"
 #include "shr/datetime.h"
@@ -76,13 +77,6 @@ shr_dec zero_with_places(unsigned places) {
     return zero;
 }
 
-// A short one will fit, too.
-void* first_text(COB_THIS* session, shr_subpool subpool) {
-    void* cell = shr_heap_alloc_measured(session->heap, sizeof(char16_t), subpool);
-    if (cell) *static_cast<char16_t*>(cell) = 0;
-    return cell;
-}
-
 shr_datetime first_date() {
     shr_datetime date;
     shr_datetime_set(&date, 1900, 1, 1, 0, 0, 0, 0);
@@ -109,7 +103,7 @@ void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subp
 void* values::first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool) {
     switch (declared.type) {
         case type_decimal: return new_cell(session, subpool, zero_with_places(declared.detail()));
-        case type_string: return first_text(session, subpool);
+        case type_string: return empty_text(session);
         case type_date:
         case type_datetime: return new_cell(session, subpool, first_date());
         case type_time: return new_cell(session, subpool, shr_datetime{});
@@ -119,6 +113,7 @@ void* values::first_cell(COB_THIS* session, const value_record& declared, shr_su
 
 void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
     shr_subpool subpool = session->value_subpool;
+    if (value.pointer<char16_t>() == empty_text(session)) return empty_text(session);
     if (value.type == type_decimal) return new_cell(session, subpool, *value.pointer<shr_dec>());
     if (value.type == type_double) return new_cell(session, subpool, *value.pointer<double>());
     if (value.type == type_string) return copy_text(session, value.pointer<char16_t>());
@@ -141,7 +136,8 @@ void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* 
         ob_group* group =
             group_id == no_index ? session->current_group : ob_group_data_srch(session, group_id);
         ot_copy_const_to_heap(session, group, record);
-    } else if (record->kind() == storage_kind::heap && copy_cells) {
+    } else if (record->kind() == storage_kind::heap && copy_cells &&
+               record->pointer<char16_t>() != values::empty_text(session)) {
         ot_dup_heap_cell(session, record);
     }
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 #include <string>
 #include <vector>
@@ -9,6 +10,7 @@
 namespace {
 
 namespace small = shr::small_decimal;
+using enum small::ending;
 
 // Around the halves that round, and the ends of the digits and of the scale.
 std::vector<std::string> edges() {
@@ -50,10 +52,10 @@ TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
                 [&](shr_dec* r) { shr_dec_round(r, r, static_cast<int>(places)); });
         for (const std::string& right : edges()) {
             const shr_dec b = decimal(right);
-            for (auto [quick, full] : {std::pair{&small::add, &shr_dec_add},
-                                       {&small::subtract, &shr_dec_sub},
-                                       {&small::multiply, &shr_dec_mul},
-                                       {&small::divide, &divide_at_length}})
+            for (auto [quick, full] : {std::pair{&small::compute<small::add>, &shr_dec_add},
+                                       {&small::compute<small::subtract>, &shr_dec_sub},
+                                       {&small::compute<small::multiply>, &shr_dec_mul},
+                                       {&small::compute<small::divide>, &divide_at_length}})
                 check(
                     left + " and " + right, a, [&, quick = quick](shr_dec& r) { return quick(r, r, b); },
                     [&, full = full](shr_dec* r) { full(r, r, &b); });
@@ -62,15 +64,21 @@ TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
     EXPECT_GT(answered, 1500);
 }
 
-TEST(SmallDecimal, DividesAndRoundsAsOneAfterTheOther) {
+TEST(SmallDecimal, DividesAndEndsAsOneAfterTheOther) {
     int answered = 0;
     auto check = [&](const shr_dec& a, const shr_dec& b, unsigned places) {
         shr_dec result, expected;
-        if (!small::divide_rounding(result, a, b, places)) return;
-        ++answered;
-        EXPECT_TRUE(shr_dec_div(&expected, &a, &b));
-        shr_dec_round(&expected, &expected, static_cast<int>(places));
-        EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0);
+        for (auto [quick, full] : {std::pair{&small::divide<rounded>, &shr_dec_round},
+                                   {&small::divide<truncated>, &shr_dec_truncate}}) {
+            small::parts left, right;
+            if (!small::take_apart(a, left) || !small::take_apart(b, right) || !quick(left, right, places))
+                return;
+            small::put_together(result, left);
+            ++answered;
+            EXPECT_TRUE(shr_dec_div(&expected, &a, &b));
+            full(&expected, &expected, static_cast<int>(places));
+            EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0);
+        }
     };
     for (const std::string& left : edges())
         for (const std::string& right : edges())
@@ -84,6 +92,36 @@ TEST(SmallDecimal, DividesAndRoundsAsOneAfterTheOther) {
         check(a, b, random() % 6);
     }
     EXPECT_GT(answered, 50000);
+}
+
+// The borders between two results, and their neighbours among the doubles.
+TEST(SmallDecimal, EndsDoublesByTheirShortestDigits) {
+    int answered = 0;
+    auto check = [&](double value, unsigned places) {
+        for (auto [end_as, full] : {std::pair{rounded, &shr_dec_round}, {truncated, &shr_dec_truncate}}) {
+            small::parts ended;
+            if (!(end_as == rounded ? small::set_places<rounded>(ended, value, places)
+                                    : small::set_places<truncated>(ended, value, places)))
+                return;
+            ++answered;
+            shr_dec result, expected;
+            small::put_together(result, ended);
+            shr_dec_from_double(&expected, value);
+            full(&expected, &expected, static_cast<int>(places));
+            EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0) << value << " to " << places;
+        }
+    };
+    std::mt19937_64 random(1);
+    for (int i = 0; i < 200000; ++i) {
+        const auto places = static_cast<unsigned>(random() % 7);
+        const auto digits = static_cast<double>(random() >> random() % 60 >> 4);
+        const double border = (digits + i % 2 * 0.5) / small::real_power_of_ten[places];
+        for (double value : {border, std::nextafter(border, 0), std::nextafter(border, 1e300), digits / 7})
+            for (double sign : {1.0, -1.0}) check(value * sign, places);
+    }
+    for (double value : {0.0, -0.0, 0.004, -0.004, 1e13, 1e300, 5e-324, HUGE_VAL, std::nan("")})
+        for (unsigned places : {0, 2, 15, 16}) check(value, places);
+    EXPECT_GT(answered, 1000000);
 }
 
 }  // namespace

@@ -217,11 +217,14 @@ TEST_F(RandomCode, RunsAlikeInBothLoops) {
         program.redefine("f", f);
         program.redefine("g", g);
         program.redefine("main", main);
-        std::string exact = run({-1, true});
-        if (run({}) == exact) continue;
+        const std::string exact = run({.only_exact = true});
+        // Every second time with steps alone.
+        const std::uint32_t rounds = seed % 2 ? engine::translation_options::never : 1 + seed % 3;
+        if (run({.rounds = rounds}) == exact) continue;
         ADD_FAILURE() << "seed " << seed << "\nf:\n" << f << "g:\n" << g << "main:\n" << main;
         for (std::int32_t opcode = 0; opcode < opcode_count; ++opcode)
-            if (run({opcode, false}) == exact) std::cout << "right with the handler of " << opcode << "\n";
+            if (run({.by_handler = opcode, .rounds = rounds}) == exact)
+                std::cout << "right with the handler of " << opcode << "\n";
     }
 }
 

@@ -370,9 +370,28 @@ class program_writer {
         if (!is_steady_ && chance(12))
             return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
-        std::string pattern = one_of({"(% + %)", "(% + %)", "(% - %)", "(% * %)", "(% * %)", "(% / %)",
-                                      "Mod(%, % + 9)", "Mod(%, 7)", "Mod(%, -2)", "Max(%, %)", "Abs(%)",
-                                      "(-(%))", "Int(% / 3)", "Round(% / %, 2)"});
+        std::string pattern = one_of({"(% + %)",
+                                      "(% + %)",
+                                      "(% - %)",
+                                      "(% * %)",
+                                      "(% * %)",
+                                      "(% / %)",
+                                      "Mod(%, % + 9)",
+                                      "Mod(%, 7)",
+                                      "Mod(%, -2)",
+                                      "Max(%, %)",
+                                      "Abs(%)",
+                                      "(-(%))",
+                                      "Int(% / 3)",
+                                      "Int(% / %)",
+                                      "Round(% / %, 2)",
+                                      "Round(%, 1)",
+                                      "Truncate(% * %, 1)",
+                                      "Truncate(% / %, 3)",
+                                      "Long(%)",
+                                      "Integer(%)",
+                                      "Dec(%)",
+                                      "Double(%)"});
         return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
     }
 
@@ -458,13 +477,18 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         if (const char* kept = std::getenv("OV_RANDOM_SOURCE")) write_file(kept, source);
         script_program program(folder.path() / "random.sru");
         ASSERT_TRUE(program);
-        outcome exact = run(program, {-1, true}), translated = run(program, {});
+        const outcome exact = run(program, {.only_exact = true});
         EXPECT_EQ(exact.cells[2], exact.cells[1]);
-        EXPECT_EQ(translated.log, exact.log);
-        EXPECT_TRUE(std::ranges::equal(translated.cells, exact.cells));
-        for (std::int32_t opcode = 0; translated != exact && opcode < opcode_count; ++opcode)
-            if (run(program, {opcode, false}) == exact)
-                std::cout << "right with the handler of " << opcode << "\n";
+        // With steps alone, and with machine code for all that has run once or a few times.
+        for (std::uint32_t rounds : {engine::translation_options::never, 1 + seed % 3}) {
+            SCOPED_TRACE("rounds " + std::to_string(rounds));
+            const outcome translated = run(program, {.rounds = rounds});
+            EXPECT_EQ(translated.log, exact.log);
+            EXPECT_TRUE(std::ranges::equal(translated.cells, exact.cells));
+            for (std::int32_t opcode = 0; translated != exact && opcode < opcode_count; ++opcode)
+                if (run(program, {.by_handler = opcode, .rounds = rounds}) == exact)
+                    std::cout << "right with the handler of " << opcode << "\n";
+        }
     }
 }
 

@@ -186,7 +186,8 @@ script_run::script_run(const script_program& program, which_loop loop)
     EXPECT_TRUE(session_) << program.main_name_ << " does not start";
     if (!session_) return;
     session_->run->host_error_hook = note_error;
-    engine::options_of(session_).only_exact = loop == which_loop::exact;
+    // Loops become machine code in their second round.
+    engine::options_of(session_) = {.only_exact = loop == which_loop::exact, .rounds = 2};
     session_->lifetimes->collect_always = loop == which_loop::exact && !program.has_many_objects_;
 
     results_ = create(session_, "script_results");

@@ -1,6 +1,7 @@
 #include "callsteps.h"
 
 #include "../loop.h"
+#include "../machine/hotcode.h"
 #include "../results.h"
 #include "activities.h"
 #include "calltargets.h"
@@ -414,6 +415,15 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 }
 
 }  // namespace
+
+step* call_step(bool on_own_object) { return on_own_object ? call_function<true> : call_function<false>; }
+step* method_step() { return call_method; }
+
+position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (--const_cast<rt_instruction*>(ip)->bits == 0) [[unlikely]]
+        machine::write_routine(session, owner_of(ip));
+    NEXT(ip + 1, at);
+}
 
 position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     // Finding the routine may load groups.

@@ -16,6 +16,14 @@ step call_first, call_system_first, call_method_first;
 // in bits.
 step call_ancestor_event_first, call_inherited_first;
 
+// What calls of functions and of ancestors' events become once they know their routine.
+step* call_step(bool on_own_object);
+// The same for methods, as long as all objects are of one class.
+step* method_step();
+
+// Counts the calls of the routine that it begins; bits: how many are left until it becomes machine code.
+step count_call;
+
 // Tells of a system function that the steps before have computed.
 step tell_computed;
 // The line in bits begins.

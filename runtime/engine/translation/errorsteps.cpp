@@ -10,13 +10,20 @@
 
 namespace engine {
 
-const rt_error_record& place_of_error(COB_THIS* session, const rt_instruction* ip, const frame* at) {
+std::int32_t line_of(const rt_translation& code, const rt_instruction& ip) {
+    return line_of(*code.code, ip.pc * std::uint32_t{sizeof(std::uint16_t)});
+}
+
+const rt_error_record* place_of_error(COB_THIS* session, std::int32_t line, const frame* at) {
     const rt_translation& code = *translation_of(at);
-    if (!code.place)
-        code.place = std::make_unique<rt_error_record>(
-            place_of(session, {code.group->id, code.class_id, code.routine_index, 0}));
-    code.place->line = line_of(*code.code, ip->pc * sizeof(std::uint16_t));
-    return *code.place;
+    if (!code.place) {
+        rt_error_record place =
+            place_of(session, {code.group->id, code.class_id, code.routine_index, std::uint16_t{0}});
+        if (!let_last(session, place)) return nullptr;
+        code.place = std::make_unique<rt_error_record>(place);
+    }
+    code.place->line = static_cast<std::uint16_t>(line);
+    return code.place.get();
 }
 
 // A runtime error learns where it is thrown. Most often that is where it was made; else the exact loop tells
@@ -26,13 +33,13 @@ position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
     if (!thrown || !thrown->runtime_class) return bail_out(session, ip, at);
     const rt_translation& code = *translation_of(at);
-    const rt_error_record& place = place_of_error(session, ip, at);
-    bool knows_place =
-        !thrown->runtime_class->descends_from(system_type::runtimeerror::id) || change_line(thrown, place);
+    const rt_error_record* place = place_of_error(session, ip->b, at);
+    bool knows_place = place && (!thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
+                                 change_line(thrown, *place));
     if (!knows_place || !thrown->holders.add(&session->pending_exception, true))
         return bail_out(session, ip, at);
     session->run->last_thrown = session->pending_exception = thrown;
-    session->run->last_throw = {code.group->id, code.class_id, code.routine_index, place.line};
+    session->run->last_throw = {code.group->id, code.class_id, code.routine_index, place->line};
     --thrown->on_stack.operands;
     return unwind(session, ip + 1, at);
 }

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// The whole operand at a. The instruction behind runs nothing: it stands behind the opcode.
+// The whole operand at a; b: the line. The instruction behind runs nothing: it stands behind the opcode.
 step throw_object;
 // a and b: where the catch and the finally block begin, in bytes.
 step begin_try, end_try;
@@ -13,7 +13,8 @@ step begin_try, end_try;
 // class of which that was so.
 step catch_object;
 
-// Where the instruction stands, for an error that is made or thrown there.
-const rt_error_record& place_of_error(COB_THIS* session, const rt_instruction* ip, const frame* at);
+std::int32_t line_of(const rt_translation& code, const rt_instruction& ip);
+// For an error that is made or thrown in this line. The names last; null when there is no memory for them.
+const rt_error_record* place_of_error(COB_THIS* session, std::int32_t line, const frame* at);
 
 }  // namespace engine

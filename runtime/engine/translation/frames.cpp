@@ -195,7 +195,8 @@ bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
     for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
         const expr_stack_slot& operand = at->operands()[note->count - 1];
-        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
+        const bool is_in_slot = note->is == operand_note::whole || note->is == operand_note::part;
+        if (is_in_slot && (operand.flags & owns || holds_object(operand.value)))
             return false;
     }
     return true;
@@ -235,6 +236,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             to.value = {note.bits, value_word::heap, type_string};
             to.flags = 0;
             break;
+        case operand_note::part: make_owned(session, to); break;
         case operand_note::self: put_self(to, at->object); break;
         case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:
@@ -287,11 +289,15 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
-bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
+bool runs_on(const COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     constexpr int most = 16;
     for (int looked_at = 0; at != session->call_stack_list; at = at->return_to)
-        if (at->object == object || ++looked_at > most) return false;
-    return OB_OBJECT_LOCAL::end_quietly(session, object);
+        if (at->object == object || ++looked_at > most) return true;
+    return false;
+}
+
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
+    return !runs_on(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 
 void close_frame(COB_THIS* session, frame* at) {

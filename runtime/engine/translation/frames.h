@@ -71,6 +71,9 @@ void take_back(const rt_instruction* ip, frame* at);
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+// Whether a routine that is not complete may run on the object, which does not count it then.
+bool runs_on(const COB_THIS* session, const frame* at, const OB_OBJECT* object);
+
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "shr/smalldecimal.h"
 #include "translation.h"
 
 namespace engine {
@@ -30,6 +31,8 @@ struct comparison_steps {
 // Null for opcodes that go through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
+// Null when it is the same type, or no number.
+const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
 // Steps for a double.
@@ -55,13 +58,24 @@ inline bool is_power_of_two(double value) {
 
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
-// Lets a division of decimals do that, which takes less than dividing in full. False for other instructions.
-bool round_quotient(rt_instruction& division, std::uint32_t places);
+// Steps whose result has so many places. A plain one writes no flags.
+struct ending_steps {
+    step *plain, *marked;
+};
+// For the decimal at a, with b places.
+const ending_steps& steps_of(shr::small_decimal::ending end_as);
+// For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
+// can't.
+const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
+// For one that has done so with a double, which becomes a double again. Null for other instructions.
+const ending_steps* give_double(const rt_instruction& ended);
 
 // OR of booleans that may be null.
 step either_holds;
 
 // In front of the test at the end of a loop: an addition that counts the rounds does that test, too.
 void join_counting(rt_instruction& last);
+// That addition's own step; null for other steps than joined ones.
+step* addition_in(step* joined);
 
 }  // namespace engine

@@ -51,16 +51,11 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
 // For a class whose create event is that of all runtime errors: a new one tells where it was made.
 position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
-    OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
+    const rt_error_record* place = place_of_error(session, ip->b, at);
+    OB_OBJECT* made = place ? OB_OBJECT_LOCAL::create_plain(session, its_class) : nullptr;
     if (!made) [[unlikely]]
         return create_object(session, ip, at);
-    if (!place_new_error(session, made, place_of_error(session, ip, at))) [[unlikely]] {
-        complete(session, ip, at);
-        session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
-        tell_place(session, made);
-        put_made(slot(at, ip->c), made, *its_class);
-        return proceed(session, ip + 1, at);
-    }
+    place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
     NEXT(ip + 1, at);
 }
@@ -112,6 +107,7 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (OB_RUNTIME_CLASS* its_class = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr) {
         auto* linked = const_cast<rt_instruction*>(ip);
         linked->data = its_class;
+        linked->b = line_of(*at->translated, *ip);
         linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object
                       : is_plain_error(session, its_class)          ? create_error
                                                                     : create_object;
@@ -146,6 +142,17 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
             return end_object(session, ip + 1, at, former);
     }
     NEXT(ip + 2, at);
+}
+
+bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
+    // What nobody holds needs no copy.
+    if (!to || !from || to == from || record.is_null() || typeid(*to) != typeid(OB_OBJECT_LOCAL) ||
+        typeid(*from) != typeid(OB_OBJECT_LOCAL) || !from->holder_count() || runs_on(session, at, to) ||
+        !static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from)))
+        return false;
+    --from->on_stack.operands;
+    return true;
 }
 
 position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -12,6 +12,9 @@ step link_class;
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
 
+// The rest of place_steps::take_structure.
+bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
+
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.
 step copy_structure;

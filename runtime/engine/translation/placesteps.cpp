@@ -109,6 +109,15 @@ position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position take_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (!take_values(session, at, *record, at->operands()[1])) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
+}
+
+template <typename Place>
 position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -131,6 +140,22 @@ position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position refer(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    void* block = shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool);
+    if (!block) [[unlikely]]
+        return bail_out(session, ip, at);
+    const std::uint16_t group_id =
+        is_class_type(record->type) ? Place::group(ip, at) : std::uint16_t{no_index};
+    auto* packet = new (block) ot_refpak{refpak_variable, group_id, record->type, record->flags, record};
+    packet->item_index = Place::lvalue_flags & expr_stack_slot::item ? 1 : 0;
+    put_reference(slot(at, ip->c), packet, expr_stack_slot::owns_packet);
+    NEXT(ip + 1, at);
+}
+
+template <typename Place>
 constexpr place_steps steps{
     {load<Place, load_form::with_group>, load<Place, load_form::number>,
      load_cell<Place, type_double, nullable>, load_cell<Place, type_longlong, nullable>,
@@ -145,8 +170,10 @@ constexpr place_steps steps{
     store_cell<Place, false>,
     store_cell<Place, true>,
     {store_object<Place, false>, store_object<Place, true>},
+    take_structure<Place>,
     store_texts<Place>,
-    address<Place>};
+    address<Place>,
+    refer<Place>};
 
 template <item_kind kind>
 const place_steps& steps_of_items(bool is_plain, array_source from) {
@@ -218,16 +245,6 @@ position link_global_variable(COB_THIS* session, const rt_instruction* ip, frame
     return link(ip, at, record, group);
 }
 
-position refer_to_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record& record = slot(at, ip->a).value;
-    void* block = shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool);
-    if (!block) [[unlikely]]
-        return bail_out(session, ip, at);
-    auto group_id = static_cast<std::uint16_t>(is_class_type(record.type) ? ip->b : no_index);
-    auto* packet = new (block) ot_refpak{refpak_variable, group_id, record.type, record.flags, &record};
-    put_reference(slot(at, ip->c), packet, expr_stack_slot::owns_packet);
-    NEXT(ip + 1, at);
-}
 position pass_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& parameter = slot(at, ip->a).value;
     if (!parameter.is_packet() || !parameter.bits) [[unlikely]]

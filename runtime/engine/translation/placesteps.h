@@ -25,10 +25,15 @@ struct place_steps {
     // An object that the operand counts, or does not. The instruction behind runs nothing: it tells where the
     // routine stands when the former object ends.
     step* store_object[2];
+    // The structure there takes the values of the one that is the second operand, and the routine goes on at
+    // c; or nothing happens, and the instructions behind assign a copy.
+    step* take_structure;
     // c texts (textsteps.h) are joined.
     step* store_texts;
     // Makes an lvalue operand.
     step* address;
+    // Makes a new reference packet.
+    step* refer;
 };
 
 enum class place_kind {
@@ -54,8 +59,8 @@ const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source fr
 // Finds the shared or global variable number a, and becomes the step in bits.
 step link_shared_variable, link_global_variable;
 
-// To c: a new packet for the variable at a, whose group is b; and the packet that the parameter at a has.
-step refer_to_variable, pass_packet;
+// To c: the packet that the parameter at a has.
+step pass_packet;
 
 // The subscript at a within the bounds in bits, times the stride that is the next instruction's a. The second
 // kind adds the position at b. To c.

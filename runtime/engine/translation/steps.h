@@ -13,10 +13,17 @@
     !defined(__clang__)
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))
 #else
+#define OV_STEPS_RETURN
 #define NEXT(instruction, frame) return static_cast<void>(session), go_to((instruction), (frame))
 #endif
 
 namespace engine {
+
+#ifdef OV_STEPS_RETURN
+inline constexpr bool steps_return = true;
+#else
+inline constexpr bool steps_return = false;
+#endif
 
 inline bool is_null(const expr_stack_slot& slot) { return slot.value.flags & value_flag::null; }
 inline bool is_null(const expr_stack_slot& a, const expr_stack_slot& b) {

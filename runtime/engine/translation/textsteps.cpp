@@ -3,6 +3,7 @@
 #include "../operands.h"
 #include "assign.h"
 #include "convert.h"
+#include "shr/number.h"
 #include "shr/sametext.h"
 #include "shr/text.h"
 #include "steps.h"
@@ -24,6 +25,15 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
     if (value.kind() == storage_kind::heap) return value.pointer<char16_t>();
     return static_cast<const char16_t*>(ot_get_valptr(session, &value));
 }
+// Null for a text that takes a closer look, or that its operand owns.
+inline const char16_t* lent_units(const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant) return static_cast<const char16_t*>(ip->data);
+    const expr_stack_slot& from = slot(at, ip->a);
+    constexpr std::uint16_t kind = value_flag::storage | value_flag::null;
+    if ((from.value.flags & kind) != (value_word::heap & kind)) return nullptr;
+    if (ip->b == text_operand && from.flags & expr_stack_slot::owns_value) return nullptr;
+    return from.value.pointer<char16_t>();
+}
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
 }
@@ -32,17 +42,36 @@ inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
+// Of one that lies elsewhere: mostly a single letter.
+inline std::uint32_t length_to_end(const char16_t* units) {
+    if (!units || !*units) return 0;
+    return units[1] ? shr_text_length(units) : 1;
+}
+// Whether its text is known to lie in a block, its own or one that it shares.
+inline bool is_operand_in_block(const expr_stack_slot& operand) {
+    return operand.flags & (expr_stack_slot::owns_value | expr_stack_slot::shares_value);
+}
+// A text that no operand owns, and whose length is soon known. Without units for all others.
+inline text lent_text(const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant)
+        return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
+    const expr_stack_slot& from = slot(at, ip->a);
+    if (!values::owns_text(from.value) || is_null(from) || is_owned(ip, at)) return {};
+    auto* units = from.value.pointer<char16_t>();
+    return {units,
+            ip->b == text_record || is_operand_in_block(from) ? length_of(units) : length_to_end(units)};
+}
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant)
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
-    constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
-    const bool is_in_block = ip->b == text_record ? values::owns_text(from.value) || borrows_block(from)
-                                                  : values::owns_text(from.value) && from.flags & in_heap;
+    const bool is_in_block = ip->b == text_record
+                                 ? values::owns_text(from.value) || borrows_block(from)
+                                 : values::owns_text(from.value) && is_operand_in_block(from);
     if (is_in_block && !is_null(from))
         return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
     const char16_t* units = units_at(session, ip, at);
-    return {units, shr_text_length(units)};
+    return {units, length_to_end(units)};
 }
 
 inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) {
@@ -61,8 +90,10 @@ inline void copy_units(char16_t* to, const char16_t* from, std::uint32_t length)
         std::memcpy(to, from, half * sizeof(char16_t));
         std::memcpy(to + length - half, from + length - half, half * sizeof(char16_t));
     };
-    if (length > 8)
+    if (length > 16)
         std::memcpy(to, from, length * sizeof(char16_t));
+    else if (length >= 8)
+        copy_ends.operator()<8>();
     else if (length >= 4)
         copy_ends.operator()<4>();
     else if (length >= 2)
@@ -190,14 +221,9 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     if (!block.number || *block.number == values::unknown_length) return false;
     std::size_t end = *block.number;
     const rt_instruction *each = texts + 1, *last = texts + count;
-    for (; each != last && each->b != text_operand; ++each) {
-        text added{static_cast<const char16_t*>(each->data), static_cast<std::uint32_t>(each->c)};
-        if (each->b == text_record) {
-            const value_record& value = slot(at, each->a).value;
-            if (!values::owns_text(value) || value.is_null()) break;
-            added = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
-        }
-        if (end + added.length >= block.size / sizeof(char16_t)) break;
+    for (; each != last; ++each) {
+        const text added = lent_text(each, at);
+        if (!added.units || end + added.length >= block.size / sizeof(char16_t)) break;
         copy_units(cell + end, added.units, added.length);
         end += added.length;
     }
@@ -208,17 +234,12 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
 
 // A single text takes the place of another one that had room for it.
 inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
-    if (source->b == text_operand || !values::owns_text(target) || target.is_null()) return false;
-    text copied{static_cast<const char16_t*>(source->data), static_cast<std::uint32_t>(source->c)};
-    if (source->b == text_record) {
-        const value_record& value = slot(at, source->a).value;
-        if (!values::owns_text(value) || value.is_null()) return false;
-        copied = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
-    }
+    if (!values::owns_text(target) || target.is_null()) return false;
+    const text copied = lent_text(source, at);
     auto* cell = target.pointer<char16_t>();
     shr_block_measure block = shr_heap_measure(cell);
-    if (!block.number || block.size > largest_to_keep || copied.length >= block.size / sizeof(char16_t) ||
-        copied.units == cell)
+    if (!copied.units || !block.number || block.size > largest_to_keep ||
+        copied.length >= block.size / sizeof(char16_t) || copied.units == cell)
         return false;
     copy_units(cell, copied.units, copied.length);
     cell[copied.length] = 0;
@@ -244,21 +265,28 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
 constexpr int no_order = INT_MIN;  // beside a null text
 
 template <typename Relation>
-inline int order_of(COB_THIS* session, const rt_instruction* texts, frame* at) {
-    constexpr bool by_equality = std::is_same_v<Relation, equal> || std::is_same_v<Relation, unequal>;
+constexpr bool is_by_equality = std::is_same_v<Relation, equal> || std::is_same_v<Relation, unequal>;
+
+// Most texts lie in a block or are constant, and need no closer look; it is `undecided` about all others.
+template <typename Relation>
+[[gnu::always_inline]] inline int quick_order(const rt_instruction* texts, frame* at) {
+    const char16_t *a = lent_units(texts, at), *b = lent_units(texts + 1, at);
+    if (!a || !b) [[unlikely]]
+        return shr::undecided;
+    if constexpr (!is_by_equality<Relation>) return shr::tell_order(a, b);
+    const int is_equal = shr::tell_equality(a, b);
+    return is_equal == shr::undecided ? is_equal : !is_equal;
+}
+
+[[gnu::noinline]] int exact_order(COB_THIS* session, const rt_instruction* texts, frame* at) {
     const char16_t *a = units_at(session, texts, at), *b = units_at(session, texts + 1, at);
-    int order = no_order;
-    if (a && b) [[likely]] {
-        int is_equal = by_equality ? shr::tell_equality(a, b) : -1;
-        order = is_equal >= 0 ? !is_equal : shr_text_compare(a, b);
-    }
+    int order = a && b ? shr_text_compare(a, b) : no_order;
     release(session, texts, 2, at);
     return order;
 }
 
 template <typename Relation>
-position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = order_of<Relation>(session, ip + 1, at);
+inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, int order) {
     expr_stack_slot& to = slot(at, ip->c);
     to.value.bits = order != no_order && Relation::of(order, 0);
     put_type(to, type_boolean, value_word::inline16 | (order == no_order ? value_flag::null : 0));
@@ -266,10 +294,31 @@ position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 3, at);
 }
 template <typename Relation, bool when>
-position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = order_of<Relation>(session, ip + 1, at);
+inline position jump_by(COB_THIS* session, const rt_instruction* ip, frame* at, int order) {
     if ((order != no_order && Relation::of(order, 0)) != when) NEXT(ip + 3, at);
     NEXT(jump_target(ip), at);
+}
+
+// The exact forms stand apart, so that the others save no registers.
+template <typename Relation>
+[[gnu::noinline]] position compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_answer<Relation>(session, ip, at, exact_order(session, ip + 1, at));
+}
+template <typename Relation>
+position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    int order = quick_order<Relation>(ip + 1, at);
+    if (order == shr::undecided) return compare_exactly<Relation>(session, ip, at);
+    return put_answer<Relation>(session, ip, at, order);
+}
+template <typename Relation, bool when>
+[[gnu::noinline]] position compare_exactly_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return jump_by<Relation, when>(session, ip, at, exact_order(session, ip + 1, at));
+}
+template <typename Relation, bool when>
+position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    int order = quick_order<Relation>(ip + 1, at);
+    if (order == shr::undecided) return compare_exactly_and_jump<Relation, when>(session, ip, at);
+    return jump_by<Relation, when>(session, ip, at, order);
 }
 
 template <typename Relation>
@@ -381,6 +430,24 @@ template <bool has_start>
     return true;
 }
 
+// Texts of one letter, and the empty one.
+constexpr unsigned letter_count = 128;
+struct letter {
+    char16_t unit, end;
+};
+alignas(letter_count * sizeof(letter)) constexpr auto letters = [] {
+    std::array<letter, letter_count> all{};
+    for (char16_t unit = 0; unit < letter_count; ++unit) all[unit].unit = unit;
+    return all;
+}();
+
+inline void lend_letter(expr_stack_slot& to, char16_t unit) {
+    to.value.set_pointer(&letters[unit]);
+    put_type(to, type_string, value_word::heap);
+    to.group_id = no_index;
+    to.flags = 0;
+}
+
 // `cut` gives a part of the text, of which `change` may change the copy.
 template <std::size_t numbers, typename Cut>
 [[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
@@ -389,6 +456,12 @@ template <std::size_t numbers, typename Cut>
     if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
     std::u16string_view part =
         cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    if (char16_t unit = part.empty() ? u'\0' : part.front(); part.size() <= 1 && unit < letter_count) {
+        if (change) change({&unit, 1});
+        release(session, ip + 1, 1, at);
+        lend_letter(slot(at, ip->c), unit);
+        return true;
+    }
     char16_t* cell = new_text(session, part.size());
     if (!cell) return false;
     copy_units(cell, part.data(), *shr_heap_measure(cell).number = static_cast<std::uint32_t>(part.size()));
@@ -399,7 +472,50 @@ template <std::size_t numbers, typename Cut>
     return true;
 }
 
+// The usual form of a number.
+template <std::uint16_t type>
+[[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    if (is_null(from)) return false;
+    char16_t digits[std::max(shr_number_text_size, shr_dec_text_size) + 1];
+    std::uint32_t length;
+    if constexpr (type == type_decimal)
+        length =
+            shr_format_decimal(digits, std::size(digits), nullptr, &number_at<type>(from), shr_format_value);
+    else if constexpr (type == type_double)
+        length =
+            shr_format_double(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
+    else
+        length =
+            shr_format_longlong(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
+    char16_t* cell = new_text(session, length);
+    if (!cell) return false;
+    copy_units(cell, digits, length + 1);
+    *shr_heap_measure(cell).number = length;
+    put_text(slot(at, ip->c), cell);
+    return true;
+}
+template <std::uint16_t type>
+position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!writes_number<type>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
 }  // namespace
+
+step* find_number_writer(std::uint16_t type) {
+    switch (type) {
+        case type_int: return write_number<type_int>;
+        case type_uint: return write_number<type_uint>;
+        case type_long: return write_number<type_long>;
+        case type_ulong: return write_number<type_ulong>;
+        case type_longlong: return write_number<type_longlong>;
+        case type_double: return write_number<type_double>;
+        case type_decimal: return write_number<type_decimal>;
+        default: return nullptr;
+    }
+}
 
 position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!finds<false>(session, ip, at)) [[unlikely]]

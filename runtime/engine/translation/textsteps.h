@@ -35,9 +35,13 @@ struct text_comparison {
 // Null for other opcodes.
 const text_comparison* find_text_comparison(std::uint16_t opcode);
 
-// Functions on texts, to c. The numbers that they take are at a and b.
+// Functions on texts, to c. The numbers that they take are at a and b. A result of one letter, or none, is lent to
+// the operand; before other code sees that, it gets a copy (operand_note::part).
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower;
+
+// Makes the number at a the text at c, in the usual form. Null for types that have no such step.
+step* find_number_writer(std::uint16_t type);
 
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);

@@ -49,6 +49,10 @@ position store_cell_plain(COB_THIS* session, const rt_instruction* ip, frame* at
     copy_cell(slot(at, ip->c), slot(at, ip->a));
     NEXT(ip + 1, at);
 }
+position store_decimal_plain(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    copy_decimal(slot(at, ip->c).cell, slot(at, ip->a).cell);
+    NEXT(ip + 1, at);
+}
 position store_constant(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record& to = slot(at, ip->c).value;
     to.bits = ip->bits;

@@ -12,7 +12,7 @@ step load_inline, load_cell;
 step load_decimal;
 // Into the variable at c, from a, or from the instruction. Plain ones leave the flags alone; the others take
 // over the null bit, and nothing else.
-step store_inline, store_inline_plain, store_cell, store_cell_plain;
+step store_inline, store_inline_plain, store_cell, store_cell_plain, store_decimal_plain;
 step store_constant, store_constant_plain, store_cell_constant, store_cell_constant_plain;
 
 // The number at a, with its flags, to c.

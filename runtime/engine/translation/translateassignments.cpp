@@ -96,16 +96,15 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     if (by_one) push_constant(one_of(type), type, flags_of_number(type));
     need_value(top());
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
-    // A decimal is rounded as its variable is declared.
-    if (variable >= 0 && type == type_decimal && !operation)
-        rounds_quotient(top(), value_record{0, variables_[index].flags, type}.detail());
-    bool is_in_slot = variable >= 0 && lies_in_slot(index) && type != type_decimal;
+    const bool is_decimal = type == type_decimal;
+    const bool is_in_slot =
+        variable >= 0 && lies_in_slot(index) && !(is_decimal && variables_[index].nullable);
     if (operation && is_in_slot)
         compute_in_place(index, *operation);
     else if (operation)
         compute_at(to, *operation);
     else if (is_in_slot)
-        assign(index);
+        is_decimal ? assign_decimal(index) : assign(index);
     else
         store(to, top(), type);
     end_assignment(2);
@@ -149,6 +148,25 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
         value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
+    if (const unsigned places = places_of(target); places != no_places)
+        out_.instructions.back().run = end_result(out_.instructions.back(), ending::rounded, places)->plain;
+}
+
+// As many as the variable is declared with.
+unsigned translator::places_of(std::uint16_t variable) const {
+    const auto& declared = variables_[variable];
+    return declared.type == type_decimal ? value_record{0, declared.flags, type_decimal}.detail() : no_places;
+}
+
+void translator::assign_decimal(std::uint16_t target) {
+    operand value = top();
+    const unsigned places = places_of(target);
+    const bool is_fitting = places == no_places || makes_ended(value, ending::rounded, places);
+    if (is_fitting && is_last_made(value) && value.complete)
+        out_.instructions.back().c = place_of(target);
+    else
+        emit(places == no_places ? store_decimal_plain : steps_of(ending::rounded).plain,
+             read(value, stack_.size() - 1), static_cast<std::int32_t>(places), place_of(target));
 }
 
 // The instruction that made the value can write to the variable at once.

@@ -35,11 +35,13 @@ bool translator::translate_control(const std::uint16_t* words) {
             place_below(0);
             emit(end_try);
             return true;
-        case op_throw_exception:
+        case op_throw_exception: {
             place_below(0);
-            emit(throw_object, pop().place);
+            rt_instruction& thrower = out_.instructions[emit(throw_object, pop().place)];
+            thrower.b = line_of(out_, thrower);
             emit_behind(nullptr);
             return true;
+        }
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;
@@ -119,7 +121,7 @@ bool translator::translate_call(const std::uint16_t* words) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
         const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
         if (called &&
-            (type ? call_on_numbers(called->routine, call[2]) : call_on_texts(called->routine, call[2]))) {
+            (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]))) {
             next_ = end;
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));

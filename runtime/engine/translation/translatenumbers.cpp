@@ -121,32 +121,77 @@ bool translator::is_floor() const {
     return last && *last == op_negate_double;
 }
 
-// Whether the number has just been made by a division, which now rounds it.
-bool translator::rounds_quotient(operand& number, std::uint64_t places) {
-    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
-        places > shr::small_decimal::max_scale ||
-        !round_quotient(out_.instructions.back(), static_cast<std::uint32_t>(places)))
+// Whether the instruction that has just made the number can do more for it.
+bool translator::makes(operand& number, const ending_steps* steps) {
+    if (!steps) return false;
+    out_.instructions.back().run = number.complete ? steps->plain : steps->marked;
+    if (number.complete) number.complete = steps->marked;
+    return true;
+}
+bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
+    return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
+           places <= shr::small_decimal::max_scale &&
+           makes(number, end_result(out_.instructions.back(), end_as, static_cast<std::uint32_t>(places)));
+}
+bool translator::makes_double(operand& number) {
+    if (number.type != type_decimal || !is_last_made(number) ||
+        !makes(number, give_double(out_.instructions.back())))
         return false;
-    number.complete = nullptr;
+    number.type = type_double;
+    number.note = 0;
     return true;
 }
 
-// Computes with the operands of a call. False for other functions than Round.
-bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
-    if (count != 2 || top(2).type != type_decimal ||
-        objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))
-        return false;
-    operand places = pop(), number = pop();
-    if (places.is == operand_note::constant && rounds_quotient(number, places.bits)) {
-        push_number(type_decimal, !out_.expects_values);
+// Round and Truncate. False when the function must do it.
+bool translator::end_number(ending end_as) {
+    if (top(2).type != type_decimal) return false;
+    operand &places = top(), &number = top(2);
+    if (places.is == operand_note::constant && places.bits <= shr::small_decimal::max_scale &&
+        !number.may_be_null()) {
+        const std::uint64_t count = places.bits;
+        stack_.pop_back();
+        if (makes_ended(top(), end_as, count)) return true;
+        operand ended = pop();
+        const ending_steps& steps = steps_of(end_as);
+        const std::int32_t from = read(ended, stack_.size());
+        const std::uint32_t made = emit(steps.plain, from, static_cast<std::int32_t>(count), next_place());
+        push_number(type_decimal, false, static_cast<std::int32_t>(made), steps.marked);
         return true;
     }
+    if (end_as != ending::rounded) return false;
     need_flags(number);
     need_flags(places);
-    read(number, stack_.size());
-    emit(round_decimal_to, number.place, read(places, stack_.size() + 1), next_place());
+    read(number, stack_.size() - 2);
+    emit(round_decimal_to, number.place, read(places, stack_.size() - 1), own_place(stack_.size() - 2));
+    stack_.resize(stack_.size() - 2);
     push_number(type_decimal, !out_.expects_values);
     return true;
+}
+
+// A function that is named as the type that it gives. False for texts, and for what may be null.
+bool translator::convert_number(std::uint16_t type) {
+    operand& from = top();
+    const function_steps* steps = find_conversion(from.type, type);
+    if (!steps && from.type != type) return false;
+    need_number(from);
+    if (from.is == operand_note::whole || from.may_be_null()) return false;
+    if (steps) apply(*steps);
+    return true;
+}
+
+// Computes with the operands of a call. False for other functions.
+bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
+    static constexpr std::pair<std::u16string_view, std::uint16_t> types[] = {{u"integer", type_int},
+                                                                              {u"long", type_long},
+                                                                              {u"longlong", type_longlong},
+                                                                              {u"double", type_double},
+                                                                              {u"dec", type_decimal}};
+    const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    if (count == 2 && name == u"round") return end_number(ending::rounded);
+    if (count == 2 && name == u"truncate") return end_number(ending::truncated);
+    if (count != 1) return false;
+    const auto* type = std::ranges::find(types, name, &std::pair<std::u16string_view, std::uint16_t>::first);
+    return type != std::end(types) && convert_number(type->second);
 }
 
 void translator::replace_by_quotient(std::uint16_t type) {
@@ -190,7 +235,7 @@ bool translator::translate_number(const std::uint16_t* words) {
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
         // A conversion may mean an operand below the top.
         if (opcode_table[*words].words && words[1] != 1) return false;
-        apply(*function);
+        if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(*function);
     } else {
         return false;
     }

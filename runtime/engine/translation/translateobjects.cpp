@@ -43,6 +43,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (words[1] != 1 || stack_.empty()) return false;
             bool is_given = is_given_away(top());
             place_topmost(1);
+            if (follows(op_assign_obinst)) take_structure(word_at(next_));
             emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words));
             return true;
         }
@@ -64,6 +65,15 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         default: return false;
     }
+}
+
+// Mostly a structure is there already, and nobody else has it.
+void translator::take_structure(const std::uint16_t* assignment) {
+    if (stack_.size() != 2 || assignment[1] == 1) return;
+    access to = target_of(top(2), assignment[1]);
+    if (!to.steps) return;
+    emit_jump(to.steps->take_structure, to.a, to.b, to.bits,
+              next_ + 1 + opcode_table[op_assign_obinst].words);
 }
 
 // A variable of this routine that ends with the return behind.

@@ -87,7 +87,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     } else if (form == as_packet) {
         share(index);
         make_items();
-        emit(refer_to_variable, place_of(index), out_.group->id, next_place());
+        emit(steps_of(place_kind::variable).refer, place_of(index), out_.group->id, next_place());
         push_whole();
     } else if (form == as_record || (lies_in_slot(index) && lies_in_cell(variables_[index].type))) {
         push_variable(index);
@@ -169,6 +169,15 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
     if (*words == op_index_lv) {
         push_item(2, top(2).place, kind);
+        return true;
+    }
+    if (*words == op_index_rp) {
+        make_items();
+        operand subscript = pop(), array = pop();
+        read(subscript, stack_.size() + 1);
+        const access item = item_of(array, false, subscript, kind);
+        emit(item.steps->refer, item, next_place());
+        push_whole();
         return true;
     }
     // Reading past the end is the exact loop's business, whether that fails or lets the array grow.

@@ -45,7 +45,7 @@ bool translator::translate_text(const std::uint16_t* words) {
             operand text = pop();
             emit(*words == op_upper ? take_upper : take_lower, 0, 0, next_place());
             emit_text(text);
-            push_whole();
+            push_part();
             return true;
         }
         case op_dup_stacked_lvalue: return append();
@@ -92,7 +92,13 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 }
 
 bool translator::is_text(const operand& text) const {
-    return text.is == operand_note::text || text.is == operand_note::record || text.is == operand_note::whole;
+    return text.is == operand_note::text || text.is == operand_note::record ||
+           text.is == operand_note::part || text.is == operand_note::whole;
+}
+
+void translator::push_part() {
+    push_whole();
+    top().is = operand_note::part;
 }
 
 void translator::emit_text(const operand& text) {
@@ -104,9 +110,25 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
 }
 
+// String(number).
+bool translator::write_number() {
+    operand& number = top();
+    const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
+    step* const writer = is_number ? find_number_writer(number.type) : nullptr;
+    if (!writer) return false;
+    make_items();
+    need_flags(number);
+    const std::int32_t place = read(number, stack_.size() - 1);
+    pop();
+    emit(writer, place, 0, next_place());
+    push_whole();
+    return true;
+}
+
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    if (name == u"string" && count == 1) return write_number();
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.texts + each.numbers == count;
     });
@@ -131,7 +153,7 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     if (called.prototype().return_type == type_long)
         push_number(type_long, !out_.expects_values);
     else
-        push_whole();
+        push_part();
     return true;
 }
 

@@ -17,6 +17,7 @@
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
 #pragma once
 
+#include <deque>
 #include <memory>
 
 #include "../opcodes.h"
@@ -49,6 +50,10 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+namespace machine {
+class hot_loops;
+}
+
 // What the p-code would have pushed. Note 0 stands for the empty stack.
 struct operand_note {
     enum kind : std::uint8_t {
@@ -57,6 +62,7 @@ struct operand_note {
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         text,      // the constant text `bits`
+        part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
@@ -114,9 +120,10 @@ struct rt_translation {
     std::uint32_t deepest;                 // operands
     std::vector<expr_stack_slot> initial;  // variables that are no parameters, as they begin
     std::vector<later_variable> made_later;
-    std::vector<std::int32_t> owners;  // places of the variables that may have something to release
-    bool is_outdated;                  // what it remembers may be gone
-    bool may_be_renewed;               // it is there, but other steps tell what the session wants to be told
+    std::vector<std::int32_t> owners;           // places of the variables that may have something to release
+    std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
+    bool is_outdated;                           // what it remembers may be gone
+    bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).
     bool expects_values;
@@ -128,6 +135,7 @@ struct rt_translation {
     std::vector<engine::operand_note> notes;
     // For each word of the p-code: the instruction at which the exact loop can hand over there.
     std::vector<std::uint32_t> entries;
+    std::shared_ptr<engine::machine::hot_loops> loops;  // machine/hotcode.h
 
     const rt_instruction* start() const { return &instructions[1]; }
     const rt_instruction* entry(const std::uint16_t* pc) const {

@@ -1,6 +1,7 @@
 // The code that a session runs: looked at before it runs first, and translated when it first runs unwatched.
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <tuple>
@@ -15,10 +16,14 @@ namespace engine {
 using call_targets =
     std::map<std::tuple<const OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t>, std::unique_ptr<call_target>>;
 
-// For tests and measurements: an opcode that is left to its handler, and whether anything is translated.
+// For tests and measurements: an opcode that is left to its handler, whether anything is translated, and when
+// a loop becomes machine code.
 struct translation_options {
+    static constexpr std::uint32_t never = 0xFFFFFFFF;
+
     std::int32_t by_handler = -1;
     bool only_exact = false;
+    std::uint32_t rounds = 500;
 };
 }  // namespace engine
 
@@ -33,6 +38,8 @@ struct rt_translations {
     };
     std::unordered_map<const ob_pcode_blk*, known_code> code;
     engine::translation_options options;
+    // By message, group, class, routine and line. Their texts last.
+    std::map<std::array<std::uint32_t, 5>, rt_error_record> errors;
     // What the steps tell (activities.h), and the translations that tell something else.
     std::uint32_t told = 0;
     std::unique_ptr<rt_translations> others;

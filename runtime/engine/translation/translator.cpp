@@ -1,6 +1,7 @@
 #include "translator.h"
 
 #include "../loop.h"
+#include "../machine/hotcode.h"
 #include "activities.h"
 #include "callsteps.h"
 #include "transfersteps.h"
@@ -31,6 +32,7 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_value(i)) out_.values.push_back(place_of(i));
     return true;
@@ -42,9 +44,10 @@ void translator::translate() {
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
+    out_.lists.clear();
     out_.notes.assign(1, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
-    at_ = 0;
+    at_ = list_end_ = 0;
     line_ = 0;
     falls_through_ = true;
     out_.entries.assign(count + 1, rt_translation::no_entry);
@@ -82,6 +85,8 @@ void translator::emit_line() {
 
 // Only a call from translated code begins here; the exact loop enters behind it.
 void translator::open_routine() {
+    if (const std::uint32_t calls = options_of(session_).rounds; calls != translation_options::never)
+        emit(count_call, 0, 0, 0, calls);
     out_.owners.clear();
     for (std::uint16_t i = 0; i < variables_.size(); ++i) {
         const value_record declared{0, variables_[i].flags, variables_[i].type};
@@ -112,10 +117,11 @@ void translator::expect_parameters() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known = *words != by_handler_ &&
-                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
-                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
-                  translate_item(words) || translate_object(words) || translate_text(words));
+    bool known =
+        *words != by_handler_ &&
+        (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+         translate_assignment(words) || translate_control(words) || translate_call(words) ||
+         translate_item(words) || translate_object(words) || translate_list(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
@@ -184,6 +190,14 @@ void translator::turn_loops() {
             aim(from, out_.instructions[test.from + 1]);
             join_counting(out_.instructions[back.from - 1]);
         }
+}
+
+void translator::count_rounds() {
+    const std::uint32_t rounds = options_of(session_).rounds;
+    if (rounds == translation_options::never) return;
+    std::vector<std::uint32_t> jumps;
+    for (const jump& each : jumps_) jumps.push_back(each.from);
+    out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), rounds);
 }
 
 // The instruction there, if it may be joined to the one in front of it.

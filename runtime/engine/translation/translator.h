@@ -29,6 +29,7 @@ class translator {
     bool run();
 
   private:
+    using ending = shr::small_decimal::ending;
     // The steps of a place, and what their instructions name it by.
     struct access {
         const place_steps* steps = nullptr;
@@ -78,6 +79,7 @@ class translator {
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
+    void count_rounds();
     const std::uint16_t* word_at(std::uint32_t place) const;
     bool follows(opcode next) const;
     const std::uint16_t* skip();
@@ -133,7 +135,11 @@ class translator {
     bool translate_number(const std::uint16_t* words);
     bool is_floor() const;
     void replace_by_quotient(std::uint16_t type);
-    bool rounds_quotient(operand& number, std::uint64_t places);
+    bool makes(operand& number, const ending_steps* steps);
+    bool makes_ended(operand& number, ending end_as, std::uint64_t places);
+    bool makes_double(operand& number);
+    bool end_number(ending end_as);
+    bool convert_number(std::uint16_t type);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
@@ -165,6 +171,8 @@ class translator {
     void end_assignment(std::size_t operands);
     bool translate_assignment(const std::uint16_t* words);
     void assign(std::uint16_t variable);
+    unsigned places_of(std::uint16_t variable) const;
+    void assign_decimal(std::uint16_t variable);
     void store(const access& to, operand value, std::uint16_t type);
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
@@ -177,6 +185,7 @@ class translator {
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_given_away(const operand& given) const;
+    void take_structure(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
@@ -190,12 +199,18 @@ class translator {
     bool call_method(const std::uint16_t* words);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
+    // translatelists.cpp
+    bool is_in_list();
+    bool translate_list(const std::uint16_t* words);
+
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
+    void push_part();
     void emit_text(const operand& text);
+    bool write_number();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
@@ -213,6 +228,7 @@ class translator {
     std::vector<jump> jumps_;
     std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
+    std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
     restart restart_;
     bool falls_through_ = false;

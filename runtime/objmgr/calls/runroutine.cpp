@@ -245,7 +245,7 @@ void objmgr::leave_null_result(COB_THIS* session, std::uint16_t type) {
     end_call(session);
 }
 
-static bool finds_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+static bool has_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
     const ob_class_entry* record = runtime_class->record;
     if (slot >= record->ext->vtable_count) return false;
     if (session->native_code_app) return runtime_class->functions && runtime_class->functions[slot];
@@ -256,13 +256,10 @@ static bool finds_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class
 }
 
 // Classes don't change while a program runs. All threads find the same.
-bool objmgr::runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
-    if (session->development_env || session->native_code_app ||
-        slot >= std::size(runtime_class->lifetime_events))
-        return finds_event(session, runtime_class, slot);
-    std::atomic_ref known(runtime_class->lifetime_events[slot]);
-    if (std::uint8_t found = known.load(std::memory_order_relaxed)) return found == 2;
-    bool runs = finds_event(session, runtime_class, slot);
-    known.store(runs ? 2 : 1, std::memory_order_relaxed);
+bool objmgr::finds_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+    const bool runs = has_event(session, runtime_class, slot);
+    if (!session->development_env && !session->native_code_app &&
+        slot < std::size(runtime_class->lifetime_events))
+        std::atomic_ref(runtime_class->lifetime_events[slot]).store(runs ? 2 : 1, std::memory_order_relaxed);
     return runs;
 }

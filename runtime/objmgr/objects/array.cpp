@@ -157,6 +157,17 @@ ob_array* values::make_empty_twin(const ob_array& array) {
     return make_unbounded_quietly(array, array.subpool);
 }
 
+ob_array* values::make_unwritten_twin(const ob_array& array, std::uint32_t count) {
+    ob_array* twin = make_empty_twin(array);
+    if (!twin || !count) return twin;
+    if (add_blocks(*twin, count - 1)) {
+        twin->elements->used = count;
+        return twin;
+    }
+    ob_narray_free(array.session, twin);
+    return nullptr;
+}
+
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (session->shared_operands || !array->owns_items) return false;
     // An item of type any may have got a text since.

@@ -289,22 +289,6 @@ bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runt
     return made;
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
-    auto is_plain = [](const value_record& field) {
-        return !field.bits || (!field.is_array() && field.kind() != storage_kind::heap) ||
-               (values::has_plain_cell(field) && !field.is_null());
-    };
-    if (parent || !std::all_of(fields, fields + field_count, is_plain)) return nullptr;
-    OB_OBJECT_LOCAL* copy = allocate_twin();
-    for (std::uint32_t i = 0; copy && i < field_count; ++i) {
-        copy->fields[i] = fields[i];
-        if (!fields[i].bits || fields[i].kind() != storage_kind::heap) continue;
-        copy->fields[i].set_pointer(values::copy_of_cell(session, fields[i]));
-        if (!copy->fields[i].bits) std::exchange(copy, nullptr)->discard();
-    }
-    return copy;
-}
-
 void OB_OBJECT_LOCAL::discard() {
     for (value_record& field : std::span(fields, field_count))
         if (field.kind() == storage_kind::heap && !field.is_null())

@@ -81,10 +81,29 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     }
 }
 
+// Whether nobody can notice that the object itself ends.
+bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    return object->is_unused() && !object->parent && !object->underlying && session->call_stack_list &&
+           !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
+           !is_told(session, activity::object_destroy) && !trace_active(session) &&
+           !objmgr::runs_event(session, object->runtime_class, 1);
+}
+
+// Whether ending it may end other objects.
+bool leads_on(const OB_OBJECT_LOCAL* object) {
+    return std::any_of(object->fields, object->fields + object->field_count, [](const value_record& field) {
+        return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
+    });
+}
+
 // Everything up to the release of the fields.
 ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
-    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL::deinitialize");
     object->phase = life::ending;
+    if (ends_unseen(session, object)) {
+        objmgr::leave_instance_list(session, object);
+        return status::ok;
+    }
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL::deinitialize");
     objmgr::tell_life(activity::object_destroy, moment::entry, object);
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
@@ -101,6 +120,14 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 }
 
 void release_field(COB_THIS* session, value_record& field) {
+    if (holds_object(field) && !field.reference_mode() && field.bits) {
+        auto* held = field.pointer<OB_OBJECT>();
+        if (held->holders.remove(&field)) {
+            field.bits = 0;
+            if (held->is_unused()) objmgr::destroy_unused(session, held);
+            return;
+        }
+    }
     if (field.is_array() || (field.kind() == storage_kind::heap && field.bits))
         ot_free_out_node(session, &field);
 }
@@ -123,18 +150,6 @@ void finish(OB_OBJECT_LOCAL* object, bool keep) {
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
 
-// Whether nobody can notice the end, and nothing else ends with it.
-bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
-    auto leads_on = [](const value_record& field) {
-        return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
-    };
-    return object->is_unused() && !object->parent && !object->underlying && session->call_stack_list &&
-           !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
-           !is_told(session, activity::object_destroy) && !trace_active(session) &&
-           !objmgr::runs_event(session, object->runtime_class, 1) &&
-           std::none_of(object->fields, object->fields + object->field_count, leads_on);
-}
-
 // Somebody took hold of it while it waited.
 bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->is_unused() && !ob_is_instance_held(session, object)) return false;
@@ -148,7 +163,7 @@ bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
     auto* local =
         typeid(*object) == typeid(OB_OBJECT_LOCAL) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
     if (!local || local->phase != life::alive || ob_is_instance_held(session, object) ||
-        !ends_unseen(session, local))
+        !ends_unseen(session, local) || leads_on(local))
         return false;
     local->discard();
     return true;
@@ -157,7 +172,7 @@ bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {
     if (phase != life::alive) return status::ok;
     COB_THIS* owner = session;
-    if (ends_unseen(owner, this)) {
+    if (ends_unseen(owner, this) && !leads_on(this)) {
         discard();
         return status::ok;
     }

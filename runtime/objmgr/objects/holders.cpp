@@ -106,6 +106,10 @@ void ob_holder_list::remove_from_table(std::uint32_t index) {
 }
 
 bool ob_holder_list::remove(const void* place) {
+    if (!capacity_ && count_ == 1 && address_in(first_[0]) == tagged(place, false)) [[likely]] {
+        count_ = external_ = 0;
+        return true;
+    }
     std::uint32_t index = find(place);
     if (index == no_thread) return false;
     external_ -= (capacity_ ? table_ : first_)[index] & 1;

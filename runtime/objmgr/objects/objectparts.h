@@ -62,7 +62,15 @@ bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
                 value_record* field);
 
+bool finds_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
 // Nothing runs for an event that the class and its ancestors leave empty.
-bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
+inline bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+    if (slot < std::size(runtime_class->lifetime_events) && !session->development_env &&
+        !session->native_code_app)
+        if (std::uint8_t known =
+                std::atomic_ref(runtime_class->lifetime_events[slot]).load(std::memory_order_relaxed))
+            return known == 2;
+    return finds_event(session, runtime_class, slot);
+}
 
 }  // namespace objmgr

@@ -6,6 +6,7 @@
 #include "editing.h"
 #include "engine.h"
 #include "groups/sessiongroups.h"
+#include "lastingtexts.h"
 #include "librarylist.h"
 #include "lifetimes.h"
 #include "linker.h"
@@ -94,7 +95,8 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->lifetimes->last_collection = win::recent_tick_count();
     session->run->debug_last_line = session->run->trace_last_line = no_index;
     session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));
-    if (!session->cs) {
+    if (!session->cs || !values::open_lasting_texts(session)) {
+        shr_delete(session->cs);
         shr_delete(session);
         return nullptr;
     }
@@ -154,6 +156,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     if (session->run->current_error) rt_free_error_struct(session, session->run->current_error);
     if (session->declared->prototypes) shr_heap_free(session->heap, session->declared->prototypes);
     ob_free_subpool(session, session->value_subpool);
+    values::close_lasting_texts(session);
     free_context(session);
     rt_free_task();
     // Other threads reach the queue through it until then. The heap may go with it.

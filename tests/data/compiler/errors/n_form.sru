@@ -49,6 +49,12 @@ subroutine habits ()
   if i = then                   //! An expression was expected, not "then"
   else if i = 1 then            //! In place of else if write elseif
   end if
+  if 2 ** 3 > i then return     //! In place of ** write ^
+  s := "a"                      //! In place of := write =
+  s = "a" & s                   //! In place of & write +
+  s = "a" + &                   //! & does not continue a line; parentheses around the whole expression do
+      "b"
+  t = 18:30                     //! In place of 18:30 write Time("18:30")
   i = 7 % 2                     //! In place of % write Mod(a, b)
   other = new n_form()          //! In place of new write create
   f(ref i)                      //! In place of ref x write x
@@ -74,3 +80,14 @@ public long g (long x)          //! "function" or "subroutine" expected behind "
 type my part from structure     //! "from" expected before "part"; a name has no blank
   long a
 end type
+
+subroutine choices (long i)
+  choose case i                 //! In place of choose write case
+    case 1                      //! In place of case write when
+      if i = 2 then
+        i = 2
+      end if
+    case else
+      i = 3
+  end choose
+end subroutine

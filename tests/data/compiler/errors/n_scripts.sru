@@ -13,7 +13,7 @@ public function long f (readonly string fixed, ref long changed)
     n_scripts other
     string s
     i = nobody                  //! There is nothing called nobody
-    i = "x"                     //! string can't be turned into long
+    i = "x"                     //! string can't be turned into long; Long(...) makes one
     i = "x" + 5                 //! Only texts are joined; String(...) makes one of integer
     i = s * 2                   //! "*" is not possible between string and integer
     s = not s                   //! "not" is not possible with string
@@ -30,6 +30,8 @@ public function long f (readonly string fixed, ref long changed)
     i = n_scripts               //! n_scripts is a type, not a value
     i = g()                     //! This gives no value
     nowhere(5)                  //! There is no function nowhere
+    event nowhere(5)            //! There is no event nowhere
+    date d = 2026-12-24         //! long can't be turned into date; Date(year, month, day) makes one
     f("x")                      //! f takes (readonly string fixed, ref long changed), not (string)
     f(5, i)                     //! f takes (readonly string fixed, ref long changed), not (integer, long)
     s = Mid(list)               //! mid takes (string, long start, long count) or (string, long start), not (long[])

@@ -60,6 +60,33 @@ public subroutine test_shared_variables ()
     end for
 end subroutine
 
+public subroutine change_items (ref long given[], ref cell others[])
+    double d[2 to 3]
+    decimal{2} m[]
+    string s[]
+    long table[2, 2], unknown
+    unknown = null
+    change(given[2], d[3], m[1], s[3], others[1])
+    given[2] + others[1].number                 // => long 4
+    d[3] + m[1] + Len(s[3])                     // => 3.13
+    UpperBound(s)                               // => long 3
+    change(table[2, 1], d[2], m[2], s[1], others[2])
+    table[2, 1] * 10 + table[1, 2]              // => long 20
+    change(given[0], d[2], m[2], s[1], others[2])        // fails 3
+    change(given[1], d[4], m[2], s[1], others[2])        // fails 3
+    change(given[unknown], d[2], m[2], s[1], others[2])  // fails 8
+end subroutine
+
+public subroutine test_references_to_items ()
+    long i, mine[]
+    cell others[]
+    for i = 1 to 3
+        mine[2] = 0
+        change_items(mine, others)
+    end for
+    mine[2]                                     // => long 2
+end subroutine
+
 public subroutine test_fields ()
     long i
     places other

@@ -1,0 +1,189 @@
+// Calls of translated routines, from the arguments to the result.
+#include <limits>
+
+#include "../translation/callsteps.h"
+#include "../translation/transfersteps.h"
+#include "../translation/variablesteps.h"
+#include "layouts.h"
+#include "session.h"
+
+namespace engine::machine {
+
+namespace {
+
+constexpr std::int32_t cell_place = offsetof(expr_stack_slot, cell);
+
+void clear_flags(writer& code, const memory& slot) {
+    const reg none = code.spare();
+    code.emit(differ, none, none);
+    code.emit(store_int, none, slot.part(flags_place));
+}
+
+// ---- arguments
+
+void write_constant_argument(writer& code, const rt_instruction* ip) {
+    code.put_constant(ip->c, ip->bits);
+    code.store_number(flags_at(ip->c), ip->a);
+    clear_flags(code, {at_frame, ip->c});
+}
+
+emitter arguments(bool is_real) {
+    return [=](writer& code, const rt_instruction* ip) {
+        if (ip->b & value_flag::null) code.slow_if_null(ip->a);
+        if (is_real)
+            code.put_real(ip->c, code.changed_real(ip->c, code.real(ip->a)));
+        else
+            code.put_number(ip->c, code.changed(ip->c, code.number(ip->a)));
+        code.put_type(ip->c, static_cast<std::uint16_t>(ip->bits >> 16),
+                      static_cast<std::uint16_t>(ip->bits));
+        clear_flags(code, {at_frame, ip->c});
+    };
+}
+
+// The variables begin with what they are declared with.
+void write_variables(writer& code, const rt_instruction* ip) {
+    const std::vector<expr_stack_slot>& initial = ip->owner->initial;
+    std::int32_t place = -static_cast<std::int32_t>(initial.size() * sizeof(expr_stack_slot));
+    for (const expr_stack_slot& first : initial) {
+        std::uint64_t cell[2];
+        std::memcpy(cell, first.cell, sizeof cell);
+        if (first.flags & expr_stack_slot::holds_address) {
+            code.put_constant(cell_of(place), cell[0]);
+            code.put_constant(cell_of(place) + 8, cell[1]);
+            code.put_own_cell(place);
+        } else {
+            code.put_constant(place, first.value.bits);
+        }
+        code.store_number(flags_at(place), first.value.type << 16 | first.value.flags);
+        code.store_number({at_frame, place + group_place}, first.flags << 16 | first.group_id);
+        place += static_cast<std::int32_t>(sizeof first);
+    }
+}
+
+// ---- calls
+
+// Opens a frame for the call that the instruction describes, and begins there.
+void enter(writer& code, const rt_instruction* call, reg object) {
+    const reg callee = code.spare(), other = code.spare();
+    code.emit(load_address, callee, memory{at_frame, call->b});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->expr_stack_limit));
+    code.emit(wide(compare), callee, memory{other});
+    code.slow(is_above);
+    code.emit(wide(store), at_frame, memory{callee, offsetof(frame, return_to)});
+    code.emit(wide(store), object, memory{callee, own_object});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(call));
+    code.emit(wide(store), other, memory{callee, offsetof(frame, call)});
+    code.load_number(other, reinterpret_cast<std::uint64_t>(call->start));
+    code.leave(other, callee);
+}
+
+void write_call(writer& code, const rt_instruction* ip) {
+    const reg object = code.spare();
+    code.load_number(object, 0);
+    enter(code, ip, object);
+}
+void write_call_on_own_object(writer& code, const rt_instruction* ip) {
+    enter(code, ip, code.number(own_object));
+}
+
+// The second instruction is the call that the frame keeps. When another class comes along it loses its
+// routine, and the first one gets another step.
+void write_method_call(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a), other = code.spare();
+    code.load_number(other, reinterpret_cast<std::uint64_t>(&ip[1].start));
+    code.emit_number(wide(compare), memory{other}, 0);
+    code.run_anew(is_equal);
+    slow_if_nothing(code, object);
+    code.load_number(other, ip->bits);
+    code.emit(wide(compare), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+    code.slow(is_unequal);
+    enter(code, ip + 1, object);
+    code.take_next();
+}
+
+void write_expected_number(writer& code, const rt_instruction* ip) {
+    const reg type = code.spare();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(differ, type, ip->b << 16);
+    code.emit_number(test, type, static_cast<std::int32_t>(0xFFFF0000 | value_flag::null));
+    code.slow(is_unequal);
+}
+
+// ---- returns
+
+// The operand that gets the result, and where the caller goes on.
+struct way_back {
+    explicit way_back(writer& code)
+        : call(code.spare()), caller(code.spare()), place(code.spare()), result{caller, 0, place} {
+        code.emit(wide(load), call, memory{at_frame, offsetof(frame, call)});
+        code.emit(wide(load), caller, memory{at_frame, offsetof(frame, return_to)});
+        code.emit(load_long, place, memory{call, offsetof(rt_instruction, c)});
+    }
+    void write(writer& code) const {
+        clear_flags(code, result);
+        code.emit(load_address, call, memory{call, sizeof(rt_instruction)});
+        code.leave(call, caller);
+    }
+
+    reg call, caller, place;
+    memory result;
+};
+
+void write_return_inline(writer& code, const rt_instruction* ip) {
+    const reg value = code.number(ip->a), type = code.spare();
+    const way_back back(code);
+    code.emit(load, type, flags_at(ip->a));
+    code.emit(wide(store), value, back.result);
+    code.emit(store, type, back.result.part(type_place));
+    back.write(code);
+}
+
+void write_return_cell(writer& code, const rt_instruction* ip) {
+    const reg value = code.real(ip->a), type = code.spare();
+    code.emit(compare_real, value,
+              code.constant(std::bit_cast<std::uint64_t>(std::numeric_limits<double>::max())));
+    code.slow(is_equal);
+    const way_back back(code);
+    code.emit(load, type, flags_at(ip->a));
+    code.emit(store, type, back.result.part(type_place));
+    code.emit(store_real, value, back.result.part(cell_place));
+    code.emit(load_address, type, back.result.part(cell_place));
+    code.emit(wide(store), type, back.result);
+    back.write(code);
+}
+
+void write_return_constant(writer& code, const rt_instruction* ip) {
+    const way_back back(code);
+    const reg value = code.spare();
+    code.load_number(value, ip->bits);
+    code.emit(wide(store), value, back.result);
+    code.store_number(back.result.part(type_place), ip->a << 16 | ip->b);
+    back.write(code);
+}
+
+void write_return_nothing(writer& code, const rt_instruction*) {
+    const way_back back(code);
+    code.store_number(back.result, 0, true);
+    code.store_number(back.result.part(type_place), type_void << 16 | value_flag::declared);
+    back.write(code);
+}
+
+}  // namespace
+
+void add_calls(emitter_table& table) {
+    table.add(make_constant_whole, write_constant_argument);
+    table.add(make_number_whole, arguments(false));
+    table.add(make_cell_whole, arguments(true));
+    table.add(count_call, [](writer&, const rt_instruction*) {});
+    table.add(open_variables, write_variables);
+    table.add(call_step(false), write_call, comes_back);
+    table.add(call_step(true), write_call_on_own_object, comes_back);
+    table.add(method_step(), write_method_call, comes_back);
+    table.add(expect_number, write_expected_number);
+    table.add(return_inline, write_return_inline);
+    table.add(return_cell, write_return_cell);
+    table.add(return_constant, write_return_constant);
+    table.add(return_nothing, write_return_nothing);
+}
+
+}  // namespace engine::machine

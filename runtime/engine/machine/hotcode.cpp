@@ -1,0 +1,135 @@
+#include "hotcode.h"
+
+#include <unordered_map>
+
+#include "../translation/frames.h"
+#include "../translation/numbersteps.h"
+#include "stretch.h"
+#include "win/codememory.h"
+
+namespace engine::machine {
+
+class hot_loops {
+  public:
+    hot_loops(std::vector<rt_instruction>& instructions, std::vector<std::uint32_t> jumps,
+              std::uint32_t rounds);
+
+    // Gives the step of the instruction at the end of a loop.
+    step* end_round(COB_THIS* session, const rt_instruction* ip);
+    void write(COB_THIS* session, std::uint32_t first, std::uint32_t last);
+    void write_all(COB_THIS* session) {
+        write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2);
+    }
+
+  private:
+    struct counted_loop {
+        std::uint32_t first, last;
+        std::uint32_t counter;  // the instruction that counts
+        std::uint32_t rounds;   // to go
+    };
+
+    std::uint32_t target_of(std::uint32_t jump) const {
+        return static_cast<std::uint32_t>(jump_target(&instructions_[jump]) - instructions_.data());
+    }
+    bool is_counting(std::uint32_t index) const;
+    step* step_of(std::uint32_t index) const;
+    void replace(std::uint32_t index, step* by);
+    void restore(std::uint32_t index);
+    stretch describe(std::uint32_t first, std::uint32_t last) const;
+
+    std::vector<rt_instruction>& instructions_;
+    std::vector<std::uint32_t> jumps_;
+    std::vector<counted_loop> loops_;
+    // Of instructions that run something else now, unless they have found a new step for themselves since.
+    struct replaced_step {
+        step *its, *by;
+    };
+    std::unordered_map<std::uint32_t, replaced_step> steps_;
+    win::code_memory memory_;
+};
+
+namespace {
+
+position count_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return translation_of(at)->loops->end_round(session, ip)(session, ip, at);
+}
+
+}  // namespace
+
+hot_loops::hot_loops(std::vector<rt_instruction>& instructions, std::vector<std::uint32_t> jumps,
+                     std::uint32_t rounds)
+    : instructions_(instructions), jumps_(std::move(jumps)) {
+    for (std::uint32_t jump : jumps_) {
+        const std::uint32_t first = target_of(jump);
+        if (first > jump) continue;
+        // A step that counts and tests doesn't come to the test behind it.
+        const std::uint32_t counter = addition_in(instructions_[jump - 1].run) ? jump - 1 : jump;
+        loops_.push_back({first, jump, counter, rounds});
+        replace(counter, count_round);
+    }
+}
+
+bool hot_loops::is_counting(std::uint32_t index) const { return instructions_[index].run == count_round; }
+
+step* hot_loops::step_of(std::uint32_t index) const {
+    step* runs = instructions_[index].run;
+    auto found = steps_.find(index);
+    return found != steps_.end() && found->second.by == runs ? found->second.its : runs;
+}
+void hot_loops::replace(std::uint32_t index, step* by) {
+    steps_[index] = {instructions_[index].run, by};
+    instructions_[index].run = by;
+}
+void hot_loops::restore(std::uint32_t index) {
+    instructions_[index].run = step_of(index);
+    steps_.erase(index);
+}
+
+step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
+    const auto index = static_cast<std::uint32_t>(ip - instructions_.data());
+    counted_loop& ended = *std::ranges::find(loops_, index, &counted_loop::counter);
+    step* its_step = step_of(index);
+    if (--ended.rounds == 0) {
+        restore(index);
+        write(session, ended.first, ended.last);
+    }
+    return its_step;
+}
+
+// A loop whose rounds are still being counted is left to its counter.
+stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
+    stretch made{std::span(instructions_).subspan(first, last + 1 - first), {}, {}, {}};
+    for (std::uint32_t i = first; i <= last; ++i) made.steps.push_back(is_counting(i) ? nullptr : step_of(i));
+    made.is_target.resize(made.steps.size());
+    const auto add_target = [&](std::uint32_t to) {
+        if (to >= first && to <= last) made.is_target[to - first] = true;
+    };
+    for (std::uint32_t jump : jumps_) {
+        const std::uint32_t to = target_of(jump);
+        add_target(to);
+        // A step that counts and tests has done the test there already.
+        if (addition_in(step_of(jump - 1)) && std::ranges::count(jumps_, to)) add_target(to + 1);
+        if (to >= first && to <= jump && jump <= last) made.loops.push_back({to - first, jump - first});
+    }
+    return made;
+}
+
+void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last) {
+    const stretch described = describe(first, last);
+    stretch_writer made(session, described);
+    const std::byte* code = made.write() ? memory_.add(made.code()) : nullptr;
+    if (!code) return;
+    for (std::uint32_t i = first; i <= last; ++i)
+        if (!is_counting(i)) restore(i);
+    for (const stretch_writer::entrance& each : made.entrances())
+        replace(first + each.instruction, reinterpret_cast<step*>(code + each.start));
+}
+
+std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instructions,
+                                        std::vector<std::uint32_t> jumps, std::uint32_t rounds) {
+    return std::make_shared<hot_loops>(instructions, std::move(jumps), rounds);
+}
+
+void write_routine(COB_THIS* session, const rt_translation& code) { code.loops->write_all(session); }
+
+}  // namespace engine::machine

@@ -1,0 +1,43 @@
+// Where emitters find what objects and records have.
+#pragma once
+
+#include "emitters.h"
+#include "objects.h"
+
+namespace engine::machine {
+
+inline constexpr std::int32_t type_place = offsetof(value_record, flags),
+                              group_place = offsetof(expr_stack_slot, group_id),
+                              flags_place = offsetof(expr_stack_slot, flags);
+
+// offsetof() for classes that have a table of functions.
+template <typename Object, typename Member>
+std::int32_t place_in_object(Member Object::*member) {
+    alignas(Object) static constexpr std::byte somewhere[sizeof(Object)]{};
+    const auto* object = reinterpret_cast<const Object*>(somewhere);
+    return static_cast<std::int32_t>(reinterpret_cast<const std::byte*>(&(object->*member)) - somewhere);
+}
+
+inline void slow_if_nothing(writer& code, reg address) {
+    code.emit(wide(test), address, address);
+    code.slow(is_equal);
+}
+
+// Whether a record of that type and with these flags holds an object. `other` is used.
+inline void jump_if_object(writer& code, reg type, reg other, assembler::label to) {
+    constexpr std::int32_t first_class = 0x4000 << 16, shape = value_flag::storage | value_flag::array;
+    const assembler::label is_none = code.new_label();
+    code.emit_number(compare, type, first_class);
+    code.jump(is_below, is_none);
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, value_flag::reference_mode);
+    code.emit_number(compare, other, value_flag::reference_packet);
+    code.jump(is_equal, is_none);
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, shape);
+    code.emit_number(compare, other, value_word::heap & shape);
+    code.jump(is_equal, to);
+    code.place(is_none);
+}
+
+}  // namespace engine::machine

@@ -1,0 +1,312 @@
+// Arithmetic and conversions.
+#include <bit>
+#include <limits>
+
+#include "../conversion.h"
+#include "../opcodes.h"
+#include "../translation/translator.h"
+#include "emitters.h"
+
+namespace engine::machine {
+
+namespace {
+
+constexpr std::uint32_t sign_bit = 31;
+
+// The step also for operands that may be null, and for results whose flags are read.
+emitter with_flags(emitter plainly, null_form null, std::uint16_t type, bool has_right) {
+    if (null == plain) return plainly;
+    return [=](writer& code, const rt_instruction* ip) {
+        if (null == nullable) {
+            code.slow_if_null(ip->a);
+            if (has_right) code.slow_if_null(ip->b);
+        }
+        plainly(code, ip);
+        code.put_type(ip->c, type, flags_of_number(type));
+    };
+}
+
+using operation_emitter = std::function<void(writer& code, const rt_instruction* ip, operand_form form)>;
+
+void add_operation(emitter_table& table, std::uint16_t opcode, const operation_emitter& write) {
+    const operation_steps& steps = *find_operation(opcode);
+    for (operand_form form : {from_slot, from_instruction})
+        for (null_form null : {nullable, plain, marked})
+            table.add(steps.run[form][null],
+                      with_flags([=](writer& code, const rt_instruction* ip) { write(code, ip, form); }, null,
+                                 steps.type, form == from_slot));
+}
+
+void add_function(emitter_table& table, const function_steps& steps, const emitter& write) {
+    for (null_form null : {nullable, plain, marked})
+        table.add(steps.run[null], with_flags(write, null, steps.type, false));
+}
+
+// ---- integers
+
+// Short ones are computed with 32 bits, of which the lower ones come out right. The rest of their field is 0.
+void drop_upper_bits(writer& code, reg number, std::uint16_t type) {
+    if (type == type_byte)
+        code.emit_number(intersect, number, UINT8_MAX);
+    else if (type == type_int || type == type_uint)
+        code.emit(load_uint, number, number);
+}
+
+operation_emitter integers(opcode op, std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        const reg right = form == from_slot ? code.number(ip->b) : no_register;
+        const reg result = code.changed(ip->c, code.number(ip->a), right);
+        if (form == from_slot)
+            code.emit(op, result, right);
+        else
+            code.emit_number(op, result, static_cast<std::int32_t>(ip->bits));
+        drop_upper_bits(code, result, type);
+        code.put_number(ip->c, result);
+    };
+}
+
+// The left long stays where the relation holds.
+operation_emitter chosen(condition stays) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        const reg right = form == from_slot ? code.number(ip->b) : code.spare();
+        if (form == from_instruction) code.load_number(right, static_cast<std::uint32_t>(ip->bits));
+        const reg result = code.changed(ip->c, code.number(ip->a), right);
+        code.emit(compare, result, right);
+        code.emit(load_if(opposite(stays)), result, right);
+        code.put_number(ip->c, result);
+    };
+}
+
+// The processor faults on the smallest number by -1, and on 0.
+void write_remainder(writer& code, const rt_instruction* ip, operand_form form) {
+    if (form == from_instruction) return code.slow(always);
+    code.claim(rax);
+    const reg divisor = code.number(ip->b), kept = code.spare();
+    code.emit(load_address, kept, memory{divisor, 1});
+    code.emit_number(compare, kept, 1);
+    code.slow(is_not_above);
+    code.emit(wide(load), kept, at_frame);
+    code.emit(load, rax, code.number(ip->a));
+    code.extend_rax();
+    code.emit(divide_rax, rax, divisor);
+    code.emit(load, rax, rdx);
+    code.emit(wide(load), at_frame, kept);
+    code.put_number(ip->c, rax);
+}
+
+// A long from 0 on is divided by multiplying it and dropping the lower bits. A negative one ends one below.
+struct quotient {
+    explicit quotient(std::uint32_t divisor)
+        : dropped(static_cast<std::uint8_t>(sign_bit + std::bit_width(divisor - 1))),
+          factor((std::uint64_t{1} << dropped) / divisor + 1) {}
+    // The number fills the whole register.
+    void write(writer& code, reg number) const {
+        const reg by = code.spare();
+        code.load_number(by, factor);
+        code.emit(wide(multiply), number, by);
+        code.shift(wide(shift_signed), number, dropped);
+    }
+
+    std::uint8_t dropped;
+    std::uint64_t factor;
+};
+
+// By a power of two: the lower bits, where a negative number is raised before and lowered behind.
+void write_lower_bits(writer& code, const rt_instruction* ip) {
+    const reg dividend = code.number(ip->a), raised = code.spare();
+    code.emit(load, raised, dividend);
+    code.shift(shift_signed, raised, sign_bit);
+    code.emit_number(intersect, raised, ip->b - 1);
+    const reg rest = code.changed(ip->c, dividend);
+    code.emit(add, rest, raised);
+    code.emit_number(intersect, rest, ip->b - 1);
+    code.emit(subtract, rest, raised);
+    code.put_number(ip->c, rest);
+}
+
+void write_constant_remainder(writer& code, const rt_instruction* ip) {
+    if (std::has_single_bit(static_cast<std::uint32_t>(ip->b))) return write_lower_bits(code, ip);
+    const reg dividend = code.number(ip->a), whole = code.spare();
+    code.emit(load_long, whole, dividend);
+    quotient(static_cast<std::uint32_t>(ip->b)).write(code, whole);
+    const reg rest = code.changed(ip->c, dividend, dividend);
+    code.shift(shift_right, rest, sign_bit);
+    code.emit(add, whole, rest);
+    code.emit_number(multiply, whole, ip->b);
+    code.emit(load, rest, dividend);
+    code.emit(subtract, rest, whole);
+    code.put_number(ip->c, rest);
+}
+
+void write_negation(writer& code, const rt_instruction* ip) {
+    const reg result = code.changed(ip->c, code.number(ip->a));
+    code.emit(negate, rax, result);
+    code.put_number(ip->c, result);
+}
+
+void write_magnitude(writer& code, const rt_instruction* ip) {
+    const reg number = code.number(ip->a), sign = code.spare();
+    code.emit(load, sign, number);
+    code.shift(shift_signed, sign, sign_bit);
+    const reg result = code.changed(ip->c, number);
+    code.emit(differ, result, sign);
+    code.emit(subtract, result, sign);
+    code.put_number(ip->c, result);
+}
+
+// ---- doubles
+
+// The largest number counts as an overflow.
+void put_checked(writer& code, const rt_instruction* ip, reg result) {
+    code.emit(compare_real, result,
+              code.constant(std::bit_cast<std::uint64_t>(std::numeric_limits<double>::max())));
+    code.slow(is_equal);
+    code.put_real(ip->c, result);
+}
+
+operation_emitter reals(opcode op) {
+    return [op](writer& code, const rt_instruction* ip, operand_form form) {
+        const reg right = form == from_slot ? code.real(ip->b) : no_register;
+        const reg result = code.changed_real(ip->c, code.real(ip->a), right);
+        if (form == from_slot)
+            code.emit(op, result, right);
+        else
+            code.emit(op, result, code.constant(ip->bits));
+        put_checked(code, ip, result);
+    };
+}
+
+void write_division(writer& code, const rt_instruction* ip, operand_form form) {
+    if (form == from_instruction && ip->real == 0) return code.slow(always);
+    if (form == from_slot) {
+        const reg zero = code.spare_real();
+        code.emit(differ_real, zero, zero);
+        code.emit(compare_real, zero, code.real(ip->b));
+        code.slow(is_equal);
+    }
+    reals(divide_real)(code, ip, form);
+}
+
+void write_root(writer& code, const rt_instruction* ip) {
+    const reg number = code.real(ip->a), result = code.spare_real();
+    code.emit(differ_real, result, result);
+    code.emit(compare_real, number, result);
+    code.slow(is_below);
+    code.emit(root_of_real, result, number);
+    code.put_real(ip->c, result);
+}
+
+// A bit is the sign of a double.
+emitter signs(opcode op, std::uint64_t bits) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const reg mask = code.spare_real(), result = code.changed_real(ip->c, code.real(ip->a), mask);
+        code.emit(load_real, mask, code.constant(bits));
+        code.emit(op, result, mask);
+        code.put_real(ip->c, result);
+    };
+}
+
+// ---- conversions
+
+// Whether it lies in the value field, with up to 32 bits.
+constexpr bool is_short(std::uint16_t type) {
+    return type == type_int || type == type_uint || type == type_byte || type == type_long ||
+           type == type_ulong;
+}
+
+// The number with all its 64 bits.
+void extend(writer& code, reg to, reg from, std::uint16_t type) {
+    if (type == type_int)
+        code.emit(wide(load_int), to, from);
+    else if (type == type_long)
+        code.emit(load_long, to, from);
+    else
+        code.emit(wide(load), to, from);
+}
+
+emitter conversions(std::uint16_t source, std::uint16_t target) {
+    return [=](writer& code, const rt_instruction* ip) {
+        if (source == type_double) {
+            // Signed ones are made with 32 bits.
+            const reg result = code.spare();
+            const bool is_signed = target == type_int || target == type_long;
+            code.emit(is_signed ? long_of_real : wide(long_of_real), result, code.real(ip->a));
+            if (target == type_ulong) code.emit(load, result, result);
+            drop_upper_bits(code, result, target);
+            return code.put_number(ip->c, result);
+        }
+        const reg number = code.spare();
+        extend(code, number, code.number(ip->a), source);
+        if (target == type_double) {
+            const reg result = code.spare_real();
+            code.emit(differ_real, result, result);
+            code.emit(wide(real_of_long), result, number);
+            return code.put_real(ip->c, result);
+        }
+        if (target == type_long || target == type_ulong) code.emit(load, number, number);
+        drop_upper_bits(code, number, target);
+        code.put_number(ip->c, number);
+    };
+}
+
+void add_conversion(emitter_table& table, std::uint16_t opcode, std::uint16_t source, std::uint16_t target) {
+    if ((is_short(source) || source == type_double) && (is_short(target) || target == type_double))
+        add_function(table, *find_function(opcode), conversions(source, target));
+}
+
+// The floor of the quotient by a whole constant, whose reciprocal the instruction has. A negative number is
+// turned round before and after.
+emitter whole_quotients(std::uint16_t type) {
+    return [type](writer& code, const rt_instruction* ip) {
+        const reg number = code.spare(), turn = code.spare();
+        code.emit(load, number, code.number(ip->a));
+        code.emit(load, turn, number);
+        code.shift(shift_signed, turn, sign_bit);
+        code.emit(differ, number, turn);
+        quotient(static_cast<std::uint32_t>(~std::uint64_t{0} / ip->bits + 1)).write(code, number);
+        code.emit(differ, number, turn);
+        if (type == type_long) return code.put_number(ip->c, number);
+        const reg result = code.spare_real();
+        code.emit(differ_real, result, result);
+        code.emit(real_of_long, result, number);
+        code.put_real(ip->c, result);
+    };
+}
+
+}  // namespace
+
+void add_numbers(emitter_table& table) {
+#define INTEGERS(name, type)                                       \
+    add_operation(table, op_add_##name, integers(add, type));      \
+    add_operation(table, op_sub_##name, integers(subtract, type)); \
+    add_operation(table, op_mult_##name, integers(multiply, type))
+    INTEGERS(int, type_int);
+    INTEGERS(uint, type_uint);
+    INTEGERS(long, type_long);
+    INTEGERS(ulong, type_ulong);
+#undef INTEGERS
+    add_operation(table, op_mod_long, write_remainder);
+    add_operation(table, op_min_long, chosen(is_less));
+    add_operation(table, op_max_long, chosen(is_greater));
+    add_operation(table, op_add_double, reals(add_real));
+    add_operation(table, op_sub_double, reals(subtract_real));
+    add_operation(table, op_mult_double, reals(multiply_real));
+    add_operation(table, op_div_double, write_division);
+    constexpr std::uint64_t sign = std::uint64_t{1} << 63;
+    add_function(table, *find_function(op_negate_double), signs(differ_real, sign));
+    add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
+    add_function(table, *find_function(op_negate_long), write_negation);
+    add_function(table, *find_function(op_abs_long), write_magnitude);
+    add_function(table, *find_function(op_sqrt), write_root);
+#define CONVERSION(source, target) \
+    add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
+    NUMBER_CONVERSIONS(CONVERSION)
+#undef CONVERSION
+    for (null_form null : {nullable, plain, marked})
+        table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
+    for (std::uint16_t type : {type_long, type_double})
+        for (null_form null : {plain, marked})
+            table.add(whole_quotient(type, null), with_flags(whole_quotients(type), null, type, false));
+}
+
+}  // namespace engine::machine

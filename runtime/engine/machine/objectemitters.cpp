@@ -1,0 +1,80 @@
+// Questions about objects and arrays.
+#include "../translation/objectsteps.h"
+
+#include "arrays.h"
+#include "layouts.h"
+
+namespace engine::machine {
+
+namespace {
+
+// The answer is null when an operand was; `flags` has their bits.
+void put_answer(writer& code, const rt_instruction* ip, reg answer, reg flags) {
+    code.emit_number(intersect, flags, value_flag::null);
+    code.emit_number(join, flags, type_boolean << 16 | value_word::inline16);
+    code.emit(store, flags, flags_at(ip->c));
+    code.put_number(ip->c, answer);
+}
+
+void write_null_test(writer& code, const rt_instruction* ip) {
+    const reg answer = code.spare();
+    code.emit_number(test, flags_at(ip->a), value_flag::null);
+    code.set_if(is_unequal, answer);
+    code.put_number(ip->c, answer);
+    code.put_type(ip->c, type_boolean, value_word::inline16);
+}
+
+void write_validity_test(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a), flags = code.spare(), answer = code.spare();
+    code.emit(load, flags, flags_at(ip->a));
+    const assembler::label is_object = code.new_label();
+    jump_if_object(code, flags, answer, is_object);
+    code.slow(always);
+    code.place(is_object);
+    code.emit(wide(test), object, object);
+    code.set_if(is_unequal, answer);
+    const assembler::label is_there = code.new_label();
+    code.emit_number(test, flags, value_flag::null);
+    code.jump(is_equal, is_there);
+    code.emit(differ, answer, answer);
+    code.place(is_there);
+    put_answer(code, ip, answer, flags);
+}
+
+void write_object_comparison(writer& code, const rt_instruction* ip) {
+    const reg a = code.number(ip->a), b = code.number(ip->b), flags = code.spare(), answer = code.spare();
+    code.emit(load, flags, flags_at(ip->a));
+    code.emit(join, flags, flags_at(ip->b));
+    code.emit_number(test, flags, value_flag::autoinstantiated);
+    code.slow(is_unequal);
+    code.emit(wide(compare), a, b);
+    code.set_if(ip->bits ? is_unequal : is_equal, answer);
+    put_answer(code, ip, answer, flags);
+}
+
+// Of an unbounded array, which is the number of its items.
+void write_upper_bound(writer& code, const rt_instruction* ip) {
+    const reg array = code.number(ip->a), bound = code.spare();
+    code.emit(load, bound, flags_at(ip->a));
+    code.emit_number(intersect, bound, value_flag::array | value_flag::null);
+    code.emit_number(compare, bound, value_flag::array);
+    code.slow(is_unequal);
+    slow_if_nothing(code, array);
+    code.emit(load_uint, bound, memory{array, offsetof(ob_array, shape)});
+    code.emit_number(compare, bound, 1);
+    code.slow(is_unequal);
+    code.emit(load, bound, memory{array, sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, used)}});
+    code.put_number(ip->c, bound);
+    code.put_type(ip->c, type_long, value_word::inline32);
+}
+
+}  // namespace
+
+void add_objects(emitter_table& table) {
+    table.add(test_null, write_null_test);
+    table.add(test_valid, write_validity_test);
+    table.add(compare_objects, write_object_comparison);
+    table.add(take_upper_bound, write_upper_bound, may_come_back);
+}
+
+}  // namespace engine::machine

@@ -1,0 +1,262 @@
+#include "writer.h"
+
+#include "../translation/steps.h"
+#include "../translation/variablesteps.h"
+
+namespace engine::machine {
+
+namespace {
+
+// Those that every instruction may use.
+constexpr std::uint32_t free_for_all = [] {
+    std::uint32_t all = 0xFFFFu << xmm0;
+    for (reg each : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) all |= 1u << each;
+    return all;
+}();
+// Others belong to the callers of steps. Who holds a number there keeps what was in them below the stack's
+// top, where nobody writes as long as nothing is called.
+constexpr bool is_callers(std::size_t each) { return !(free_for_all >> each & 1); }
+memory kept_at(std::uint8_t each) { return {rsp, -8 * (each + 1)}; }
+
+template <typename Function>
+void for_all_like(reg kind, Function function) {
+    for (std::uint8_t each = is_real(kind) ? xmm0 : rax; each < (is_real(kind) ? no_register : xmm0); ++each)
+        function(static_cast<reg>(each));
+}
+
+}  // namespace
+
+writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held)
+    : session_(session), first_(first), held_at_(held) {
+    for (std::size_t i = 0; i < held.size(); ++i) new_label();
+}
+
+// ---- registers
+
+reg writer::take(reg kind) {
+    reg taken = no_register;
+    for_all_like(kind, [&](reg each) {
+        const bool is_free = free_for_all & ~locked_ & 1u << each && (*held_)[each] == nothing;
+        if (is_free && (taken == no_register || last_use_[each] < last_use_[taken])) taken = each;
+    });
+    if (taken == no_register) {
+        if (!short_of_registers_) short_of_registers_ = ip_;
+        taken = kind;
+    }
+    has_[taken] = nothing;
+    return lock(taken);
+}
+
+void writer::claim(reg wanted) {
+    const std::int32_t place = has_[wanted];
+    lock(wanted);
+    if (place == nothing) return;
+    const reg other = take(wanted);
+    copy(other, wanted);
+    has_[wanted] = nothing;
+    has_[other] = place;
+    locked_ &= ~(1u << other);
+}
+
+reg writer::fetch(std::int32_t place, reg kind) {
+    reg found = no_register;
+    for_all_like(kind, [&](reg each) {
+        if (has_[each] == place) found = each;
+    });
+    if (found != no_register) return lock(found);
+    found = take(kind);
+    load_place(found, place);
+    has_[found] = place;
+    count_use(place, is_real(kind));
+    return found;
+}
+
+void writer::count_use(std::int32_t place, bool is_real) {
+    auto known = std::ranges::find_if(
+        uses_, [&](const use& each) { return each.place == place && each.is_real == is_real; });
+    if (known == uses_.end()) known = uses_.insert(known, {place, is_real, 0});
+    ++known->count;
+}
+
+reg writer::changed(std::int32_t place, reg from, reg kept) {
+    reg to = no_register;
+    for_all_like(from, [&](reg each) {
+        if ((*held_)[each] == place && each != kept) to = each;
+    });
+    if (to == no_register)
+        to = take(from);
+    else
+        lock(to);
+    copy(to, from);
+    has_[to] = nothing;
+    return to;
+}
+
+void writer::load_place(reg to, std::int32_t place) {
+    emit(is_real(to) ? load_real : wide(load), to, memory{at_frame, place});
+}
+
+void writer::copy(reg to, reg from) {
+    if (to == from) return;
+    if (is_real(to) && is_real(from))
+        emit(copy_real, to, from);
+    else if (is_real(to))
+        emit(real_of_bits, to, from);
+    else if (is_real(from))
+        emit(bits_of_real, from, to);
+    else
+        emit(wide(load), to, from);
+}
+
+// ---- numbers in the frame
+
+void writer::put_number(std::int32_t place, reg from) {
+    emit(is_real(from) ? store_real : wide(store), from, memory{at_frame, place});
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        const bool stays = (*held_)[each] == place;
+        if (stays) copy(static_cast<reg>(each), from);
+        if (stays || has_[each] == place) has_[each] = stays ? place : nothing;
+    }
+    if (has_[from] == nothing) has_[from] = place;
+}
+
+void writer::put_constant(std::int32_t place, std::uint64_t bits) {
+    const reg to = spare();
+    load_number(to, bits);
+    put_number(place, to);
+}
+
+void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags) {
+    if (lies_in_cell(type)) put_own_cell(slot);
+    store_number(flags_at(slot), type << 16 | flags);
+}
+void writer::put_own_cell(std::int32_t slot) {
+    const reg cell = spare();
+    emit(load_address, cell, memory{at_frame, cell_of(slot)});
+    put_number(slot, cell);
+}
+
+void writer::forget_all() {
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        has_[each] = (*held_)[each];
+        if (has_[each] != nothing) load_place(static_cast<reg>(each), has_[each]);
+    }
+}
+
+// ---- where control goes
+
+assembler::label writer::aside(std::function<void()> write) {
+    asides_.emplace_back(new_label(), std::move(write));
+    return asides_.back().first;
+}
+
+void writer::slow(condition when) {
+    if (!slow_way_)
+        slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_] {
+            change_held(held, nothing_held, {});
+            load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
+            load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+            load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
+            jump(rax);
+        });
+    jump(when, *slow_way_);
+}
+
+void writer::run_anew(condition when) {
+    jump(when, aside([this, ip = ip_, held = held_] { leave(ip, held); }));
+}
+
+void writer::slow_if_null(std::int32_t slot) {
+    emit_number(test, flags_at(slot), value_flag::null);
+    slow(is_unequal);
+}
+
+void writer::change_held(const register_contents* from, const register_contents& to,
+                         const register_contents& present) {
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        const bool was_held = (*from)[each] != nothing, is_held = to[each] != nothing;
+        const reg changed = static_cast<reg>(each);
+        if (is_callers(each) && was_held != is_held)
+            emit(wide(is_held ? store : load), changed, kept_at(each));
+        if (is_held && present[each] != to[each]) load_place(changed, to[each]);
+    }
+}
+
+void writer::go(condition when, const rt_instruction* to) {
+    const auto write = [this, to, held = held_, present = has_] {
+        if (!is_inside(to)) return leave(to, held);
+        change_held(held, held_at(to), present);
+        jump(always, label_of(to));
+    };
+    if (when == always) {
+        is_reached_ = false;
+        return write();
+    }
+    const bool is_direct = is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_);
+    jump(when, is_direct ? label_of(to) : aside(write));
+}
+
+void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
+    const register_contents& held = held_at(ip);
+    const bool changes = is_target || held_ != &held;
+    if (is_reached_ && changes) change_held(held_, held, has_);
+    if (is_target || !is_reached_) {
+        has_ = held;
+    } else if (changes) {
+        for (std::size_t i = 0; i < has_.size(); ++i)
+            if (is_callers(i)) has_[i] = nothing;
+    }
+    place(label_of(ip));
+    held_ = &held;
+    is_reached_ = true;
+    locked_ = 0;
+    slow_way_.reset();
+    ip_ = ip;
+    next_ = ip + 1;
+    step_ = its_step;
+}
+
+void writer::let_in() {
+    if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});
+    entrances_.push_back({ip_, aside([this, ip = ip_, has = has_, held = held_] {
+                              change_held(&nothing_held, *held, *held);
+                              for (std::uint8_t each = 0; each < no_register; ++each)
+                                  if (has[each] != nothing) load_place(static_cast<reg>(each), has[each]);
+                              jump(always, label_of(ip));
+                          })});
+}
+
+void writer::leave(const rt_instruction* to, const register_contents* held) {
+    change_held(held, nothing_held, {});
+    const auto address = reinterpret_cast<std::uint64_t>(to);
+    if (steps_return) {
+        load_number(rax, address);
+        return end();
+    }
+    load_number(rsi, address);
+    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    jump(memory{rsi, offsetof(rt_instruction, run)});
+}
+
+void writer::leave(reg instruction, reg frame) {
+    change_held(held_, nothing_held, {});
+    emit(wide(load), at_frame, frame);
+    is_reached_ = false;
+    if (steps_return) {
+        emit(wide(load), rax, instruction);
+        return end();
+    }
+    emit(wide(load), rsi, instruction);
+    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    jump(memory{rsi, offsetof(rt_instruction, run)});
+}
+
+void writer::write_asides() {
+    for (std::size_t i = 0; i < asides_.size(); ++i) {
+        place(asides_[i].first);
+        auto write = std::move(asides_[i].second);
+        write();
+    }
+}
+
+}  // namespace engine::machine

@@ -1,0 +1,164 @@
+// What emitters write machine code with: an assembler that knows where the numbers of a frame are.
+//
+// A number that was read or written lately is also in a register, so whoever needs it asks for it by its
+// place. Its place in memory always has it, too. So the code can be left and entered anywhere: who leaves has
+// nothing to write back, and who enters loads what is expected in registers. Some numbers are held: they stay
+// in their registers as long as a loop runs. The others give way to each other, and are forgotten where jumps
+// meet.
+//
+// An emitter writes one instruction, and puts numbers into the frame through the functions here alone:
+//
+//     const reg by = code.number(ip->b), sum = code.changed(ip->c, code.number(ip->a), by);
+//     code.emit(add, sum, by);
+//     code.put_number(ip->c, sum);
+//
+// What it has asked for stays in its register until the instruction is written. Before it puts anything, it
+// may leave the instruction to its step.
+#pragma once
+
+#include <array>
+#include <functional>
+
+#include "../translation/translation.h"
+#include "assembler.h"
+
+namespace engine::machine {
+
+// The frame's address. All other registers are free for use.
+inline constexpr reg at_frame = rdx;
+
+inline constexpr std::int32_t cell_of(std::int32_t slot) {
+    return slot + std::int32_t{offsetof(expr_stack_slot, cell)};
+}
+inline constexpr memory flags_at(std::int32_t slot) {
+    return {at_frame, slot + std::int32_t{offsetof(value_record, flags)}};
+}
+
+// For each register, the place whose number it has.
+inline constexpr std::int32_t nothing = INT32_MIN;
+struct register_contents : std::array<std::int32_t, no_register> {
+    constexpr register_contents() { fill(nothing); }
+    bool has_all(const register_contents& wanted) const {
+        for (std::size_t i = 0; i < size(); ++i)
+            if (wanted[i] != nothing && wanted[i] != (*this)[i]) return false;
+        return true;
+    }
+};
+
+inline constexpr register_contents nothing_held;
+
+class writer : public assembler {
+  public:
+    // For the instructions from the first one on, with what is held while each of them runs.
+    writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held);
+
+    // ---- for emitters
+
+    COB_THIS* session() const { return session_; }
+
+    // The value field at the place, and the cell of a slot.
+    reg number(std::int32_t place) { return fetch(place, rax); }
+    reg real(std::int32_t slot) { return fetch(cell_of(slot), xmm0); }
+    // Gives up what the instruction has asked for and doesn't need any more.
+    void release(reg used) { locked_ &= ~(1u << used); }
+    // A register to compute in.
+    reg spare() { return take(rax); }
+    reg spare_real() { return take(xmm0); }
+    // That very register, before any other is asked for.
+    void claim(reg wanted);
+    // A copy to be changed into the new number of a place, while the kept one is still needed.
+    reg changed(std::int32_t place, reg from, reg kept = no_register);
+    reg changed_real(std::int32_t slot, reg from, reg kept = no_register) {
+        return changed(cell_of(slot), from, kept);
+    }
+
+    void put_number(std::int32_t place, reg from);
+    void put_real(std::int32_t slot, reg from) { put_number(cell_of(slot), from); }
+    void put_constant(std::int32_t place, std::uint64_t bits);
+    // A number that has a cell lies in that of the slot.
+    void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
+    void put_own_cell(std::int32_t slot);
+    // An address was written to that may be any variable's.
+    void forget_all();
+
+    // Leaves the instruction to its step.
+    void slow(condition when);
+    void slow_if_null(std::int32_t slot);
+    // The same where the instruction has got another step.
+    void run_anew(condition when);
+    // Goes on at that instruction.
+    void go(condition when, const rt_instruction* to);
+    // Goes on in another frame.
+    void leave(reg instruction, reg frame);
+    // The emitter has written the next instruction, too.
+    void take_next() { ++next_; }
+
+    // ---- for those who call the emitters (stretch.cpp)
+
+    // What follows is that instruction. Jumps may lead to it.
+    void begin(const rt_instruction* ip, step* its_step, bool is_target);
+    // Control may come to it from steps, too.
+    void let_in();
+    struct entrance {
+        const rt_instruction* instruction;
+        label way;
+    };
+    const std::vector<entrance>& entrances() const { return entrances_; }
+    const rt_instruction* next() const { return next_; }
+    // Leaves machine code.
+    void leave(const rt_instruction* to) {
+        leave(to, held_);
+        is_reached_ = false;
+    }
+    void write_asides();
+    // The first instruction that wanted more registers than there are; null when all is well.
+    const rt_instruction* short_of_registers() const { return short_of_registers_; }
+
+    // The numbers that had to be loaded, and how often.
+    struct use {
+        std::int32_t place;
+        bool is_real;
+        std::uint32_t count;
+    };
+    const std::vector<use>& uses() const { return uses_; }
+
+  private:
+    reg take(reg kind);
+    reg lock(reg used) {
+        locked_ |= 1u << used;
+        last_use_[used] = ++clock_;
+        return used;
+    }
+    reg fetch(std::int32_t place, reg kind);
+    const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
+    void load_place(reg to, std::int32_t place);
+    // From what one instruction holds to what another does.
+    void change_held(const register_contents* from, const register_contents& to,
+                     const register_contents& present);
+    void leave(const rt_instruction* to, const register_contents* held);
+    void count_use(std::int32_t place, bool is_real);
+    bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
+    void copy(reg to, reg from);
+    label aside(std::function<void()> write);
+    label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
+
+    COB_THIS* session_;
+    const rt_instruction* first_;
+    std::span<const register_contents* const> held_at_;
+    const rt_instruction *ip_ = nullptr, *next_ = nullptr;
+    step* step_ = nullptr;
+    std::optional<label> slow_way_;
+    register_contents has_;
+    const register_contents* held_ = &nothing_held;
+    bool is_reached_ = false;  // from the instruction before
+    const rt_instruction* short_of_registers_ = nullptr;
+    std::uint32_t locked_ = 0;  // registers that the instruction needs
+    std::array<std::uint32_t, no_register> last_use_{};
+    std::uint32_t clock_ = 0;
+    std::vector<entrance> entrances_;
+    // Written at the end.
+    std::vector<std::pair<label, std::function<void()>>> asides_;
+    std::vector<use> uses_;
+};
+
+}  // namespace engine::machine

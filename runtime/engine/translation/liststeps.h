@@ -1,0 +1,13 @@
+// Lists of constants, such as {"Jan", "Feb"}, which a routine makes anew each time.
+#pragma once
+
+#include "translation.h"
+
+namespace engine {
+
+// The operand at c becomes an array of the a constants whose bits stand behind the instruction. b: the group.
+// data: what the array is like, a std::optional<ob_array> that is empty until the handler has made the first
+// one.
+step make_list;
+
+}  // namespace engine

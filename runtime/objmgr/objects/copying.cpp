@@ -1,0 +1,63 @@
+// Copies of structures that run no script and raise no error, for translated code.
+#include <typeinfo>
+
+#include "activities.h"
+#include "objectparts.h"
+#include "objects.h"
+#include "plainvalues.h"
+
+namespace {
+
+inline bool is_inline_value(const value_record& value) {
+    return !value.is_array() && value.kind() != storage_kind::heap;
+}
+inline bool leads_nowhere(const value_record& value) {
+    return !value.bits || is_inline_value(value) || (values::has_plain_cell(value) && !value.is_null());
+}
+
+// Nobody but its one holder knows the object, and no script waits for its end.
+bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
+    return object.holder_count() == 1 && !(object.on_stack.operands | object.on_stack.frames) &&
+           object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying && !session->shared_operands &&
+           !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
+           !trace_active(session) && !objmgr::runs_event(session, object.runtime_class, 1);
+}
+
+// Both lead nowhere. False when there is no memory; the value is whole in any case.
+bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+    const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
+    void* cell = to.pointer<void>();
+    if (is_cell && had_cell && to.type == from.type && from.type == type_double) {
+        std::memcpy(cell, from.pointer<void>(), sizeof(double));
+        return true;
+    }
+    void* copy = is_cell ? values::copy_of_cell(session, from) : nullptr;
+    if (is_cell && !copy) return false;
+    to = from;
+    if (is_cell) to.set_pointer(copy);
+    if (had_cell) shr_heap_free(session->heap, cell);
+    return true;
+}
+
+}  // namespace
+
+OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
+    if (parent || !std::all_of(fields, fields + field_count, leads_nowhere)) return nullptr;
+    OB_OBJECT_LOCAL* copy = allocate_twin();
+    for (std::uint32_t i = 0; copy && i < field_count; ++i) {
+        copy->fields[i] = fields[i];
+        if (!fields[i].bits || is_inline_value(fields[i])) continue;
+        copy->fields[i].set_pointer(values::copy_of_cell(session, fields[i]));
+        if (!copy->fields[i].bits) std::exchange(copy, nullptr)->discard();
+    }
+    return copy;
+}
+
+bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
+    if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
+    for (std::uint32_t i = 0; i < field_count; ++i)
+        if (!leads_nowhere(fields[i]) || !leads_nowhere(from.fields[i])) return false;
+    for (std::uint32_t i = 0; i < field_count; ++i)
+        if (!take_value(session, fields[i], from.fields[i])) return false;
+    return true;
+}
