@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <new>
 
 #include "builds.h"
 #include "session.h"
@@ -37,7 +38,7 @@ void tell_messages(COB_THIS* session, const fs::path& folder) {
 bool compile(const fs::path& given, const fs::path& folder, const fs::path& library) {
     app::own_heap heap;
     COB_THIS* session = ob_mgr_init(nullptr, heap);
-    if (!session) return false;
+    if (!session) throw std::bad_alloc();
     bool is_compiled =
         ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
     tell_messages(session, given);

@@ -68,7 +68,7 @@ TEST(ObjectsWithoutMemory, AreAnError) {
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        for (const char* routine : {"make_one", "make_named"}) {
+        for (const char* routine : {"make_one", "make_named", "copy_structures"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {

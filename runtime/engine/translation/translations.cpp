@@ -6,6 +6,8 @@
 #include "../loop.h"
 #include "activities.h"
 #include "classes.h"
+#include "errornumbers.h"
+#include "forgottencode.h"
 #include "group.h"
 #include "prototypes.h"
 #include "translator.h"
@@ -44,9 +46,10 @@ code_scope scope_of(COB_THIS* session, const ob_group* group, const ob_routine* 
 
 rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code, const ob_group* group,
                                      const ob_routine* routine) {
-    auto [found, is_new] = translations_of(session).code.try_emplace(code);
-    if (is_new) found->second.shape = inspect(*code, scope_of(session, group, routine));
-    return found->second;
+    auto& all = translations_of(session).code;
+    if (const auto found = all.find(code); found != all.end()) return found->second;
+    code_shape shape = inspect(*code, scope_of(session, group, routine));
+    return all.emplace(code, rt_translations::known_code{std::move(shape), nullptr}).first->second;
 }
 
 rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
@@ -109,7 +112,7 @@ bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
 
 }  // namespace
 
-prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
+prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
     const ob_routine_instance* at = session->call_stack_list;
     if (at && !at->below && session->translations) session->translations->outdated.reset();
     const ob_routine_instance* shown = session->current_routine_instance;
@@ -129,17 +132,22 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
                                 {routine, session->current_group, at->class_id, at->routine_index,
                                  declared_parameters(session, *at)});
     return {true, known.shape.deepest, translation};
+} catch (const std::bad_alloc&) {
+    rt_error(session, error::out_of_memory);
+    return {};
 }
 
 rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
                                 std::uint16_t class_id, std::uint16_t routine_index,
-                                std::uint32_t parameters) {
+                                std::uint32_t parameters) try {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
     rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
     return translate(session, known, {routine, group, class_id, routine_index, parameters});
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
-const rt_translation* fitting_translation(COB_THIS* session) {
+const rt_translation* fitting_translation(COB_THIS* session) try {
     frame* at = session->call_stack_list;
     if (at->translated->is_outdated) {
         const rt_translation& old = *at->translated;
@@ -159,6 +167,8 @@ const rt_translation* fitting_translation(COB_THIS* session) {
     if (!code.with_nulls) return nullptr;
     code.with_nulls->slot = code.slot;
     return at->translated = code.with_nulls.get();
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
@@ -195,7 +205,7 @@ class running_code {
     std::vector<const void*> places_;
 };
 
-// Leaves out what no routine runs in any more: a long script may forget its code again and again.
+// Leaves out what no routine runs in any more.
 std::unique_ptr<rt_translations> still_needed(std::unique_ptr<rt_translations> all,
                                               const running_code& running) {
     if (!all) return nullptr;
@@ -221,10 +231,15 @@ void rt_forget_code(COB_THIS* session) {
     std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
     if (!forgotten || !session->call_stack_list) return;
     forget_all(forgotten.get());
-    forgotten->outdated = still_needed(std::move(forgotten->outdated), running_code(session));
     rt_translations& renewed = engine::translations_of(session);
     renewed.options = forgotten->options;
     renewed.outdated = std::move(forgotten);
+}
+
+void rt_drop_forgotten_code(COB_THIS* session) {
+    if (!session->translations || !session->translations->outdated) return;
+    session->translations->outdated =
+        still_needed(std::move(session->translations->outdated), running_code(session));
 }
 
 // A routine that runs goes on in its other translation when it is back in the exact loop. All frames are

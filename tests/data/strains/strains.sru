@@ -1,6 +1,11 @@
 global type strains from nonvisualobject
 end type
 
+type spot from structure
+    string name = "spot"
+    long list[]
+end type
+
 // Neither a copy nor what a read-only parameter borrows is measured again in each round.
 public function boolean counts_quickly ()
     string texts[], copies[]
@@ -39,4 +44,12 @@ end function
 
 public function any make_named ()
     return create using "strains"
+end function
+
+public function string copy_structures ()
+    spot spots[], copies[]
+    spots[2].list[3] = 1
+    copies = spots
+    spots[1] = copies[2]
+    return spots[1].name + String(UpperBound(spots[1].list)) + String(Len(Blob("ab")))
 end function
