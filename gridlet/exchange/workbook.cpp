@@ -5,8 +5,8 @@
 #include <xlsxwriter.h>
 
 #include "gridlet/rows/itemtext.h"
-#include "shr/latelibrary.h"
 #include "win/file.h"
+#include "win/latelibrary.h"
 #include "win/utf8.h"
 #include "xml.h"
 
@@ -14,8 +14,8 @@ namespace gridlet {
 
 namespace {
 
-const shr::late_library& library() {
-    static const shr::late_library it("libxlsxwriter.so.4");
+const win::late_library& library() {
+    static const win::late_library it("libxlsxwriter.so.4");
     return it;
 }
 #define XLSX(function) LATE_FUNCTION(library(), function)

@@ -9,8 +9,8 @@
 
 namespace draw {
 
-inline const shr::late_library& cairo_library() {
-    static const shr::late_library library("libcairo.so.2");
+inline const win::late_library& cairo_library() {
+    static const win::late_library library("libcairo.so.2");
     return library;
 }
 

@@ -7,8 +7,8 @@
 
 namespace draw {
 
-inline const shr::late_library& cups_library() {
-    static const shr::late_library library("libcups.so.2");
+inline const win::late_library& cups_library() {
+    static const win::late_library library("libcups.so.2");
     return library;
 }
 

@@ -9,7 +9,7 @@
 
 namespace draw {
 
-const shr::late_library& needed_library(const shr::late_library& library, const char* file) {
+const win::late_library& needed_library(const win::late_library& library, const char* file) {
     if (library) return library;
     std::fprintf(stderr, "%s is missing on this machine; nothing can be drawn without it.\n", file);
     std::_Exit(1);

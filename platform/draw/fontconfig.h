@@ -7,8 +7,8 @@
 
 namespace draw {
 
-inline const shr::late_library& fontconfig_library() {
-    static const shr::late_library library("libfontconfig.so.1");
+inline const win::late_library& fontconfig_library() {
+    static const win::late_library library("libfontconfig.so.1");
     return library;
 }
 

@@ -11,8 +11,8 @@
 
 namespace draw {
 
-inline const shr::late_library& freetype_library() {
-    static const shr::late_library library("libfreetype.so.6");
+inline const win::late_library& freetype_library() {
+    static const win::late_library library("libfreetype.so.6");
     return library;
 }
 

@@ -7,13 +7,13 @@
 // and cairo().move_to(context, x, y) calls the function. Nothing of these libraries may be linked.
 #pragma once
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace draw {
 
 // What text and shapes can't do without. Says on the terminal what is missing and ends the program; whoever
 // can tell the user better asks missing_library() in draw.h before.
-const shr::late_library& needed_library(const shr::late_library&, const char* file);
+const win::late_library& needed_library(const win::late_library&, const char* file);
 
 }  // namespace draw
 

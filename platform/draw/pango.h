@@ -8,8 +8,8 @@
 
 namespace draw {
 
-inline const shr::late_library& pango_library() {
-    static const shr::late_library library("libpangoft2-1.0.so.0");
+inline const win::late_library& pango_library() {
+    static const win::late_library library("libpangoft2-1.0.so.0");
     return library;
 }
 

@@ -7,8 +7,8 @@
 
 namespace draw {
 
-inline const shr::late_library& pixbuf_library() {
-    static const shr::late_library library("libgdk_pixbuf-2.0.so.0");
+inline const win::late_library& pixbuf_library() {
+    static const win::late_library library("libgdk_pixbuf-2.0.so.0");
     return library;
 }
 

@@ -7,6 +7,7 @@
 
 #include "draw/shaping.h"
 #include "draw/textpieces.h"
+#include "win/icu.h"
 
 namespace draw {
 
@@ -70,7 +71,7 @@ class break_places {
             std::find_if(text.begin(), text.end(), [](char16_t unit) { return unit >= 0x0E00; });
         if (first == text.end()) return;
         UErrorCode status = U_ZERO_ERROR;
-        found_ = ubrk_open(UBRK_LINE, "", text.data(), static_cast<std::int32_t>(text.size()), &status);
+        found_ = ICU(ubrk_open)(UBRK_LINE, "", text.data(), static_cast<std::int32_t>(text.size()), &status);
         if (U_FAILURE(status)) close();
     }
     ~break_places() { close(); }
@@ -78,7 +79,7 @@ class break_places {
 
     std::size_t after(std::size_t place) const {
         if (found_) {
-            const std::int32_t next = ubrk_following(found_, static_cast<std::int32_t>(place));
+            const std::int32_t next = ICU(ubrk_following)(found_, static_cast<std::int32_t>(place));
             return next == UBRK_DONE ? text_.size() : static_cast<std::size_t>(next);
         }
         const std::size_t space = text_.find_first_of(u" \t", place);
@@ -88,7 +89,7 @@ class break_places {
 
   private:
     void close() {
-        if (found_) ubrk_close(found_);
+        if (found_) ICU(ubrk_close)(found_);
         found_ = nullptr;
     }
 
@@ -349,12 +350,12 @@ class letter_places {
   public:
     UBreakIterator* in(std::u16string_view text) {
         UErrorCode status = U_ZERO_ERROR;
-        if (!found_) found_ = ubrk_open(UBRK_CHARACTER, "", nullptr, 0, &status);
-        if (found_) ubrk_setText(found_, text.data(), static_cast<std::int32_t>(text.size()), &status);
+        if (!found_) found_ = ICU(ubrk_open)(UBRK_CHARACTER, "", nullptr, 0, &status);
+        if (found_) ICU(ubrk_setText)(found_, text.data(), static_cast<std::int32_t>(text.size()), &status);
         return U_FAILURE(status) ? nullptr : found_;
     }
     ~letter_places() {
-        if (found_) ubrk_close(found_);
+        if (found_) ICU(ubrk_close)(found_);
     }
 
   private:
@@ -370,7 +371,7 @@ std::size_t next_letter(std::u16string_view text, std::size_t position) {
     // Few letters have more units; a text of megabytes must not be walked for each.
     const std::u16string_view near = text.substr(position, 64);
     UBreakIterator* const places = letters.in(near);
-    const std::int32_t next = places ? ubrk_following(places, 0) : 1;
+    const std::int32_t next = places ? ICU(ubrk_following)(places, 0) : 1;
     return position + (next == UBRK_DONE ? near.size() : static_cast<std::size_t>(next));
 }
 
@@ -381,7 +382,7 @@ std::size_t previous_letter(std::u16string_view text, std::size_t position) {
     const std::size_t from = position > 64 ? position - 64 : 0;
     const std::u16string_view near = text.substr(from, position - from);
     UBreakIterator* const places = letters.in(near);
-    const std::int32_t previous = places ? ubrk_preceding(places, static_cast<std::int32_t>(near.size()))
+    const std::int32_t previous = places ? ICU(ubrk_preceding)(places, static_cast<std::int32_t>(near.size()))
                                          : static_cast<std::int32_t>(near.size()) - 1;
     return from + (previous == UBRK_DONE ? 0 : static_cast<std::size_t>(previous));
 }

@@ -9,14 +9,14 @@
 #include <string_view>
 #include <utility>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace x11 {
 
 namespace {
 
-const shr::late_library& library() {
-    static const shr::late_library found("libsystemd.so.0");
+const win::late_library& library() {
+    static const win::late_library found("libsystemd.so.0");
     return found;
 }
 

@@ -11,8 +11,8 @@ namespace x11 {
 
 namespace {
 
-const shr::late_library& library() {
-    static const shr::late_library found("libxcb-imdkit.so.1");
+const win::late_library& library() {
+    static const win::late_library found("libxcb-imdkit.so.1");
     return found;
 }
 

@@ -10,8 +10,8 @@ namespace x11 {
 
 namespace {
 
-const shr::late_library& library() {
-    static const shr::late_library found("libxcb-cursor.so.0");
+const win::late_library& library() {
+    static const win::late_library found("libxcb-cursor.so.0");
     return found;
 }
 

@@ -6,15 +6,15 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 #include "win/signals.h"
 
 namespace x11 {
 
 namespace {
 
-const shr::late_library& library() {
-    static const shr::late_library found("libSM.so.6");
+const win::late_library& library() {
+    static const win::late_library found("libSM.so.6");
     return found;
 }
 

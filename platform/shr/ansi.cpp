@@ -2,15 +2,14 @@
 
 #include <langinfo.h>
 #include <locale.h>
-#include <unicode/ucnv.h>
 #include <unicode/ustring.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
-#include <memory>
 
+#include "shr/converter.h"
 #include "shr/profile.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
@@ -18,11 +17,6 @@
 namespace shr {
 
 namespace {
-
-struct close_converter {
-    void operator()(UConverter* converter) const { ucnv_close(converter); }
-};
-using converter_owner = std::unique_ptr<UConverter, close_converter>;
 
 constexpr const char* utf8 = "UTF-8";
 
@@ -60,20 +54,23 @@ std::string code_page_of(const std::string& locale) {
 // Null when ICU doesn't know it.
 converter_owner open(const char* name) {
     UErrorCode status = U_ZERO_ERROR;
-    converter_owner converter(ucnv_open(name, &status));
+    converter_owner converter(ICU(ucnv_open)(name, &status));
     if (U_FAILURE(status)) return nullptr;
-    ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
-    ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+    ICU(ucnv_setFromUCallBack)
+    (converter.get(), ICU(UCNV_FROM_U_CALLBACK_STOP), nullptr, nullptr, nullptr, &status);
+    ICU(ucnv_setToUCallBack)
+    (converter.get(), ICU(UCNV_TO_U_CALLBACK_STOP), nullptr, nullptr, nullptr, &status);
     return converter;
 }
 
 struct code_page {
     code_page() {
         const std::string user = code_page_of(user_locale());
+        if (strcasecmp(user.c_str(), utf8) == 0 || strcasecmp(user.c_str(), "utf8") == 0) return;
         const converter_owner converter = open(user.c_str());
-        if (!converter || ucnv_getType(converter.get()) == UCNV_UTF8) return;
+        if (!converter || ICU(ucnv_getType)(converter.get()) == UCNV_UTF8) return;
         name = user;
-        width = ucnv_getMaxCharSize(converter.get()) > 2 ? 4 : ucnv_getMaxCharSize(converter.get());
+        width = ICU(ucnv_getMaxCharSize)(converter.get()) > 2 ? 4 : ICU(ucnv_getMaxCharSize)(converter.get());
     }
     std::string name = utf8;
     int width = 4;
@@ -110,10 +107,11 @@ std::optional<std::string> to_ansi(std::u16string_view text) {
     std::int32_t written = 0;
     UErrorCode status = U_ZERO_ERROR;
     if (user_page().is_utf8())
-        u_strToUTF8(bytes.data(), static_cast<std::int32_t>(room), &written, text.data(), length, &status);
+        ICU(u_strToUTF8)
+        (bytes.data(), static_cast<std::int32_t>(room), &written, text.data(), length, &status);
     else
-        written = ucnv_fromUChars(converter(), bytes.data(), static_cast<std::int32_t>(room), text.data(),
-                                  length, &status);
+        written = ICU(ucnv_fromUChars)(converter(), bytes.data(), static_cast<std::int32_t>(room),
+                                       text.data(), length, &status);
     if (U_FAILURE(status)) return std::nullopt;
     bytes.resize(static_cast<std::size_t>(written));
     return bytes;
@@ -125,9 +123,9 @@ std::optional<std::vector<std::uint32_t>> ansi_places(std::u16string_view text) 
     const char16_t* next = text.data();
     char* end = bytes.data();
     UErrorCode status = U_ZERO_ERROR;
-    ucnv_reset(converter());
-    ucnv_fromUnicode(converter(), &end, end + bytes.size(), &next, next + text.size(), origins.data(), true,
-                     &status);
+    ICU(ucnv_reset)(converter());
+    ICU(ucnv_fromUnicode)
+    (converter(), &end, end + bytes.size(), &next, next + text.size(), origins.data(), true, &status);
     if (U_FAILURE(status)) return std::nullopt;
     const auto count = static_cast<std::uint32_t>(end - bytes.data());
     std::vector<std::uint32_t> places(text.size() + 1, count);
@@ -143,9 +141,9 @@ std::optional<std::u16string> from_ansi(std::string_view bytes) {
     std::int32_t written = 0;
     UErrorCode status = U_ZERO_ERROR;
     if (user_page().is_utf8())
-        u_strFromUTF8(text.data(), length, &written, bytes.data(), length, &status);
+        ICU(u_strFromUTF8)(text.data(), length, &written, bytes.data(), length, &status);
     else
-        written = ucnv_toUChars(converter(), text.data(), length, bytes.data(), length, &status);
+        written = ICU(ucnv_toUChars)(converter(), text.data(), length, bytes.data(), length, &status);
     if (U_FAILURE(status)) return std::nullopt;
     text.resize(static_cast<std::size_t>(written));
     return text;

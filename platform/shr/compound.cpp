@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-#include "shr/latelibrary.h"
 #include "shr/text.h"
+#include "win/latelibrary.h"
 #include "win/utf8.h"
 
 namespace shr {
 
 namespace {
 
-const late_library& library() {
-    static const late_library it("libgsf-1.so.114");
+const win::late_library& library() {
+    static const win::late_library it("libgsf-1.so.114");
     return it;
 }
 #define GSF(function)                                                 \

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 struct shr_dllcall {
     mutable ffi_cif interface;  // libffi only reads it
@@ -14,8 +14,8 @@ struct shr_dllcall {
 
 namespace {
 
-const shr::late_library& ffi() {
-    static const shr::late_library it("libffi.so.8");
+const win::late_library& ffi() {
+    static const win::late_library it("libffi.so.8");
     return it;
 }
 

@@ -1,45 +1,17 @@
 // Conversions between UTF-16 and bytes.
-#include <unicode/ucnv.h>
-#include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
 #include <algorithm>
 #include <cstring>
 #include <iterator>
-#include <memory>
 #include <string>
 
 #include "shr/ansi.h"
+#include "shr/converter.h"
 #include "shr/text.h"
+#include "win/utf8.h"
 
 namespace {
-
-// Counts what is written, and stores it while whole characters have room.
-template <typename Unit>
-class sink {
-  public:
-    sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
-
-    void put(const Unit* units, std::size_t count) {
-        if (length_ + count <= room_)
-            std::copy_n(units, count, result_ + length_);
-        else
-            room_ = 0;
-        length_ += count;
-    }
-    void put(Unit unit) { put(&unit, 1); }
-    std::size_t length() const { return length_; }
-
-  private:
-    Unit* result_;
-    std::size_t room_;
-    std::size_t length_ = 0;
-};
-
-struct close_converter {
-    void operator()(UConverter* converter) const { ucnv_close(converter); }
-};
-using converter_owner = std::unique_ptr<UConverter, close_converter>;
 
 constexpr std::uint32_t ansi_page = 0, utf8_page = 65001;
 
@@ -48,7 +20,7 @@ bool is_utf8(std::uint32_t page) {
 }
 
 // Code pages go by several families of names.
-converter_owner open_code_page(std::uint32_t page) {
+shr::converter_owner open_code_page(std::uint32_t page) {
     std::string names[] = {"windows-" + std::to_string(page), "ibm-" + std::to_string(page)};
     if (page > 28590 && page < 28606) names[0] = "iso-8859-" + std::to_string(page - 28590);
     if (page == 20127) names[0] = "us-ascii";
@@ -58,9 +30,9 @@ converter_owner open_code_page(std::uint32_t page) {
     if (page == ansi_page) names[0] = shr::ansi_name();
     for (const std::string& name : names) {
         UErrorCode status = U_ZERO_ERROR;
-        converter_owner converter(ucnv_open(name.c_str(), &status));
+        shr::converter_owner converter(ICU(ucnv_open)(name.c_str(), &status));
         if (U_FAILURE(status)) continue;
-        ucnv_setSubstString(converter.get(), u"?", 1, &status);
+        ICU(ucnv_setSubstString)(converter.get(), u"?", 1, &status);
         return converter;
     }
     return nullptr;
@@ -78,31 +50,11 @@ std::int32_t limited(std::size_t room) {
 }  // namespace
 
 std::size_t shr_wide_to_utf8(char* result, std::size_t room, const char16_t* text, std::size_t length) {
-    sink<char> bytes(result, room);
-    for (std::size_t at = 0; at < length;) {
-        UChar32 character = 0;
-        U16_NEXT_OR_FFFD(text, at, length, character);
-        char encoded[U8_MAX_LENGTH];
-        std::size_t count = 0;
-        U8_APPEND_UNSAFE(encoded, count, character);
-        bytes.put(encoded, count);
-    }
-    return bytes.length();
+    return win::to_utf8({text, length}, result, room);
 }
 
 std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
-    sink<char16_t> text(result, room);
-    for (std::size_t at = 0; at < length;) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(bytes, at, length, character);
-        if (character <= 0xFFFF) {
-            text.put(static_cast<char16_t>(character));
-        } else {
-            const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
-            text.put(pair, 2);
-        }
-    }
-    return text.length();
+    return win::from_utf8({bytes, length}, result, room);
 }
 
 std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length) {
@@ -121,11 +73,11 @@ bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, c
                            std::size_t length, std::size_t* written) {
     *written = 0;
     if (is_utf8(page)) return *written = shr_wide_to_utf8(result, room, text, length), true;
-    const converter_owner converter = open_code_page(page);
+    const shr::converter_owner converter = open_code_page(page);
     if (!converter || length > INT32_MAX) return false;
     UErrorCode status = U_ZERO_ERROR;
-    const std::int32_t size = ucnv_fromUChars(converter.get(), result, result ? limited(room) : 0, text,
-                                              static_cast<std::int32_t>(length), &status);
+    const std::int32_t size = ICU(ucnv_fromUChars)(converter.get(), result, result ? limited(room) : 0, text,
+                                                   static_cast<std::int32_t>(length), &status);
     return converted(status, size, written);
 }
 
@@ -133,11 +85,11 @@ bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t roo
                            std::size_t length, std::size_t* written) {
     *written = 0;
     if (is_utf8(page)) return *written = shr_utf8_to_wide(result, room, bytes, length), true;
-    const converter_owner converter = open_code_page(page);
+    const shr::converter_owner converter = open_code_page(page);
     if (!converter || length > INT32_MAX) return false;
     UErrorCode status = U_ZERO_ERROR;
-    const std::int32_t size = ucnv_toUChars(converter.get(), result, result ? limited(room) : 0, bytes,
-                                            static_cast<std::int32_t>(length), &status);
+    const std::int32_t size = ICU(ucnv_toUChars)(converter.get(), result, result ? limited(room) : 0, bytes,
+                                                 static_cast<std::int32_t>(length), &status);
     return converted(status, size, written);
 }
 

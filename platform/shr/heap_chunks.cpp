@@ -12,7 +12,7 @@ namespace shr::heap_part {
 
 static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096,
                              mapped_bytes_kept = 32 << 20, large_page = 2 << 20,
-                             least_for_large_pages = 2 * large_page;
+                             least_for_large_pages = 2 * large_page, bytes_of_every_program = 2 * large_page;
 
 static std::size_t pages_of(const chunk_head* chunk) {
     return (chunk->slices * slice_size + page_size - 1) / page_size;
@@ -63,7 +63,10 @@ chunk_head* take_chunk(bool will_be_full) {
         char* start = map_aligned(bytes, large_page);
         if (!start) start = map_aligned(bytes = chunk_size, chunk_size);
         if (!start) return nullptr;
-        if (will_be_full) want_large_pages(start, bytes);
+        // The first session and the system classes touch hundreds of small pages, which take longer than two
+        // large ones.
+        const bool is_first = !will_be_full && !region.end;
+        if (will_be_full || is_first) want_large_pages(start, is_first ? bytes_of_every_program : bytes);
         region = {start, start + bytes};
     }
     auto* chunk = reinterpret_cast<chunk_head*>(region.next);

@@ -6,12 +6,12 @@
 
 #include <unicode/utypes.h>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace shr {
 
-inline const late_library& icu_library() {
-    static const late_library library("libicui18n.so." U_ICU_VERSION_SHORT);
+inline const win::late_library& icu_library() {
+    static const win::late_library library("libicui18n.so." U_ICU_VERSION_SHORT);
     return library;
 }
 

@@ -200,8 +200,7 @@ shr_lib* shr_lib_open(shr_heap*, const char16_t* path, std::int32_t mode, std::i
 std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path) {
     const std::string file = file_path(view(path));
     if (view(path).empty() || names_shared_object(path) || find_draft(file)) return nullptr;
-    auto kept = std::make_shared<shr_kept_library>(file);
-    return *kept ? kept : nullptr;
+    return keep(file);
 }
 
 shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept) {

@@ -32,6 +32,7 @@ struct waiting_sources {
     std::vector<draft> drafts;
     std::vector<std::unique_ptr<source>> sources;  // the longest waiting first
     std::vector<identity> own_changes;             // one for each file
+    std::vector<std::weak_ptr<shr_kept_library>> kept;
 };
 // Never destroyed, since libraries may be closed while the process ends.
 waiting_sources& waiting() {
@@ -148,6 +149,29 @@ std::unique_ptr<store> take_draft(const std::string& path) {
     return taken;
 }
 
+std::shared_ptr<shr_kept_library> keep(const std::string& path) {
+    std::vector<std::shared_ptr<shr_kept_library>> all;
+    {
+        std::lock_guard guard(waiting().lock);
+        std::erase_if(waiting().kept, [](const auto& each) { return each.expired(); });
+        for (const auto& each : waiting().kept)
+            if (auto one = each.lock()) all.push_back(std::move(one));
+    }
+    for (const auto& each : all)
+        if (each->is_at(path)) return each;
+    // Another file may take its place while it is being opened.
+    std::shared_ptr<shr_kept_library> made;
+    for (identity seen, now = identify(path); !made && now.inode && now != seen; now = identify(path)) {
+        seen = now;
+        made = std::make_shared<shr_kept_library>(path);
+        if (!*made) made.reset();
+    }
+    if (!made) return nullptr;
+    std::lock_guard guard(waiting().lock);
+    waiting().kept.push_back(made);
+    return made;
+}
+
 void forget(const identity& what) {
     while (take(what)) {
     }
@@ -203,6 +227,13 @@ bool shr_kept_library::open() {
         if (!is_unchanged()) from_.reset();
     }
     return from_ != nullptr;
+}
+
+bool shr_kept_library::is_at(const std::string& path) {
+    std::lock_guard guard(turn_);
+    struct stat named;
+    return from_ && fault_ == SHR_LIB_OK && stat(path.c_str(), &named) == 0 &&
+           contents_of(named) == contents_;
 }
 
 bool shr_kept_library::is_unchanged() const {

@@ -16,6 +16,8 @@
 #include <mutex>
 #include <string>
 
+struct shr_kept_library;
+
 namespace shr::library {
 
 struct identity {
@@ -48,6 +50,8 @@ struct source {
 [[nodiscard]] std::unique_ptr<store> take_draft(const std::string& path);
 
 void keep_for_reading(std::unique_ptr<source> done);
+// The same for all who keep the same unchanged file. Null when there is no library file.
+[[nodiscard]] std::shared_ptr<shr_kept_library> keep(const std::string& path);
 // Lets go of a file that is to disappear.
 void forget(const identity& what);
 
@@ -65,6 +69,8 @@ struct shr_kept_library {
     shr_kept_library& operator=(const shr_kept_library&) = delete;
 
     explicit operator bool() const { return from_ != nullptr; }
+    // Whether it is what somebody would get who opened the path now.
+    bool is_at(const std::string& path);
     // The status of the call, unless the file has changed.
     [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);
     // What went wrong with reading. After the first question all of it has been checked: an entry may be

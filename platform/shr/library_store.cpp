@@ -1,6 +1,7 @@
 #include "shr/library_store.h"
 
 #include "shr/text.h"
+#include "win/names.h"
 
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -99,12 +100,6 @@ std::int64_t checksum_of(std::u16string_view key, const void* bytes, std::size_t
     return static_cast<std::int64_t>(add_to_checksum(sum, bytes, size));
 }
 
-std::u16string folded(std::u16string_view name) {
-    std::u16string key(name);
-    for (char16_t& unit : key) unit = shr_fold_case(unit);
-    return key;
-}
-
 void bind_text(sqlite3_stmt* statement, int place, std::u16string_view text) {
     sqlite3_bind_text16(statement, place, text.data(), static_cast<int>(text.size() * 2), SQLITE_TRANSIENT);
 }
@@ -189,7 +184,7 @@ sqlite3* open(const std::string& path, int flags) {
 }  // namespace
 
 bool same_name(std::u16string_view left, std::u16string_view right) {
-    return left.size() == right.size() && (left == right || folded(left) == folded(right));
+    return left.size() == right.size() && (left == right || win::folded(left) == win::folded(right));
 }
 
 std::unique_ptr<store> store::create_in_memory() {
@@ -336,7 +331,7 @@ sqlite3_stmt* store::prepare(statement which) {
 sqlite3_stmt* store::prepare_for(statement which, std::u16string_view name) {
     // The empty name is the library's own row.
     sqlite3_stmt* statement = name.empty() ? nullptr : prepare(which);
-    if (statement) bind_text(statement, 1, folded(name));
+    if (statement) bind_text(statement, 1, win::folded(name));
     return statement;
 }
 
@@ -391,7 +386,7 @@ int store::read(std::u16string_view name, entry& found) {
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
     if (result != SQLITE_ROW) return failure();
     std::span<const std::byte> bytes;
-    if (const int status = bytes_of(statement, folded(name), bytes); status != SHR_LIB_OK) return status;
+    if (const int status = bytes_of(statement, win::folded(name), bytes); status != SHR_LIB_OK) return status;
     found.name = name;
     found.time = number(statement, 0);
     found.comment = text(statement, 1);
@@ -426,7 +421,7 @@ int store::write(const entry& written) {
         return SHR_LIB_FAILED;
     }
     sqlite3_bind_int64(statement, 6,
-                       checksum_of(folded(written.name), written.bytes.data(), written.bytes.size()));
+                       checksum_of(win::folded(written.name), written.bytes.data(), written.bytes.size()));
     return change(statement);
 }
 

@@ -30,9 +30,10 @@ struct parting {
     bool is_ascii;   // what they share up to there
 };
 
-// Eight units at a time. It reads a few units behind a text, but never on another page, which a sanitizer
-// would not understand.
+// After the first one, eight units at a time. It reads a few units behind a text, but never on another page,
+// which a sanitizer would not understand.
 inline parting find_parting(const char16_t* a, const char16_t* b) {
+    if (*a != *b) return {0, true};
     std::size_t same = 0;
     unsigned beyond_ascii = 0;
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__) && !defined(__clang__)

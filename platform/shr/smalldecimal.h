@@ -118,12 +118,12 @@ inline bool divide(parts& a, parts b, unsigned places) {
     return true;
 }
 
-// Dividing by what the compiler knows takes a multiplication.
-inline std::int64_t drop_digits(std::int64_t digits, unsigned count) {
-    if (count == 2) return digits / 100;
-    if (count == 1) return digits / 10;
-    if (count == 4) return digits / 10000;
-    return digits / power_of_ten[count];
+template <ending end_as>
+[[gnu::always_inline]] inline bool drop(std::int64_t& digits, std::int64_t unit) {
+    const std::int64_t half = end_as == ending::rounded ? unit / 2 : 0;
+    if (__builtin_add_overflow(digits, digits < 0 ? -half : half, &digits)) return false;
+    digits /= unit;
+    return true;
 }
 
 template <ending end_as = ending::rounded>
@@ -132,11 +132,12 @@ inline bool set_places(parts& number, unsigned places) {
     if (places > max_scale) return false;
     if (number.scale < places) return raise(number, places);
     const unsigned dropped = number.scale - places;
-    if (dropped > max_scale) return false;
-    const std::int64_t half = end_as == ending::rounded ? power_of_ten[dropped] / 2 : 0;
-    if (__builtin_add_overflow(number.digits, number.digits < 0 ? -half : half, &number.digits)) return false;
-    number = {drop_digits(number.digits, dropped), places};
-    return true;
+    number.scale = places;
+    // Dividing by what the compiler knows takes a multiplication.
+    if (dropped == 2) return drop<end_as>(number.digits, 100);
+    if (dropped == 1) return drop<end_as>(number.digits, 10);
+    if (dropped == 4) return drop<end_as>(number.digits, 10000);
+    return dropped <= max_scale && drop<end_as>(number.digits, power_of_ten[dropped]);
 }
 
 // The shortest digits that stand for the number, with so many places. No two decimals of up to 15 digits
@@ -154,6 +155,23 @@ inline bool set_places(parts& result, double value, unsigned places) {
     if (sum - border < doubtful && border - sum < doubtful)
         digits = static_cast<std::int64_t>(border) - (size < (border - half) / power);
     result = {value < 0 ? -digits : digits, places};
+    return true;
+}
+
+// The double that the number becomes. Both halves of the division are exact.
+inline bool to_double(double& result, const parts& number) {
+    constexpr std::int64_t exact = std::int64_t{1} << 53;
+    if (number.digits > exact || number.digits < -exact || number.scale > max_scale) return false;
+    result = static_cast<double>(number.digits) / real_power_of_ten[number.scale];
+    return true;
+}
+// The double that the quotient becomes. A decimal has so many digits that rounding to them before changes
+// nothing, as long as the divisor is that short.
+inline bool divide_to_double(double& result, parts a, parts b) {
+    constexpr std::int64_t exact = std::int64_t{1} << 53, end = 1 << 28;
+    if (!align(a, b) || a.digits > exact || a.digits < -exact || b.digits >= end || b.digits <= 0)
+        return false;
+    result = static_cast<double>(a.digits) / static_cast<double>(b.digits);
     return true;
 }
 

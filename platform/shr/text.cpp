@@ -1,11 +1,10 @@
 #include "shr/text.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <string_view>
 
 #include "shr/textview.h"
+#include "win/names.h"
 
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__)
 #include <emmintrin.h>
@@ -43,10 +42,7 @@ std::uint32_t shr_text_length(const char16_t* text) {
 }
 #endif
 
-char16_t shr_fold_case_unicode(char16_t unit) {
-    const UChar32 folded = u_foldCase(unit, U_FOLD_CASE_DEFAULT);
-    return folded <= 0xFFFF ? static_cast<char16_t>(folded) : unit;
-}
+char16_t shr_fold_case_unicode(char16_t unit) { return win::fold_case(unit); }
 
 char16_t* shr_text_upper(char16_t* text) {
     shr::make_upper({text, shr_text_length(text)});

@@ -3,7 +3,6 @@
 #include "shr/textfile.h"
 
 #include <emmintrin.h>
-#include <unicode/ucnv.h>
 #include <unicode/ustring.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
@@ -12,6 +11,7 @@
 #include <cstring>
 
 #include "shr/ansi.h"
+#include "shr/converter.h"
 #include "shr/text.h"
 
 using namespace std::string_view_literals;
@@ -111,7 +111,7 @@ UChar32 next_of_utf16(encoding which, std::string_view bytes, std::size_t& at) {
 UChar32 next_of_code_page(UConverter* converter, std::string_view bytes, std::size_t& at) {
     UErrorCode status = U_ZERO_ERROR;
     const char* next = &bytes[at];
-    const UChar32 character = ucnv_getNextUChar(converter, &next, bytes.data() + bytes.size(), &status);
+    const UChar32 character = ICU(ucnv_getNextUChar)(converter, &next, bytes.data() + bytes.size(), &status);
     at = std::max(at + 1, static_cast<std::size_t>(next - bytes.data()));
     return character;
 }
@@ -141,8 +141,9 @@ decoded decode(encoding which, std::string_view bytes, char16_t* text) {
     if (!is_utf8(which)) return {plain + decode_code_page(bytes, text + plain), false};
     std::int32_t length = 0, replaced = 0;
     UErrorCode status = U_ZERO_ERROR;
-    u_strFromUTF8WithSub(text + plain, limited(bytes.size()), &length, bytes.data(), limited(bytes.size()),
-                         replacement, &replaced, &status);
+    ICU(u_strFromUTF8WithSub)
+    (text + plain, limited(bytes.size()), &length, bytes.data(), limited(bytes.size()), replacement,
+     &replaced, &status);
     return {plain + static_cast<std::size_t>(length), which == encoding::utf8 && replaced != 0};
 }
 
@@ -175,8 +176,8 @@ bool encode(encoding which, std::u16string_view text, std::string& bytes) {
     bytes.resize(start + room);
     std::int32_t size = 0;
     UErrorCode status = U_ZERO_ERROR;
-    u_strToUTF8WithSub(&bytes[start], limited(room), &size, text.data(), limited(text.size()), replacement,
-                       nullptr, &status);
+    ICU(u_strToUTF8WithSub)
+    (&bytes[start], limited(room), &size, text.data(), limited(text.size()), replacement, nullptr, &status);
     bytes.resize(start + (U_SUCCESS(status) ? static_cast<std::size_t>(size) : 0));
     return U_SUCCESS(status);
 }
@@ -192,9 +193,9 @@ text_extent whole_characters(encoding which, std::string_view bytes, text_extent
             return character;
         });
     UErrorCode status = U_ZERO_ERROR;
-    const icu::LocalUConverterPointer converter(ucnv_open(ansi_name(), &status));
+    const converter_owner converter(ICU(ucnv_open)(ansi_name(), &status));
     return take_characters(bytes.size(), most, [&](std::size_t& at) {
-        return converter.isValid() ? next_of_code_page(converter.getAlias(), bytes, at) : (++at, 0);
+        return converter ? next_of_code_page(converter.get(), bytes, at) : (++at, 0);
     });
 }
 

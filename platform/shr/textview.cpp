@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "win/icu.h"
+
 namespace shr {
 
 namespace {
@@ -57,7 +59,8 @@ class searcher {
 };
 
 bool is_trimmed(char16_t unit, bool all_white) {
-    return unit == u' ' || (all_white && u_isUWhiteSpace(unit));
+    if (unit == u' ' || !all_white) return unit == u' ';
+    return unit < 0x80 ? unit >= u'\t' && unit <= u'\r' : ICU(u_isUWhiteSpace)(unit) != 0;
 }
 
 bool are_ascii(__m128i units) {
@@ -77,8 +80,10 @@ bool change_ascii(char16_t* at, char16_t first, char16_t last) {
     return true;
 }
 
+using case_mapping = UChar32 (*)(UChar32);
+
 // Gives the units of the character. One whose other case has another length stays as it is.
-std::size_t change_character(char16_t* at, std::size_t left, UChar32 (*map)(UChar32)) {
+std::size_t change_character(char16_t* at, std::size_t left, case_mapping map) {
     if (left > 1 && U16_IS_LEAD(at[0]) && U16_IS_TRAIL(at[1])) {
         const UChar32 mapped = map(U16_GET_SUPPLEMENTARY(at[0], at[1]));
         if (mapped > 0xFFFF) {
@@ -91,7 +96,7 @@ std::size_t change_character(char16_t* at, std::size_t left, UChar32 (*map)(UCha
     return 1;
 }
 
-void change_case(std::span<char16_t> text, char16_t first, char16_t last, UChar32 (*map)(UChar32)) {
+void change_case(std::span<char16_t> text, char16_t first, char16_t last, case_mapping (*map)()) {
     for (std::size_t at = 0; at < text.size();) {
         if (text.size() - at >= block && change_ascii(&text[at], first, last))
             at += block;
@@ -99,7 +104,7 @@ void change_case(std::span<char16_t> text, char16_t first, char16_t last, UChar3
             if (text[at] >= first && text[at] <= last) text[at] ^= 0x20;
             ++at;
         } else
-            at += change_character(&text[at], text.size() - at, map);
+            at += change_character(&text[at], text.size() - at, map());
     }
 }
 
@@ -149,8 +154,12 @@ std::u16string_view trim_right(std::u16string_view text, bool all_white) {
     return text;
 }
 
-void make_upper(std::span<char16_t> text) { change_case(text, u'a', u'z', u_toupper); }
-void make_lower(std::span<char16_t> text) { change_case(text, u'A', u'Z', u_tolower); }
+void make_upper(std::span<char16_t> text) {
+    change_case(text, u'a', u'z', [] { return ICU(u_toupper); });
+}
+void make_lower(std::span<char16_t> text) {
+    change_case(text, u'A', u'Z', [] { return ICU(u_tolower); });
+}
 
 }  // namespace shr
 

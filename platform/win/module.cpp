@@ -84,13 +84,12 @@ std::u16string module_path(HMODULE module) {
 }
 
 HMODULE module_of(const void* address) {
-    Dl_info info;
-    void* entry = nullptr;
-    if (!dladdr1(address, &info, &entry, RTLD_DL_LINKMAP)) return nullptr;
+    dl_find_object found;
+    if (_dl_find_object(const_cast<void*>(address), &found) != 0) return nullptr;
     // What the program was linked with can be searched by name only after it was opened by name.
-    const char* name = static_cast<const link_map*>(entry)->l_name;
+    const char* name = found.dlfo_link_map->l_name;
     if (void* opened = *name ? dlopen(name, RTLD_NOW | RTLD_NOLOAD) : nullptr) dlclose(opened);
-    return static_cast<HMODULE>(entry);
+    return reinterpret_cast<HMODULE>(found.dlfo_link_map);
 }
 
 HMODULE hold_module(HMODULE module) {

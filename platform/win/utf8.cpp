@@ -1,21 +1,83 @@
 #include "win/utf8.h"
 
-#include <unicode/unistr.h>
+#include <unicode/uchar.h>
 #include <unicode/utf16.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+#include "win/icu.h"
+#include "win/names.h"
 
 namespace win {
 
-std::string to_utf8(std::u16string_view text) {
-    std::string result;
-    icu::UnicodeString(text.data(), static_cast<std::int32_t>(text.size())).toUTF8String(result);
+namespace {
+
+// Counts what is written, and stores it while whole characters have room.
+template <typename Unit>
+class sink {
+  public:
+    sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
+
+    void put(const Unit* units, std::size_t count) {
+        if (length_ + count <= room_)
+            std::copy_n(units, count, result_ + length_);
+        else
+            room_ = 0;
+        length_ += count;
+    }
+    void put(Unit unit) { put(&unit, 1); }
+    std::size_t length() const { return length_; }
+
+  private:
+    Unit* result_;
+    std::size_t room_;
+    std::size_t length_ = 0;
+};
+
+// Longer texts are measured first, so that none takes more memory than it needs.
+template <typename Unit, typename Text>
+std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std::size_t)) {
+    Unit some[256];
+    const std::size_t length = convert(text, some, std::size(some));
+    if (length <= std::size(some)) return {some, length};
+    std::basic_string<Unit> result(length, Unit());
+    convert(text, result.data(), length);
     return result;
 }
 
-std::u16string from_utf8(std::string_view text) {
-    const auto converted =
-        icu::UnicodeString::fromUTF8({text.data(), static_cast<std::int32_t>(text.size())});
-    return {converted.getBuffer(), static_cast<std::size_t>(converted.length())};
+}  // namespace
+
+std::size_t to_utf8(std::u16string_view text, char* result, std::size_t room) {
+    sink<char> bytes(result, room);
+    for (std::size_t at = 0; at < text.size();) {
+        UChar32 character = 0;
+        U16_NEXT_OR_FFFD(text.data(), at, text.size(), character);
+        char encoded[U8_MAX_LENGTH];
+        std::size_t count = 0;
+        U8_APPEND_UNSAFE(encoded, count, character);
+        bytes.put(encoded, count);
+    }
+    return bytes.length();
 }
+
+std::size_t from_utf8(std::string_view bytes, char16_t* result, std::size_t room) {
+    sink<char16_t> text(result, room);
+    for (std::size_t at = 0; at < bytes.size();) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(bytes.data(), at, bytes.size(), character);
+        if (character <= 0xFFFF) {
+            text.put(static_cast<char16_t>(character));
+        } else {
+            const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
+            text.put(pair, 2);
+        }
+    }
+    return text.length();
+}
+
+std::string to_utf8(std::u16string_view text) { return whole<char>(text, to_utf8); }
+std::u16string from_utf8(std::string_view bytes) { return whole<char16_t>(bytes, from_utf8); }
 
 std::u32string characters(std::u16string_view text) {
     std::u32string result;
@@ -36,6 +98,12 @@ std::u16string units(std::u32string_view characters) {
         result += static_cast<char16_t>(one >= 0x10000 ? U16_TRAIL(one) : one);
     }
     return result;
+}
+
+char16_t fold_case(char16_t unit) {
+    if (unit < 0x80) return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit + 32) : unit;
+    const UChar32 folded = ICU(u_foldCase)(unit, U_FOLD_CASE_DEFAULT);
+    return folded <= 0xFFFF ? static_cast<char16_t>(folded) : unit;
 }
 
 }  // namespace win

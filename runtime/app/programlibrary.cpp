@@ -6,6 +6,7 @@
 #include <new>
 
 #include "builds.h"
+#include "libraryfiles.h"
 #include "session.h"
 #include "shr/library.h"
 #include "sources.h"
@@ -80,15 +81,18 @@ std::optional<app::program_library> app::find_program(const char* program) {
         return {};
     }
     if (path.filename().empty()) path = library = path.parent_path();
+    std::shared_ptr<shr_kept_library> kept;
     if (fs::is_directory(path, error)) {
         library += ".ovl";
-        if (!compile(program, path, library)) return {};
+        kept = ob_keep_if_current(path.u16string().c_str(), library.u16string().c_str());
+        if (!kept && !compile(program, path, library)) return {};
     } else if (ob_is_executable(library.u16string().c_str())) {
         tell(std::string(program) + " is a program of its own: start it by itself");
         return {};
     }
-    program_library found{library.u16string(), {}};
-    found.application = ob_find_application(found.path.c_str(), found.path.c_str());
+    program_library found{library.u16string(), {}, std::move(kept)};
+    if (!found.kept) found.kept = shr_lib_keep(found.path.c_str());
+    found.application = ob_find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
     if (!found.application.empty()) return found;
     const char* fault = fault_of(found.path.c_str());
     tell(std::string(program) + (fault ? fault : " has no application: no entry's name ends with .sra"));

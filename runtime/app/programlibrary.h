@@ -7,6 +7,7 @@
 #include <string>
 
 #include "shr/heap.h"
+#include "shr/library.h"
 
 namespace app {
 
@@ -28,6 +29,7 @@ void tell(const std::string& text);
 
 struct program_library {
     std::u16string path, application;
+    std::shared_ptr<shr_kept_library> kept;  // so that what was looked at is what runs
 };
 // The program is a library file, or a folder of sources, which is compiled into the library beside it when
 // something has changed. Nothing when it can't be run.

@@ -27,6 +27,7 @@ namespace fs = std::filesystem;
 using libraries::bytes_of;
 using libraries::entries_of;
 using libraries::open;
+using libraries::open_kept;
 using libraries::open_library;
 using libraries::write_entry;
 
@@ -131,6 +132,10 @@ bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     return entries_of(library, nullptr).size() > expected && shr_lib_check(library) == SHR_LIB_OK;
 }
 
+bool is_up_to_date(shr_lib* library, const std::vector<source_file>& files) {
+    return library && bytes_of(library, source_notes_entry) == origin_of(files) && is_sound(library, files);
+}
+
 // In a folder that others may write to, such as /tmp, anybody could put a library beside the sources. It
 // would run with the rights of whoever starts the program.
 bool is_trusted(const fs::path& library, const fs::path& folder) {
@@ -223,7 +228,7 @@ class program_compilation {
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
         // Its global variables are those of all entries.
-        std::u16string application = ob_find_application(library_.name(), target_);
+        std::u16string application = ob_find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
         std::vector<std::u16string> entries;
         for (const source_file& each : files_) entries.push_back(each.entry);
@@ -281,7 +286,9 @@ class program_compilation {
     // Proxies that were made for other classes have no file.
     std::size_t count_stored_files() const {
         const std::string notes = bytes_of(present_, source_notes_entry).value_or("");
-        return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
+        return std::ranges::count_if(entries_of(present_, nullptr), [&](const std::u16string& each) {
+            const std::size_t ending = each.rfind(u".sr");
+            if (ending == each.npos || ending + 4 != each.size() || each.back() == u'p') return false;
             return !each.ends_with(u".srx") ||
                    notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
         });
@@ -316,12 +323,15 @@ class program_compilation {
 
 }  // namespace
 
+std::shared_ptr<shr_kept_library> ob_keep_if_current(const char16_t* folder, const char16_t* library) {
+    std::shared_ptr<shr_kept_library> kept = is_trusted(library, folder) ? shr_lib_keep(library) : nullptr;
+    return is_up_to_date(open_kept(kept).get(), files_in(folder)) ? kept : nullptr;
+}
+
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
-    if (present && bytes_of(present.get(), source_notes_entry) == origin_of(files) &&
-        is_sound(present.get(), files))
-        return 1;
+    if (is_up_to_date(present.get(), files)) return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;
     if (const fs::path closed = find_closed(folder, files); !closed.empty())
         return devtools::tell_compiler_error(session, not_accessible, name_of(closed).c_str());
@@ -330,10 +340,10 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     return 0;
 }
 
-std::u16string ob_find_application(const char16_t* library, const char16_t* file) {
+std::u16string ob_find_application(shr_lib* library, const char16_t* file) {
     const std::u16string wanted = fs::path(file).stem().u16string();
     std::u16string found;
-    for (const std::u16string& each : entries_of(open(library, SHR_LIB_READ).get(), u".*\\.(apl|sra)"))
+    for (const std::u16string& each : entries_of(library, u".*\\.(apl|sra)"))
         if (!shr_text_same_name(found.c_str(), wanted.c_str())) found = fs::path(each).stem().u16string();
     return found;
 }

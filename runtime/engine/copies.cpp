@@ -132,16 +132,26 @@ OPCODE(copy_lvalue_binary) { return copy(session, ip[1]); }
 OPCODE(copy_lvalue_any) { return copy(session, ip[1]); }
 OPCODE(copy_array_instance) { return copy(session, ip[1]); }
 
-OPCODE(copy_structure_instance) {
-    expr_stack_slot& slot = operand(session, ip[1]);
+static void copy_structure(COB_THIS* session, expr_stack_slot& slot) {
     auto* object = slot.value.pointer<OB_OBJECT>();
     OB_OBJECT* made = object ? ob_copy_rtinst(session, object) : nullptr;
-    if (made == object) return go_on;
+    if (made == object) return;
     if (made)
         ++made->on_stack.operands;
     else
         slot.value.flags |= value_flag::null;
     slot.value.set_pointer(made);
     if (!--object->on_stack.operands && object->is_unused()) objmgr::destroy_unused(session, object);
+}
+
+OPCODE(copy_structure_instance) {
+    copy_structure(session, operand(session, ip[1]));
     return go_on;
+}
+
+void engine::copy_operand(COB_THIS* session, expr_stack_slot& slot) {
+    if (holds_object(slot.value))
+        copy_structure(session, slot);
+    else
+        make_owned(session, slot);
 }

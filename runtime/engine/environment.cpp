@@ -2,6 +2,9 @@
 #include <clocale>
 #include <cstdio>
 #include <mutex>
+#include <string_view>
+
+#include <unistd.h>
 
 #include "engine.h"
 #include "objects.h"
@@ -14,10 +17,21 @@
 
 namespace {
 
+// C.UTF-8 differs from what each process begins with in its code page alone, but has a dozen files.
+bool asks_for_code_page_alone() {
+    for (char** each = environ; *each; ++each) {
+        const std::string_view variable = *each;
+        if ((variable.starts_with("LC_") || variable.starts_with("LANG=")) && !variable.ends_with("=C.UTF-8"))
+            return false;
+    }
+    return true;
+}
+
 // The system's or the user's, as the environment asks. Numbers keep their form: programs read and write
 // them with a point.
 void set_locale() {
-    std::setlocale(LC_ALL, shr::wanted_locale().c_str());
+    const std::string wanted = shr::wanted_locale();
+    std::setlocale(wanted.empty() && asks_for_code_page_alone() ? LC_CTYPE : LC_ALL, wanted.c_str());
     std::setlocale(LC_NUMERIC, "C");
 }
 

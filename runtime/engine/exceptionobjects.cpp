@@ -42,7 +42,7 @@ ob_class_id class_for(std::uint16_t number) {
 OB_OBJECT* make_plain_exception(COB_THIS* session, ob_class_id class_id) {
     ob_group* group = session->system_typedef_group;
     OB_RUNTIME_CLASS* its_class = group ? ob_get_runtime_class(session, group, class_id) : nullptr;
-    bool is_plain = its_class && OB_OBJECT_LOCAL::has_plain_fields(session, its_class);
+    const bool is_plain = its_class && OB_OBJECT_LOCAL::has_plain_fields(session, its_class);
     return is_plain ? OB_OBJECT_LOCAL::create_plain(session, its_class) : nullptr;
 }
 

@@ -47,6 +47,11 @@ void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception) 
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to) {
     OB_OBJECT* exception = *from;
     if (!exception && !*to) return;
+    if (!*to && exception->holders.add(to, true)) {
+        exception->holders.remove(from);
+        *to = std::exchange(*from, nullptr);
+        return;
+    }
     if (exception) ob_insert_instance_ref(session, exception, to);
     if (*to) ob_clear_instance_ref(session, to);
     *to = exception;

@@ -118,6 +118,8 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     ot_duplicate_any(session, &slot.value);
     own(slot);
 }
+// The same for a structure as well (copies.cpp).
+void copy_operand(COB_THIS* session, expr_stack_slot& slot);
 
 // An lvalue that carries the packet. It shows the type and the flags of what lies behind.
 inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::uint16_t owner) {

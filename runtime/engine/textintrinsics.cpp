@@ -6,6 +6,7 @@
 #include "conversion.h"
 #include "objects.h"
 #include "shr/datetime.h"
+#include "shr/lastingblocks.h"
 #include "shr/number.h"
 #include "shr/text.h"
 
@@ -49,7 +50,7 @@ std::int32_t change_case(COB_THIS* session, const std::uint16_t* ip, char16_t* (
     expr_stack_slot& slot = operand(session, 1);
     const char16_t* text = text_in(session, slot);
     bool is_ours = ip[1] || slot.flags & expr_stack_slot::owns_value;
-    if (is_ours && text && values::owns_text(slot.value)) {
+    if (is_ours && text && values::owns_text(slot.value) && !shr_is_lasting(slot.value.pointer<void>())) {
         change(slot.value.pointer<char16_t>());
         own(slot);
         return go_on;

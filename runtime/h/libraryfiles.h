@@ -18,6 +18,11 @@ inline open_library open(const char16_t* library, shr_lib_mode mode) {
     return {shr_lib_open(nullptr, library, mode), shr_lib_close};
 }
 
+// As a program that runs sees it.
+inline open_library open_kept(std::shared_ptr<shr_kept_library> kept) {
+    return {kept ? shr_lib_open_kept(std::move(kept)) : nullptr, shr_lib_close};
+}
+
 // Those that the pattern takes, null for all; none without a library.
 inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
     std::vector<std::u16string> names;

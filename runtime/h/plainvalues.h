@@ -19,9 +19,11 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
 // An unbounded array for the same items, without any.
-ob_array* make_empty_twin(const ob_array& array);
+ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
 // The same with so many items, which are still to be written. Null when there is no memory.
-ob_array* make_unwritten_twin(const ob_array& array, std::uint32_t count);
+ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count);
+// Whether free_plain_array can free it, once no operand shares anything.
+bool is_plain_array(const ob_array& array);
 // False when an item leads to something else: the array is still there then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 

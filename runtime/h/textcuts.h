@@ -33,4 +33,14 @@ inline std::u16string_view middle_part(std::u16string_view text, std::int32_t st
     return left_part(text.substr(index_of(start, text.size())), length);
 }
 
+// Fills the room with the text, which is cut at the end.
+inline void repeat(char16_t* to, std::size_t length, std::u16string_view text) {
+    if (text.size() == 1) return static_cast<void>(std::fill_n(to, length, text.front()));
+    // What is there already is doubled.
+    for (std::size_t done = 0, next; done < length; done += next) {
+        next = std::min(done ? done : text.size(), length - done);
+        std::copy_n(done ? to : text.data(), next, to + done);
+    }
+}
+
 }  // namespace text_cuts

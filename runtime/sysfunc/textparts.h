@@ -16,11 +16,7 @@ inline std::uint32_t give_position(COB_THIS* session, std::size_t found) {
 inline std::uint32_t give_repeated(COB_THIS* session, std::u16string_view text, std::size_t length,
                                    std::u16string_view rest = {}) {
     char16_t* repeated = make_text(session, length + rest.size());
-    // What is there already is doubled.
-    for (std::size_t done = 0, next; repeated && done < length; done += next) {
-        next = std::min(done ? done : text.size(), length - done);
-        std::copy_n(done ? repeated : text.data(), next, repeated + done);
-    }
+    if (repeated) repeat(repeated, length, text);
     if (repeated) rest.copy(repeated + length, rest.size());
     return give_cell(session, type_string, repeated);
 }

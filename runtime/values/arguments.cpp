@@ -6,6 +6,7 @@
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "shr/lastingblocks.h"
 
 namespace {
 
@@ -155,8 +156,9 @@ void* ot_get_valptr_arg(COB_THIS* session, std::uint32_t* null) {
     bool has_cell = argument->kind() == storage_kind::heap || argument->kind() == storage_kind::constant;
     if (!data || !has_cell || is_class_type(argument->type) || argument->is_array()) return data;
     bool is_owned = argument->reference_mode() == 0 && objmgr::has_data(*argument);
-    if (!is_owned) return copy_data(session, *argument, data);
-    if (argument->type == type_string) values::forget_length(static_cast<char16_t*>(data));
+    const bool is_text = argument->type == type_string;
+    if (!is_owned || (is_text && shr_is_lasting(data))) return copy_data(session, *argument, data);
+    if (is_text) values::forget_length(static_cast<char16_t*>(data));
     argument->bits = 0;
     return data;
 }

@@ -47,7 +47,9 @@ ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t c
     ot_refpak packet = described(kind, class_group, declared.type, ob_flags_in_instance(declared), object);
     packet.field_index = field;
     packet.item_index = item;
-    packet.update_callback = callback;
+    // Nobody shows the fields that scripts have added.
+    const bool is_added = !object->isRemote() && field >= runtime_class->record->ext->first_user_field;
+    packet.update_callback = is_added ? nullptr : callback;
     name_item_class(session, packet);
     ot_refpak* made = new_packet(session, packet);
     if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);

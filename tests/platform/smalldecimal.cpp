@@ -94,6 +94,31 @@ TEST(SmallDecimal, DividesAndEndsAsOneAfterTheOther) {
     EXPECT_GT(answered, 50000);
 }
 
+TEST(SmallDecimal, GivesTheDoubleOfTheFullQuotient) {
+    int answered = 0;
+    std::mt19937_64 random(2);
+    for (int i = 0; i < 200000; ++i) {
+        const auto digits = [&](int bits) {
+            return static_cast<std::int64_t>(random() >> random() % bits >> 1);
+        };
+        const small::parts a{i % 2 ? digits(63) : -digits(40), static_cast<unsigned>(random() % 6)},
+            b{digits(63) >> 30, static_cast<unsigned>(random() % 6)};
+        double quotient, product;
+        shr_dec left, right, full;
+        small::put_together(left, a);
+        small::put_together(right, b);
+        if (small::divide_to_double(quotient, a, b)) {
+            ++answered;
+            EXPECT_TRUE(shr_dec_div(&full, &left, &right));
+            EXPECT_EQ(quotient, shr_dec_to_double(&full)) << a.digits << " " << b.digits;
+        }
+        if (small::to_double(product, a)) {
+            EXPECT_EQ(product, shr_dec_to_double(&left));
+        }
+    }
+    EXPECT_GT(answered, 50000);
+}
+
 // The borders between two results, and their neighbours among the doubles.
 TEST(SmallDecimal, EndsDoublesByTheirShortestDigits) {
     int answered = 0;

@@ -37,7 +37,7 @@ void compare_with_icu(const std::u16string& a, const std::u16string& b) {
     ASSERT_EQ(shr_text_compare(a.c_str(), b.c_str()),
               shr::compare_by_icu(a.c_str(), b.c_str(), case_rule::counts))
         << printable(a) << "/ " << printable(b);
-    if (int equal = shr::tell_equality(a.c_str(), b.c_str()); equal >= 0) {
+    if (int equal = shr::tell_equality(a.c_str(), b.c_str()); equal != shr::undecided) {
         ASSERT_EQ(equal, !shr_text_compare(a.c_str(), b.c_str())) << printable(a) << "/ " << printable(b);
     }
     ASSERT_EQ(shr_text_compare_no_case(a.c_str(), b.c_str()),

@@ -79,6 +79,7 @@ TEST(ObjectFields, AreCopiedWithWhatTheyOwn) {
         object_variable shared(session, session.make());
         object_variable original(session, session.make(owner));
         ot_assign_lvalue_obinst(session, &original->fields[1], shared.get(), 0);
+        ob_set_ptr_field(session, original.get(), 2, ob_dup_string(session, u"own"));
         object_variable copy(session, ob_copy_rtinst(session, original.get()));
         ASSERT_NE(copy.get(), original.get());
         EXPECT_NE(copy->fields[0].bits, original->fields[0].bits);

@@ -6,12 +6,12 @@
 
 #include <clocale>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace shr {
 
-inline const late_library& libarchive() {
-    static const late_library it("libarchive.so.13");
+inline const win::late_library& libarchive() {
+    static const win::late_library it("libarchive.so.13");
     return it;
 }
 

@@ -1,10 +1,10 @@
-#include <unicode/unistr.h>
-
 #include <algorithm>
+#include <cstring>
 
 #include "shr/archive.h"
 #include "shr/archive/libarchive.h"
 #include "shr/archive/names.h"
+#include "shr/text.h"
 #include "win/utf8.h"
 
 namespace shr {
@@ -24,8 +24,11 @@ std::u16string text_of_name(const char* bytes) {
     if (!bytes) return {};
     std::u16string text = win::from_utf8(bytes);
     if (text.find(u'\uFFFD') == text.npos || win::to_utf8(text) == bytes) return text;
-    const icu::UnicodeString old(bytes, -1, "ibm-437");
-    return {old.getBuffer(), static_cast<std::size_t>(old.length())};
+    std::size_t length = std::strlen(bytes);
+    text.resize(length);
+    if (!shr_code_page_to_wide(437, text.data(), length, bytes, length, &length)) return {};
+    text.resize(length);
+    return text;
 }
 
 packed_kind kind_of(::archive_entry* entry) {

@@ -1,13 +1,13 @@
 #include "shr/crypt/openssl.h"
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace shr::crypt {
 
 namespace {
 
 openssl_functions load() {
-    const late_library library("libcrypto.so.3");
+    const win::late_library library("libcrypto.so.3");
 #define CRYPT_FIND(name) reinterpret_cast<decltype(&::name)>(library.find(#name)),
     openssl_functions found{CRYPT_FUNCTIONS(CRYPT_FIND) false};
 #undef CRYPT_FIND

@@ -6,6 +6,7 @@
 
 #include "shr/db/sqltext.h"
 #include "shr/textview.h"
+#include "win/icu.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -215,7 +216,8 @@ void hide_word(std::u16string& message, const std::u16string& secret) {
     constexpr std::u16string_view stars = u"***";
     for (std::size_t at = 0; !secret.empty() && (at = message.find(secret, at)) != message.npos; ++at) {
         const std::size_t end = at + secret.size();
-        if ((at && u_isalnum(message[at - 1])) || (end < message.size() && u_isalnum(message[end]))) continue;
+        if ((at && ICU(u_isalnum)(message[at - 1])) || (end < message.size() && ICU(u_isalnum)(message[end])))
+            continue;
         message.replace(at, secret.size(), stars);
         at += stars.size() - 1;
     }

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <mutex>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -15,9 +15,9 @@ constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
 constexpr const char* manager_file = "libodbc.so.2";
 
 odbc_library load() {
-    const late_library manager(manager_file);
+    const win::late_library manager(manager_file);
     // The driver of SQLite would load this for each connection, and lose its memory each time.
-    const late_library configuration("libodbcinst.so.2");
+    const win::late_library configuration("libodbcinst.so.2");
     odbc_library made;
     if (!manager) return made;
 #define BIND(name) \
@@ -68,7 +68,7 @@ const odbc_library& odbc() {
 }
 
 outcome odbc_failure() {
-    const late_library manager(manager_file);
+    const win::late_library manager(manager_file);
     const char* reason = manager ? "it does not start" : dlerror();
     return failure(u"Databases need unixODBC, which can't be loaded: " +
                    win::from_utf8(reason ? reason : ""));

@@ -6,8 +6,8 @@
 
 namespace shr::http {
 
-const late_library& curl() {
-    static const late_library it("libcurl.so.4");
+const win::late_library& curl() {
+    static const win::late_library it("libcurl.so.4");
     return it;
 }
 

@@ -7,11 +7,11 @@
 #include <string>
 #include <string_view>
 
-#include "shr/latelibrary.h"
+#include "win/latelibrary.h"
 
 namespace shr::http {
 
-const late_library& curl();
+const win::late_library& curl();
 #define CURL_CALL(name) LATE_FUNCTION(curl(), name)
 
 // Whether all that is called here exists.

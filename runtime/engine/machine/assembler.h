@@ -68,10 +68,12 @@ inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, 
     load_byte{0xB6, 0, true}, load_long{0x63, 0, false, true}, load_address{0x8D, 0, false, true};
 // From the register to the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
-inline constexpr opcode add{0x03}, subtract{0x2B}, join{0x0B}, intersect{0x23}, differ{0x33}, compare{0x3B},
-    test{0x85}, multiply{0xAF, 0, true}, highest_bit{0xBD, 0, true};
+inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0x0B}, intersect{0x23},
+    differ{0x33}, compare{0x3B}, compare_int{0x3B, 0x66}, test{0x85}, multiply{0xAF, 0, true},
+    highest_bit{0xBD, 0, true};
 // On the last operand alone.
-inline constexpr opcode negate{0xF7, 0, false, false, 3}, divide_rax{0xF7, 0, false, false, 7};
+inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, false, false, 4},
+    divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},
     shift_signed{0xC1, 0, false, false, 7};
 inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}, add_real{0x58, 0xF2, true},
@@ -83,13 +85,14 @@ inline constexpr opcode bits_of_real{0x7E, 0x66, true, true};  // from the first
 
 // As the processor numbers them; the lowest bit turns one round.
 enum condition : std::uint8_t {
+    overflows = 0,
     is_below = 2,
     is_not_below,
     is_equal,
     is_unequal,
     is_not_above,
     is_above,  // clang-format off
-    is_unordered = 10, is_ordered, is_less, is_not_less, is_not_greater, is_greater,
+    is_negative, is_not_negative, is_unordered, is_ordered, is_less, is_not_less, is_not_greater, is_greater,
     always
 };  // clang-format on
 constexpr condition opposite(condition when) { return static_cast<condition>(when ^ 1); }

@@ -1,14 +1,10 @@
 // Comparisons, alone and with the jump behind them.
 #include "../opcodes.h"
-#include "../translation/numbersteps.h"
-#include "emitters.h"
+#include "numberemitters.h"
 
 namespace engine::machine {
 
 namespace {
-
-// Sets the processor's flags for two operands.
-using comparison_writer = void(writer& code, const rt_instruction* ip, operand_form form);
 
 void compare_longs(writer& code, const rt_instruction* ip, operand_form form) {
     const reg left = code.number(ip->a);
@@ -68,13 +64,6 @@ void intersect_booleans(writer& code, const rt_instruction* ip, operand_form for
     code.emit(test, left, right);
 }
 
-struct relation {
-    comparison_writer* compare;
-    condition holds;
-    // An unordered pair looks equal.
-    bool is_equality_of_reals = false;
-};
-
 void write_jump(writer& code, const rt_instruction* ip, const relation& tested, operand_form form,
                 bool when) {
     tested.compare(code, ip, form);
@@ -109,23 +98,29 @@ void slow_if_null(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_slot) code.slow_if_null(ip->b);
 }
 
+}  // namespace
+
 void add_comparison(emitter_table& table, std::uint16_t opcode, const relation& tested) {
     const comparison_steps& steps = *find_comparison(opcode);
     for (operand_form form : {from_slot, from_instruction})
         for (null_form null : {nullable, plain}) {
-            table.add(steps.value[form][null], [=](writer& code, const rt_instruction* ip) {
-                if (null == nullable) slow_if_null(code, ip, form);
-                write_value(code, ip, tested, form);
-            });
-            for (bool when : {false, true})
-                table.add(steps.jump[form][null][when], [=](writer& code, const rt_instruction* ip) {
+            table.add(
+                steps.value[form][null],
+                [=](writer& code, const rt_instruction* ip) {
                     if (null == nullable) slow_if_null(code, ip, form);
-                    write_jump(code, ip, tested, form, when);
-                });
+                    write_value(code, ip, tested, form);
+                },
+                tested.behind);
+            for (bool when : {false, true})
+                table.add(
+                    steps.jump[form][null][when],
+                    [=](writer& code, const rt_instruction* ip) {
+                        if (null == nullable) slow_if_null(code, ip, form);
+                        write_jump(code, ip, tested, form, when);
+                    },
+                    tested.behind);
         }
 }
-
-}  // namespace
 
 void add_comparisons(emitter_table& table) {
 #define SIGNED_COMPARISONS(name, how)                        \

@@ -37,9 +37,11 @@ class emitter_table {
 // One family of steps each.
 void add_numbers(emitter_table& table);
 void add_comparisons(emitter_table& table);
+void add_decimals(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_calls(emitter_table& table);
 void add_places(emitter_table& table);
 void add_objects(emitter_table& table);
+void add_texts(emitter_table& table);
 
 }  // namespace engine::machine

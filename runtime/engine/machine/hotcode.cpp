@@ -122,7 +122,8 @@ void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last
     for (std::uint32_t i = first; i <= last; ++i)
         if (!is_counting(i)) restore(i);
     for (const stretch_writer::entrance& each : made.entrances())
-        replace(first + each.instruction, reinterpret_cast<step*>(code + each.start));
+        replace(first + each.instruction,
+                reinterpret_cast<step*>(reinterpret_cast<std::uintptr_t>(code) + each.start));
 }
 
 std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instructions,

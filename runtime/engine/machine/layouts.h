@@ -10,6 +10,9 @@ inline constexpr std::int32_t type_place = offsetof(value_record, flags),
                               group_place = offsetof(expr_stack_slot, group_id),
                               flags_place = offsetof(expr_stack_slot, flags);
 
+// Of a decimal.
+inline constexpr std::int32_t second_half = sizeof(std::uint64_t);
+
 // offsetof() for classes that have a table of functions.
 template <typename Object, typename Member>
 std::int32_t place_in_object(Member Object::*member) {
@@ -21,6 +24,13 @@ std::int32_t place_in_object(Member Object::*member) {
 inline void slow_if_nothing(writer& code, reg address) {
     code.emit(wide(test), address, address);
     code.slow(is_equal);
+}
+
+// Those of the slot, behind its value.
+inline void clear_flags(writer& code, const memory& slot) {
+    const reg none = code.spare();
+    code.emit(differ, none, none);
+    code.emit(store_int, none, slot.part(flags_place));
 }
 
 // Whether a record of that type and with these flags holds an object. `other` is used.

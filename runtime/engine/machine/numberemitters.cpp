@@ -1,19 +1,14 @@
-// Arithmetic and conversions.
+#include "numberemitters.h"
+
 #include <bit>
 #include <limits>
 
 #include "../conversion.h"
 #include "../opcodes.h"
 #include "../translation/translator.h"
-#include "emitters.h"
 
 namespace engine::machine {
 
-namespace {
-
-constexpr std::uint32_t sign_bit = 31;
-
-// The step also for operands that may be null, and for results whose flags are read.
 emitter with_flags(emitter plainly, null_form null, std::uint16_t type, bool has_right) {
     if (null == plain) return plainly;
     return [=](writer& code, const rt_instruction* ip) {
@@ -26,21 +21,26 @@ emitter with_flags(emitter plainly, null_form null, std::uint16_t type, bool has
     };
 }
 
-using operation_emitter = std::function<void(writer& code, const rt_instruction* ip, operand_form form)>;
-
-void add_operation(emitter_table& table, std::uint16_t opcode, const operation_emitter& write) {
+void add_operation(emitter_table& table, std::uint16_t opcode, const operation_emitter& write,
+                   continuation behind) {
     const operation_steps& steps = *find_operation(opcode);
     for (operand_form form : {from_slot, from_instruction})
         for (null_form null : {nullable, plain, marked})
             table.add(steps.run[form][null],
                       with_flags([=](writer& code, const rt_instruction* ip) { write(code, ip, form); }, null,
-                                 steps.type, form == from_slot));
+                                 steps.type, form == from_slot),
+                      behind);
 }
 
-void add_function(emitter_table& table, const function_steps& steps, const emitter& write) {
+void add_function(emitter_table& table, const function_steps& steps, const emitter& write,
+                  continuation behind) {
     for (null_form null : {nullable, plain, marked})
-        table.add(steps.run[null], with_flags(write, null, steps.type, false));
+        table.add(steps.run[null], with_flags(write, null, steps.type, false), behind);
 }
+
+namespace {
+
+constexpr std::uint32_t sign_bit = 31;
 
 // ---- integers
 

@@ -8,6 +8,7 @@
 #include "arrays.h"
 #include "assign.h"
 #include "layouts.h"
+#include "shr/smalldecimal.h"
 
 namespace engine::machine {
 
@@ -104,6 +105,8 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     code.emit(load_address, field, memory{field, 0, field, 1});
     code.emit(load_address, record, memory{record, 0, field, 2});
     code.place(is_found);
+    code.release(field);
+    code.release(packet);
     return {record};
 }
 
@@ -115,41 +118,59 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
         code.slow_if_null(ip->a);
         return code.number(ip->a);
     }
+    const writer::finding sought{static_cast<std::uint32_t>(source), ip->a, own_object};
+    if (const reg known = code.find(sought); known != no_register) return known;
     const memory holder =
         source == array_source::own_field ? find_own_field(code, ip->a) : find_referent(code, ip->a, true);
     code.emit_number(test, holder.part(type_place), value_flag::null);
     code.slow(is_unequal);
     code.emit(wide(load), holder.base, holder);
+    code.remember(sought, holder.base);
     return holder.base;
 }
 
+// Leaves the address of the item in `block`. `index` counts from 0.
+void find_unbounded_item(writer& code, reg array, reg index, reg block) {
+    constexpr std::int32_t elements = sizeof(ob_array), is_unbounded = 1,
+                           first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
+    code.emit(load_uint, block, memory{array, offsetof(ob_array, shape)});
+    code.emit_number(compare, block, is_unbounded);
+    code.slow(is_unequal);
+    code.emit(compare, index, memory{array, elements + std::int32_t{offsetof(ob_dynarray, used)}});
+    code.slow(is_not_below);
+    code.emit_number(add, index, ob_dynarray::first_block);
+    code.emit(highest_bit, block, index);
+    code.emit(wide(load), block,
+              memory{array, elements + std::int32_t{offsetof(ob_dynarray, blocks)} - first, block, 3});
+}
+void find_bounded_item(writer& code, reg array, reg index, reg block) {
+    code.emit(compare, index, memory{array, offsetof(ob_array, count)});
+    code.slow(is_not_below);
+    code.emit(wide(load), block, memory{array, offsetof(ob_array, items)});
+}
+
+// Items never move.
 found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, array_source source,
                       bool is_plain) {
-    constexpr std::int32_t elements = sizeof(ob_array), is_unbounded = 1;
+    const writer::finding sought{
+        static_cast<std::uint32_t>(source) | (static_cast<std::uint32_t>(kind) + 1) << 8, ip->a, ip->b};
     if (!is_plain) code.slow_if_null(ip->b);
-    const reg array = find_array(code, ip, source), subscript = code.number(ip->b), index = code.spare();
+    const reg array = find_array(code, ip, source);
+    if (const reg known = code.find(sought); known != no_register) return {{known}, array};
+    const reg subscript = code.number(ip->b), index = code.spare();
     code.release(subscript);
-    const reg block = code.spare();
+    const reg item = code.spare();
     slow_if_nothing(code, array);
     code.emit(narrow(load_address), index, memory{subscript, kind == item_kind::positioned ? 0 : -1});
-    if (kind != item_kind::unbounded) {
-        code.emit(compare, index, memory{array, offsetof(ob_array, count)});
-        code.slow(is_not_below);
-        code.emit(wide(load), block, memory{array, offsetof(ob_array, items)});
-    } else {
-        code.emit(load_uint, block, memory{array, offsetof(ob_array, shape)});
-        code.emit_number(compare, block, is_unbounded);
-        code.slow(is_unequal);
-        code.emit(compare, index, memory{array, elements + std::int32_t{offsetof(ob_dynarray, used)}});
-        code.slow(is_not_below);
-        code.emit_number(add, index, ob_dynarray::first_block);
-        code.emit(highest_bit, block, index);
-        constexpr std::int32_t first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
-        code.emit(wide(load), block,
-                  memory{array, elements + std::int32_t{offsetof(ob_dynarray, blocks)} - first, block, 3});
-    }
+    if (kind == item_kind::unbounded)
+        find_unbounded_item(code, array, index, item);
+    else
+        find_bounded_item(code, array, index, item);
     code.emit(load_address, index, memory{index, 0, index, 1});
-    return {{block, 0, index, 2}, array};
+    code.emit(load_address, item, memory{item, 0, index, 2});
+    code.release(index);
+    code.remember(sought, item);
+    return {{item}, array};
 }
 
 // ---- positions in arrays of several dimensions
@@ -283,14 +304,12 @@ void write_cell_load(writer& code, const rt_instruction* ip, const place_writer&
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
     slow_if_nothing(code, cell);
-    if (type == type_double) {
-        const reg number = code.spare_real();
-        code.emit(load_real, number, memory{cell});
-        code.put_real(ip->c, number);
-    } else {
-        const reg number = code.spare();
-        code.emit(wide(load), number, memory{cell});
-        code.put_number(cell_of(ip->c), number);
+    const reg number = type == type_double ? code.spare_real() : code.spare();
+    code.emit(type == type_double ? load_real : wide(load), number, memory{cell});
+    code.put_number(cell_of(ip->c), number);
+    if (type == type_decimal) {
+        code.emit(wide(load), cell, memory{cell, second_half});
+        code.put_number(cell_of(ip->c) + second_half, cell);
     }
     code.put_type(ip->c, type, value_word::heap);
 }
@@ -337,10 +356,8 @@ void write_constant_store(writer& code, const rt_instruction* ip, const place_wr
     if (place.may_be_variable) code.forget_all();
 }
 
-void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {
-    code.slow_if_null(ip->c);
-    const reg value = code.real(ip->c);
-    const memory record = place.find(code, ip).record;
+// Leaves the address of the cell, which is there and has no null, in a register.
+reg find_cell(writer& code, const memory& record) {
     const reg cell = code.spare();
     code.emit(load, cell, record.part(type_place));
     code.emit_number(intersect, cell, value_flag::storage | value_flag::null);
@@ -348,16 +365,52 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
     slow_if_nothing(code, cell);
-    code.emit(store_real, value, memory{cell});
+    return cell;
+}
+
+void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    code.slow_if_null(ip->c);
+    const reg value = code.real(ip->c);
+    const memory record = place.find(code, ip).record;
+    code.emit(store_real, value, memory{find_cell(code, record)});
+    if (place.may_be_variable) code.forget_all();
+}
+
+// A decimal that needs no rounding: it has the places of the record, or these are not declared.
+void write_decimal_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    constexpr std::int32_t places = value_flag::detail;
+    code.slow_if_null(ip->c);
+    const reg digits = code.number(cell_of(ip->c)), rest = code.number(cell_of(ip->c) + second_half);
+    const memory record = place.find(code, ip).record;
+    const reg declared = code.spare(), scale = code.spare();
+    const assembler::label fits = code.new_label();
+    code.emit(load, declared, record.part(type_place));
+    code.emit_number(intersect, declared, places);
+    code.emit_number(compare, declared, no_places << 1);
+    code.jump(is_equal, fits);
+    code.emit(wide(load), scale, rest);
+    code.shift(wide(shift_right), scale, shr::small_decimal::flags_shift - 1);
+    code.emit_number(intersect, scale, UINT8_MAX << 1);
+    code.emit(compare, scale, declared);
+    code.slow(is_unequal);
+    code.place(fits);
+    code.release(declared);
+    code.release(scale);
+    const reg cell = find_cell(code, record);
+    code.emit(wide(store), digits, memory{cell});
+    code.emit(wide(store), rest, memory{cell, second_half});
     if (place.may_be_variable) code.forget_all();
 }
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place) {
-    const auto add = [&](step* replaced, auto write, auto... how) {
+    const auto add_with = [&](continuation behind, step* replaced, auto write, auto... how) {
         table.add(
             replaced, [=](writer& code, const rt_instruction* ip) { write(code, ip, place, how...); },
-            may_come_back);
+            behind);
     };
+    const auto add = [&](auto... what) { add_with(goes_on, what...); };
+    // An item may have to be made, and a field to be found for another class.
+    const auto add_store = [&](auto... what) { add_with(may_come_back, what...); };
     add(steps.load[as_record], write_record_load, false);
     add(steps.load_whole, write_record_load, true);
     add(steps.load[as_inline], write_load, false);
@@ -365,12 +418,14 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     for (const auto& loads : {steps.load, steps.load_value}) {
         add(loads[as_double], write_cell_load, type_double);
         add(loads[as_longlong], write_cell_load, type_longlong);
+        add(loads[as_decimal], write_cell_load, type_decimal);
     }
     add(steps.load_condition, write_condition);
-    add(steps.store, write_store, true);
-    add(steps.store_plain, write_store, false);
-    add(steps.store_constant, write_constant_store);
-    add(steps.store_cell, write_cell_store);
+    add_store(steps.store, write_store, true);
+    add_store(steps.store_plain, write_store, false);
+    add_store(steps.store_constant, write_constant_store);
+    add_store(steps.store_cell, write_cell_store);
+    add_store(steps.store_decimal, write_decimal_store);
 }
 
 }  // namespace

@@ -12,10 +12,12 @@ const emitter_table::entry* emitter_of(step* replaced) {
         emitter_table made;
         add_numbers(made);
         add_comparisons(made);
+        add_decimals(made);
         add_transfers(made);
         add_calls(made);
         add_places(made);
         add_objects(made);
+        add_texts(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

@@ -71,6 +71,17 @@ reg writer::fetch(std::int32_t place, reg kind) {
     return found;
 }
 
+reg writer::find(const finding& sought) {
+    for (std::uint8_t each = 0; each < xmm0; ++each)
+        if (const finding* known = finding_in(each); known && *known == sought)
+            return lock(static_cast<reg>(each));
+    return no_register;
+}
+void writer::remember(const finding& found, reg address) {
+    has_[address] = static_cast<std::int32_t>(findings_.size() << 1 | 1);
+    findings_.push_back(found);
+}
+
 void writer::count_use(std::int32_t place, bool is_real) {
     auto known = std::ranges::find_if(
         uses_, [&](const use& each) { return each.place == place && each.is_real == is_real; });
@@ -114,8 +125,10 @@ void writer::put_number(std::int32_t place, reg from) {
     emit(is_real(from) ? store_real : wide(store), from, memory{at_frame, place});
     for (std::uint8_t each = 0; each < no_register; ++each) {
         const bool stays = (*held_)[each] == place;
+        const finding* found = finding_in(each);
         if (stays) copy(static_cast<reg>(each), from);
-        if (stays || has_[each] == place) has_[each] = stays ? place : nothing;
+        if (stays || has_[each] == place || (found && (found->from == place || found->by == place)))
+            has_[each] = stays ? place : nothing;
     }
     if (has_[from] == nothing) has_[from] = place;
 }
@@ -217,6 +230,8 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
 }
 
 void writer::let_in() {
+    for (std::size_t each = 0; each < has_.size(); ++each)
+        if (finding_in(each)) has_[each] = nothing;
     if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});
     entrances_.push_back({ip_, aside([this, ip = ip_, has = has_, held = held_] {
                               change_held(&nothing_held, *held, *held);

@@ -59,6 +59,16 @@ class writer : public assembler {
     // The value field at the place, and the cell of a slot.
     reg number(std::int32_t place) { return fetch(place, rax); }
     reg real(std::int32_t slot) { return fetch(cell_of(slot), xmm0); }
+    // An address that was found by way of numbers at these places. It counts as long as they stay what they
+    // are, and as long as nothing runs but machine code. no_register: none is known.
+    struct finding {
+        std::uint32_t kind;
+        std::int32_t from, by;
+
+        bool operator==(const finding&) const = default;
+    };
+    reg find(const finding& sought);
+    void remember(const finding& found, reg address);
     // Gives up what the instruction has asked for and doesn't need any more.
     void release(reg used) { locked_ &= ~(1u << used); }
     // A register to compute in.
@@ -90,8 +100,8 @@ class writer : public assembler {
     void go(condition when, const rt_instruction* to);
     // Goes on in another frame.
     void leave(reg instruction, reg frame);
-    // The emitter has written the next instruction, too.
-    void take_next() { ++next_; }
+    // The emitter has written the next instructions, too.
+    void take_next(int count = 1) { next_ += count; }
 
     // ---- for those who call the emitters (stretch.cpp)
 
@@ -139,6 +149,10 @@ class writer : public assembler {
     void count_use(std::int32_t place, bool is_real);
     bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
     void copy(reg to, reg from);
+    // A register that has a finding is told by an odd number, for places are even.
+    const finding* finding_in(std::size_t each) const {
+        return has_[each] & 1 ? &findings_[static_cast<std::size_t>(has_[each] >> 1)] : nullptr;
+    }
     label aside(std::function<void()> write);
     label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
 
@@ -155,6 +169,7 @@ class writer : public assembler {
     std::uint32_t locked_ = 0;  // registers that the instruction needs
     std::array<std::uint32_t, no_register> last_use_{};
     std::uint32_t clock_ = 0;
+    std::vector<finding> findings_;
     std::vector<entrance> entrances_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;

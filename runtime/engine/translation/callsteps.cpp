@@ -6,6 +6,7 @@
 #include "activities.h"
 #include "calltargets.h"
 #include "errornumbers.h"
+#include "lending.h"
 #include "prototypes.h"
 #include "runstate.h"
 #include "steps.h"
@@ -168,6 +169,7 @@ position link_function(COB_THIS* session, rt_instruction* call, frame* at, const
         call->b = call->c + target->frame_distance;
         call->start = target->code->start();
         call->run = call_function<on_own_object>;
+        lend_arguments(*at->translated, call, call->c, *target->code);
     } else {
         call->data = const_cast<call_target*>(target);
         call->run = call_script<on_own_object>;
@@ -378,6 +380,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     OB_OBJECT* object = called_object(ip, at);
     if (!object || object->runtime_class == ip->data) return bail_out(session, ip, at);
     complete(session, ip, at);
+    take_back_arguments(session, at, ip);
     auto* call = const_cast<rt_instruction*>(ip);
     call->run = call_any_method;
     call[1].start = nullptr;
@@ -393,8 +396,10 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
 }
 
-void link_light_method(rt_instruction* call, const call_target& target, step* run) {
-    call[1].b = call[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target.frame_distance;
+void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run) {
+    const std::int32_t first_argument = call[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot));
+    lend_arguments(*at->translated, call, first_argument, *target.code);
+    call[1].b = first_argument + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;
 }
@@ -463,7 +468,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
                                       : unfit;
     call->data = object->runtime_class;
     if (call->b == fitting)
-        link_light_method(call, *target, call_method);
+        link_light_method(call, at, *target, call_method);
     else
         call->run = call_any_method;
     return run_again(session, ip, at);
@@ -477,7 +482,7 @@ position call_inherited_first(COB_THIS* session, const rt_instruction* ip, frame
     auto* call = const_cast<rt_instruction*>(ip);
     call->data = const_cast<call_target*>(target);
     if (fit(session, *target))
-        link_light_method(call, *target, call_inherited);
+        link_light_method(call, at, *target, call_inherited);
     else
         call->run = call_long_inherited;
     return run_again(session, ip, at);

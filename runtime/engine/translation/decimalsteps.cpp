@@ -91,18 +91,7 @@ constexpr ending_steps of_operation[] = {
 template <std::uint16_t source, ending end_as>
 constexpr ending_steps of_conversion = {converted<source, plain, end_as>, converted<source, marked, end_as>};
 
-// By the kind of ending, and for operations by the form of the right operand.
-constexpr struct {
-    std::uint16_t opcode;
-    const ending_steps* steps[2];
-} operations[] = {
-#define BOTH(opcode, type)                                                                     \
-    {                                                                                          \
-        opcode, { of_operation<type, ending::rounded>, of_operation<type, ending::truncated> } \
-    }
-    BOTH(op_add_dec, addition), BOTH(op_sub_dec, subtraction), BOTH(op_mult_dec, multiplication),
-    BOTH(op_div_dec, division)};
-#undef BOTH
+// By the kind of ending.
 constexpr struct {
     std::uint16_t opcode;
     ending_steps steps[2];
@@ -116,6 +105,23 @@ constexpr struct {
     BOTH(int, type_int),     BOTH(uint, type_uint),         BOTH(long, type_long),
     BOTH(ulong, type_ulong), BOTH(longlong, type_longlong), BOTH(double, type_double)};
 #undef BOTH
+
+// 1, 0.1, 0.01 ...
+constexpr auto tenths = [] {
+    std::array<shr_dec, shr::small_decimal::max_scale + 1> all{};
+    for (std::uint16_t i = 0; i < all.size(); ++i) all[i] = {{1}, static_cast<std::uint16_t>(0x200 | i)};
+    return all;
+}();
+
+// The decimal to multiply by in place of a division; null when the divisor is not 1, 10, 100 ...
+const shr_dec* reciprocal_of(const shr_dec& divisor) {
+    using shr::small_decimal::power_of_ten;
+    parts number;
+    if (!take_apart(divisor, number) || number.scale) return nullptr;
+    const auto found = std::ranges::find(power_of_ten, number.digits);
+    return found == power_of_ten.end() ? nullptr
+                                       : &tenths[static_cast<std::size_t>(found - power_of_ten.begin())];
+}
 
 // Not those for operands that may be null.
 bool is_one_of(step* const (&steps)[3], step* made) { return made == steps[plain] || made == steps[marked]; }
@@ -131,7 +137,18 @@ bool rounds(const rt_instruction* ip, frame* at) {
     return true;
 }
 
-// The double that the number becomes then.
+// ---- results that become doubles at once
+
+// Puts the double that a function has found, or the one that another finds for numbers of any size.
+template <null_form null, work* otherwise, typename Function>
+inline position put_double(COB_THIS* session, const rt_instruction* ip, frame* at, Function function) {
+    double result;
+    if (!function(result)) [[unlikely]]
+        return step_of<otherwise, true>(session, ip, at);
+    put_outcome<type_double, null>(slot(at, ip->c), {result}, 0);
+    NEXT(ip + 1, at);
+}
+
 template <null_form null, ending end_as>
 bool ends_any_double(const rt_instruction* ip, frame* at) {
     shr_dec number = numbers::convert<shr_dec>(number_in<type_double>(slot(at, ip->a)));
@@ -139,17 +156,52 @@ bool ends_any_double(const rt_instruction* ip, frame* at) {
     return put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(number)}, 0);
 }
 template <null_form null, ending end_as>
-position end_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    parts taken;
-    if (!takes_number<type_double, end_as>(ip, at, taken)) [[unlikely]]
-        return step_of<ends_any_double<null, end_as>, true>(session, ip, at);
-    put_outcome<type_double, null>(
-        slot(at, ip->c),
-        {static_cast<double>(taken.digits) / shr::small_decimal::real_power_of_ten[taken.scale]}, 0);
-    NEXT(ip + 1, at);
+[[gnu::flatten]] position end_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_double<null, ends_any_double<null, end_as>>(session, ip, at, [&](double& result) {
+        parts taken;
+        return takes_number<type_double, end_as>(ip, at, taken) && to_double(result, taken);
+    });
 }
+
+template <typename Operation, operand_form form, null_form null>
+bool computes_any_double(const rt_instruction* ip, frame* at) {
+    const numbers::outcome<shr_dec> result =
+        Operation::of(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
+    return !result.error &&
+           put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(result.value)}, 0);
+}
+template <typename Operation, operand_form form, null_form null>
+[[gnu::flatten]] position compute_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_double<null, computes_any_double<Operation, form, null>>(session, ip, at, [&](double& result) {
+        parts a, b;
+        if (!take_apart(decimal_in(slot(at, ip->a)), a) ||
+            !take_apart(right_operand<type_decimal, form>(ip, at), b))
+            return false;
+        if constexpr (std::is_same_v<Operation, division>)
+            return divide_to_double(result, a, b);
+        else
+            return small_operation<Operation>(a, b) && to_double(result, a);
+    });
+}
+
 template <ending end_as>
-constexpr ending_steps of_double = {end_double<plain, end_as>, end_double<marked, end_as>};
+constexpr ending_steps as_double_at_end = {end_double<plain, end_as>, end_double<marked, end_as>};
+template <typename Operation>
+constexpr ending_steps as_double[] = {
+    {compute_double<Operation, from_slot, plain>, compute_double<Operation, from_slot, marked>},
+    {compute_double<Operation, from_instruction, plain>,
+     compute_double<Operation, from_instruction, marked>}};
+
+// By the form of the right operand; with so many places by the kind of ending, too.
+constexpr struct {
+    std::uint16_t opcode;
+    const ending_steps *steps[2], *as_double;
+} operations[] = {
+#define STEPS(opcode, type) \
+    { opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, as_double<type> }
+    STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
+    STEPS(op_div_dec, division)};
+#undef STEPS
 
 }  // namespace
 
@@ -165,6 +217,11 @@ const ending_steps& steps_of(ending end_as) {
 
 const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
     const auto kind = static_cast<int>(end_as);
+    if (is_one_of(find_operation(op_div_dec)->run[from_instruction], made.run))
+        if (const shr_dec* factor = reciprocal_of(*static_cast<const shr_dec*>(made.data))) {
+            made.run = find_operation(op_mult_dec)->run[from_instruction][plain];
+            made.data = const_cast<shr_dec*>(factor);
+        }
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})
             if (is_one_of(find_operation(each.opcode)->run[form], made.run)) {
@@ -182,12 +239,16 @@ const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_
     return nullptr;
 }
 
-const ending_steps* give_double(const rt_instruction& ended) {
+const ending_steps* give_double(const rt_instruction& made) {
     const auto is_of = [&](const ending_steps& steps) {
-        return ended.run == steps.plain || ended.run == steps.marked;
+        return made.run == steps.plain || made.run == steps.marked;
     };
-    if (is_of(of_conversion<type_double, ending::rounded>)) return &of_double<ending::rounded>;
-    return is_of(of_conversion<type_double, ending::truncated>) ? &of_double<ending::truncated> : nullptr;
+    if (is_of(of_conversion<type_double, ending::rounded>)) return &as_double_at_end<ending::rounded>;
+    if (is_of(of_conversion<type_double, ending::truncated>)) return &as_double_at_end<ending::truncated>;
+    for (const auto& each : operations)
+        for (operand_form form : {from_slot, from_instruction})
+            if (is_one_of(find_operation(each.opcode)->run[form], made.run)) return &each.as_double[form];
+    return nullptr;
 }
 
 }  // namespace engine

@@ -196,8 +196,7 @@ bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
     for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
         const expr_stack_slot& operand = at->operands()[note->count - 1];
         const bool is_in_slot = note->is == operand_note::whole || note->is == operand_note::part;
-        if (is_in_slot && (operand.flags & owns || holds_object(operand.value)))
-            return false;
+        if (is_in_slot && (operand.flags & owns || holds_object(operand.value))) return false;
     }
     return true;
 }

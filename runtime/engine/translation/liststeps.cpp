@@ -12,11 +12,15 @@ std::optional<ob_array>* model_of(const rt_instruction* ip) {
     return static_cast<std::optional<ob_array>*>(ip->data);
 }
 
+std::span<const rt_instruction> constants_of(const rt_instruction* ip) {
+    return {ip + 1, static_cast<std::size_t>(ip->a)};
+}
+
 // A value of its own for each item. False when there is no memory.
 bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& constant) {
     item.bits = constant.bits;
-    if (item.kind() != storage_kind::heap) return true;
-    if (item.type != type_string && item.type != type_decimal) item.set_pointer(&constant.bits);
+    if (item.kind() != storage_kind::heap || item.type == type_string) return true;  // texts last
+    if (item.type != type_decimal) item.set_pointer(&constant.bits);
     void* cell = values::copy_of_cell(session, item);
     item.set_pointer(cell);
     if (cell && item.type == type_decimal) round_decimal(cell, constant.data, item);
@@ -25,7 +29,8 @@ bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& 
 
 // Null when there is no memory.
 ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt_instruction> constants) {
-    ob_array* made = values::make_unwritten_twin(model, static_cast<std::uint32_t>(constants.size()));
+    ob_array* made =
+        values::make_unwritten_twin(session, model, static_cast<std::uint32_t>(constants.size()));
     const value_record empty{0, static_cast<std::uint16_t>(model.item_flags & ~value_flag::declared),
                              model.item_type};
     bool has_room = made;
@@ -42,8 +47,16 @@ ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt
 position make_first_list(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     call_handler(session, at->translated->code->code + ip->pc);
-    const value_record& made = slot(at, ip->c).value;
-    if (made.is_array() && made.bits) *model_of(ip) = *made.pointer<ob_array>();
+    value_record& made = slot(at, ip->c).value;
+    if (made.is_array() && made.bits) {
+        // It gives way to one with the same texts as all others.
+        auto* first = made.pointer<ob_array>();
+        *model_of(ip) = *first;
+        if (ob_array* list = list_like(session, *first, constants_of(ip))) {
+            made.set_pointer(list);
+            ob_free_array(session, first);
+        }
+    }
     return proceed(session, ip + 1 + ip->a, at);
 }
 
@@ -51,7 +64,7 @@ position make_first_list(COB_THIS* session, const rt_instruction* ip, frame* at)
 
 position make_list(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const std::optional<ob_array>& model = *model_of(ip);
-    ob_array* made = model ? list_like(session, *model, {ip + 1, static_cast<std::size_t>(ip->a)}) : nullptr;
+    ob_array* made = model ? list_like(session, *model, constants_of(ip)) : nullptr;
     if (!made) [[unlikely]]
         return make_first_list(session, ip, at);
     constexpr std::uint16_t of_items = value_flag::storage | value_flag::reference_mode;

@@ -5,9 +5,9 @@
 
 namespace engine {
 
-// The operand at c becomes an array of the a constants whose bits stand behind the instruction. b: the group.
-// data: what the array is like, a std::optional<ob_array> that is empty until the handler has made the first
-// one.
+// The operand at c becomes an array of the a constants whose bits stand behind the instruction, texts as
+// lasting ones. b: the group. data: what the array is like, a std::optional<ob_array> that is empty until the
+// handler has made the first one.
 step make_list;
 
 }  // namespace engine

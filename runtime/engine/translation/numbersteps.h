@@ -67,8 +67,8 @@ const ending_steps& steps_of(shr::small_decimal::ending end_as);
 // For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
 // can't.
 const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
-// For one that has done so with a double, which becomes a double again. Null for other instructions.
-const ending_steps* give_double(const rt_instruction& ended);
+// For an instruction whose decimal becomes a double at once. Null for others.
+const ending_steps* give_double(const rt_instruction& made);
 
 // OR of booleans that may be null.
 step either_holds;

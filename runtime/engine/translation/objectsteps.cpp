@@ -54,7 +54,7 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const rt_error_record* place = place_of_error(session, ip->b, at);
     OB_OBJECT* made = place ? OB_OBJECT_LOCAL::create_plain(session, its_class) : nullptr;
     if (!made) [[unlikely]]
-        return create_object(session, ip, at);
+        return bail_out(session, ip, at);
     place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
     NEXT(ip + 1, at);
@@ -84,6 +84,20 @@ inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
     return proceed(session, behind + 1, at);
 }
 
+// Nothing counts the object any more.
+[[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                      OB_OBJECT* former) {
+    if (!end_quietly(session, at, former)) return end_object(session, ip + 1, at, former);
+    NEXT(ip + 2, at);
+}
+
+// A structure that somebody holds may have to be copied.
+inline bool takes_object(const value_record& record, const value_record& value) {
+    const auto* given = value.pointer<OB_OBJECT>();
+    return (!given || (!value.is_null() && holds_object(value))) &&
+           (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
+}
+
 inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
     to.value.bits = answer;
     put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
@@ -106,8 +120,8 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
     if (OB_RUNTIME_CLASS* its_class = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr) {
         auto* linked = const_cast<rt_instruction*>(ip);
-        linked->data = its_class;
         linked->b = line_of(*at->translated, *ip);
+        linked->data = its_class;
         linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object
                       : is_plain_error(session, its_class)          ? create_error
                                                                     : create_object;
@@ -119,9 +133,7 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
                     bool is_counted) {
     const value_record& value = slot(at, ip->c).value;
     auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
-    // A structure that somebody holds may have to be copied.
-    if ((given && (value.is_null() || !holds_object(value))) ||
-        (record.flags & value_flag::autoinstantiated && (!given || given->holder_count()))) [[unlikely]]
+    if (!takes_object(record, value)) [[unlikely]]
         return bail_out(session, ip, at);
     bool is_variable = is_on_stack(session, record);
     if (given) {
@@ -138,8 +150,26 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
             --former->on_stack.variables;
         else if (given != former)
             former->holders.remove(&record);
-        if (former->is_unused() && !end_quietly(session, at, former))
-            return end_object(session, ip + 1, at, former);
+        if (former->is_unused()) return end_former(session, ip, at, former);
+    }
+    NEXT(ip + 2, at);
+}
+
+position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
+                     bool is_counted) {
+    const value_record& value = slot(at, ip->c).value;
+    auto *given = value.pointer<OB_OBJECT>(), *former = variable.pointer<OB_OBJECT>();
+    if (!takes_object(variable, value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    if (given) {
+        ++given->on_stack.variables;
+        given->on_stack.operands -= is_counted;
+    }
+    take_null(variable, value.flags);
+    variable.set_pointer(given);
+    if (former) {
+        --former->on_stack.variables;
+        if (former->is_unused()) return end_former(session, ip, at, former);
     }
     NEXT(ip + 2, at);
 }

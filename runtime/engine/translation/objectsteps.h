@@ -11,6 +11,10 @@ step link_class;
 // The rest of place_steps::store_object, once the record is found.
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
+// The same for a variable of the routine, which is no listed holder. All that it calls ends the step, so it
+// saves no registers.
+position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
+                     bool is_counted);
 
 // The rest of place_steps::take_structure.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);

@@ -105,7 +105,10 @@ position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    return put_object(session, ip, at, *record, is_counted);
+    if constexpr (std::is_same_v<Place, places::variable>)
+        return hold_object(session, ip, at, *record, is_counted);
+    else
+        return put_object(session, ip, at, *record, is_counted);
 }
 
 template <typename Place>

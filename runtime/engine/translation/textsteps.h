@@ -17,6 +17,8 @@ inline constexpr std::size_t most_pieces = 8;
 
 // c texts become one that the operand at a owns.
 step join_texts;
+// The operand at a gets the lasting text in data, as if it were its own.
+step hand_out_text;
 // The rest of place_steps::store_texts, once the record is found. When the first text is the record's own,
 // the others are appended. Operands of other routines may share the text of a public record.
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
@@ -35,10 +37,10 @@ struct text_comparison {
 // Null for other opcodes.
 const text_comparison* find_text_comparison(std::uint16_t opcode);
 
-// Functions on texts, to c. The numbers that they take are at a and b. A result of one letter, or none, is lent to
-// the operand; before other code sees that, it gets a copy (operand_note::part).
+// Functions on texts, to c. The numbers that they take are at a and b. A result of one letter, or none, is
+// lent to the operand; before other code sees that, it gets a copy (operand_note::part).
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
-    take_lower;
+    take_lower, fill_text, make_spaces, replace_part;
 
 // Makes the number at a the text at c, in the usual form. Null for types that have no such step.
 step* find_number_writer(std::uint16_t type);

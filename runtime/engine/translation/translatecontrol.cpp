@@ -155,8 +155,10 @@ bool translator::call_function(const std::uint16_t* words, const std::uint16_t* 
         place_topmost(count);
     else
         place_arguments(count);
+    tell_copiers(count);
     stack_.resize(stack_.size() - count);
-    emit(is_system ? call_system_first : call_first, static_cast<std::int32_t>(count), call[1], next_place());
+    last_foreign_ = static_cast<std::int32_t>(emit(is_system ? call_system_first : call_first,
+                                                   static_cast<std::int32_t>(count), call[1], next_place()));
     next_ = end;
     return true;
 }
@@ -166,7 +168,8 @@ bool translator::call_ancestor_event(const std::uint16_t* words) {
     if (!end) return false;
     place_arguments(count);
     stack_.resize(stack_.size() - count);
-    emit(call_ancestor_event_first, static_cast<std::int32_t>(count), 0, next_place());
+    last_foreign_ = static_cast<std::int32_t>(
+        emit(call_ancestor_event_first, static_cast<std::int32_t>(count), 0, next_place()));
     push_whole();
     next_ = end;
     return true;
@@ -183,17 +186,26 @@ bool translator::call_method(const std::uint16_t* words) {
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
     if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
+    tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
     emit(is_inherited ? call_inherited_first : call_method_first, object.place,
          object.is == operand_note::whole, descriptor[0], descriptor[1]);
-    emit(nullptr, static_cast<std::int32_t>(count), 0, next_place());
+    last_foreign_ =
+        static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, next_place()));
     next_ = end;
     return true;
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are
 // left as they are.
+// How far the next instruction, the call, is from those that copied its arguments (lending.h).
+void translator::tell_copiers(std::size_t arguments) {
+    for (std::size_t i = 1; i <= arguments; ++i)
+        if (const std::int32_t copier = top(i).copier; copier > last_foreign_)
+            out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
+}
+
 void translator::place_arguments(std::size_t count, std::size_t between) {
     make_items();
     protect(count + between);

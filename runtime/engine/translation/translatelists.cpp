@@ -1,4 +1,5 @@
 // Translating lists of constants.
+#include "lastingtexts.h"
 #include "liststeps.h"
 #include "translator.h"
 
@@ -28,6 +29,11 @@ bool translator::translate_list(const std::uint16_t* words) {
         return each.type == words[1] && (is_number || each.is == operand_note::text);
     };
     if (!std::all_of(stack_.end() - count, stack_.end(), is_constant)) return false;
+    for (auto each = stack_.end() - count; words[1] == type_string && each != stack_.end(); ++each) {
+        const char16_t* text = values::lasting_text(session_, reinterpret_cast<const char16_t*>(each->bits));
+        if (!text) return false;
+        each->bits = reinterpret_cast<std::uint64_t>(text);
+    }
     std::optional<ob_array>& model = out_.lists.emplace_back();
     emit(make_list, count, out_.group->id, own_place(stack_.size() - count),
          reinterpret_cast<std::uint64_t>(&model));

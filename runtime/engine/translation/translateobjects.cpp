@@ -3,6 +3,7 @@
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
 #include "classes.h"
+#include "lending.h"
 #include "objectsteps.h"
 #include "translator.h"
 
@@ -36,15 +37,22 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_whole();
             return true;
         case op_copy_array_instance:
+            if (words[1] != 1 || stack_.empty()) return false;
             // An argument may be lent.
-            return words[1] == 1 && !stack_.empty() && is_given_away(top()) &&
-                   variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters);
+            if (is_given_away(top()) &&
+                variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
+                return true;
+            place_topmost(1);
+            top().copier = static_cast<std::int32_t>(
+                emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            return true;
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             bool is_given = is_given_away(top());
             place_topmost(1);
             if (follows(op_assign_obinst)) take_structure(word_at(next_));
-            emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words));
+            top().copier = static_cast<std::int32_t>(
+                emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
         case op_isnull: return ask(test_null, type_boolean, false);

@@ -2,6 +2,7 @@
 //
 // Concatenations that follow each other become one, and go straight to the place that they are assigned to.
 // There s = s + a + b appends to s.
+#include "lastingtexts.h"
 #include "prototypes.h"
 #include "shr/text.h"
 #include "textsteps.h"
@@ -17,13 +18,14 @@ bool puts_result_in_place(std::uint16_t opcode) {
 
 struct text_function {
     std::u16string_view name;
-    std::size_t texts, numbers;
+    std::string_view takes;  // t: a text, n: a number
     step* run;
 };
-constexpr text_function text_functions[] = {{u"pos", 2, 0, find_text},    {u"pos", 2, 1, find_text_from},
-                                            {u"left", 1, 1, take_left},   {u"right", 1, 1, take_right},
-                                            {u"mid", 1, 1, take_rest},    {u"mid", 1, 2, take_middle},
-                                            {u"trim", 1, 0, take_trimmed}};
+constexpr text_function text_functions[] = {{u"pos", "tt", find_text},    {u"pos", "ttn", find_text_from},
+                                            {u"left", "tn", take_left},   {u"right", "tn", take_right},
+                                            {u"mid", "tn", take_rest},    {u"mid", "tnn", take_middle},
+                                            {u"trim", "t", take_trimmed}, {u"fill", "tn", fill_text},
+                                            {u"space", "n", make_spaces}, {u"replace", "tnnt", replace_part}};
 
 }  // namespace
 
@@ -121,7 +123,7 @@ bool translator::write_number() {
     const std::int32_t place = read(number, stack_.size() - 1);
     pop();
     emit(writer, place, 0, next_place());
-    push_whole();
+    push_part();
     return true;
 }
 
@@ -130,25 +132,26 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     if (name == u"string" && count == 1) return write_number();
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
-        return each.name == name && each.texts + each.numbers == count;
+        return each.name == name && each.takes.size() == count;
     });
     if (function == std::end(text_functions) || called.prototype().argument_count() != count) return false;
     const ob_prototype_argument* declared = objmgr::arguments_of(called.group, called.prototype());
-    for (std::size_t i = 0; i < count; ++i) {
-        bool is_a_text = i < function->texts;
-        if (declared[i].type != (is_a_text ? type_string : type_long) ||
-            (is_a_text && !is_text(top(count - i))))
+    const std::size_t first = stack_.size() - count;
+    auto is_a_text = [&](std::size_t i) { return function->takes[i] == 't'; };
+    for (std::size_t i = 0; i < count; ++i)
+        if (declared[i].type != (is_a_text(i) ? type_string : type_long) ||
+            (is_a_text(i) && !is_text(stack_[first + i])))
             return false;
-    }
     make_items();
-    std::size_t first = stack_.size() - count;
     std::int32_t numbers[2] = {};
-    for (std::size_t i = 0, index = first + function->texts; i < function->numbers; ++i, ++index) {
-        need_flags(stack_[index]);
-        numbers[i] = read(stack_[index], index);
+    for (std::size_t i = 0, number = 0; i < count; ++i) {
+        if (is_a_text(i)) continue;
+        need_flags(stack_[first + i]);
+        numbers[number++] = read(stack_[first + i], first + i);
     }
     emit(function->run, numbers[0], numbers[1], own_place(first));
-    for (std::size_t i = 0; i < function->texts; ++i) emit_text(stack_[first + i]);
+    for (std::size_t i = 0; i < count; ++i)
+        if (is_a_text(i)) emit_text(stack_[first + i]);
     stack_.resize(first);
     if (called.prototype().return_type == type_long)
         push_number(type_long, !out_.expects_values);
@@ -231,9 +234,18 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
 void translator::make_text(const std::vector<operand>& pieces, std::size_t operands) {
     make_items();
     stack_.resize(stack_.size() - operands);
-    emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
+    const auto* constant = pieces.size() == 1 && pieces[0].is == operand_note::text
+                               ? reinterpret_cast<const char16_t*>(pieces[0].bits)
+                               : nullptr;
+    if (const char16_t* lasting = constant ? values::lasting_text(session_, constant) : nullptr) {
+        emit(hand_out_text, next_place(), 0, 0, reinterpret_cast<std::uint64_t>(lasting));
+        return push_whole();
+    }
+    const auto copier = static_cast<std::int32_t>(
+        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
+    if (pieces.size() == 1 && pieces.front().is == operand_note::record) top().copier = copier;
 }
 
 }  // namespace engine

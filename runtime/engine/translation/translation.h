@@ -122,6 +122,7 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
+    std::uint64_t lends;                        // lendable_parameters (lending.h)
     bool is_outdated;                           // what it remembers may be gone
     bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other

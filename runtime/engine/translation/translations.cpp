@@ -9,6 +9,7 @@
 #include "errornumbers.h"
 #include "forgottencode.h"
 #include "group.h"
+#include "lending.h"
 #include "prototypes.h"
 #include "translator.h"
 #include "variablesteps.h"
@@ -83,7 +84,8 @@ std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& s
     made->deepest = shape.deepest;
     made->expects_values = expects_values;
     made->may_be_renewed = true;
-    if (!translator(session, *made, shape).run()) made.reset();
+    if (!translator(session, *made, shape).run()) return nullptr;
+    if (expects_values) made->lends = lendable_parameters(session, *made, shape);
     return made;
 }
 

@@ -23,7 +23,7 @@ struct translation_options {
 
     std::int32_t by_handler = -1;
     bool only_exact = false;
-    std::uint32_t rounds = 500;
+    std::uint32_t rounds = 1000;
 };
 }  // namespace engine
 

@@ -41,6 +41,7 @@ bool translator::run() {
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
     restart_ = {};
+    last_foreign_ = 0;
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
@@ -161,7 +162,8 @@ void translator::emit_handler(const std::uint16_t* words) {
     bool is_control = opcode_details[*words].family == opcode_family::control;
     bool steers = is_control && *words != op_catch_exception;
     place_topmost(is_control ? stack_.size() : taken);
-    emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words));
+    last_foreign_ = static_cast<std::int32_t>(
+        emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words)));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);
     falls_through_ = *words != op_return && *words != op_jump && *words != op_return_sub;

@@ -44,6 +44,7 @@ class translator {
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
+        std::int32_t copier = -1;  // the instruction that copied an argument
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
         step* complete = nullptr;  // its step when somebody reads the flags, too
         access target;             // that a value was loaded from, or that is assigned to
@@ -197,6 +198,7 @@ class translator {
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
+    void tell_copiers(std::size_t arguments);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
@@ -230,6 +232,8 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
+    std::int32_t last_foreign_ =
+        0;  // the last instruction that may have changed what an argument is a copy of
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results

@@ -1,6 +1,7 @@
 #include "variablesteps.h"
 
 #include "assign.h"
+#include "lastingtexts.h"
 #include "plainvalues.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -82,13 +83,10 @@ void put_first_number(const rt_translation& code, expr_stack_slot& first) {
 }
 
 bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
-    constexpr std::uint32_t usual_room = 13;
     if (declared.type != type_string || declared.is_array() || declared.kind() != storage_kind::heap ||
         declared.bits)
         return false;
-    char16_t* text = new_text(session, usual_room);
-    if (!text) return false;
-    variable.value.set_pointer(text);
+    variable.value.set_pointer(values::empty_text(session));
     put_type(variable, type_string, declared.flags & ~value_flag::null);
     return true;
 }
@@ -105,7 +103,7 @@ bool make_known(COB_THIS* session, const later_variable& known, const value_reco
         put_type(variable, declared.type, declared.flags & ~value_flag::null);
         return true;
     }
-    ob_array* array = known.array ? values::make_empty_twin(*known.array) : nullptr;
+    ob_array* array = known.array ? values::make_empty_twin(session, *known.array) : nullptr;
     if (!array) return false;
     variable.value.set_pointer(array);
     put_type(variable, declared.type, declared.flags);

@@ -153,18 +153,27 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
 }
 
-ob_array* values::make_empty_twin(const ob_array& array) {
-    return make_unbounded_quietly(array, array.subpool);
+ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
+    ob_array model = array;
+    model.session = session;
+    model.owns_items = 1;
+    return make_unbounded_quietly(model, session->value_subpool);
 }
 
-ob_array* values::make_unwritten_twin(const ob_array& array, std::uint32_t count) {
-    ob_array* twin = make_empty_twin(array);
+bool values::is_plain_array(const ob_array& array) {
+    const bool leads_nowhere = array.plain_items ? array.item_type != type_any
+                                                 : has_plain_cell({0, array.item_flags, array.item_type});
+    return array.owns_items && (leads_nowhere || !array.size());
+}
+
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count) {
+    ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
     if (add_blocks(*twin, count - 1)) {
         twin->elements->used = count;
         return twin;
     }
-    ob_narray_free(array.session, twin);
+    ob_narray_free(session, twin);
     return nullptr;
 }
 

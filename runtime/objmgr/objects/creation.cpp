@@ -10,6 +10,7 @@
 #include "errornumbers.h"
 #include "fields.h"
 #include "instancelist.h"
+#include "lastingtexts.h"
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
@@ -83,6 +84,19 @@ value_record copied_value(const value_record& declared) {
     std::uint16_t dropped =
         value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
+}
+
+bool is_plain(const value_record& declared) {
+    if (objmgr::starts_as_copy(declared)) return true;
+    if (!declared.is_array()) return !declared.bits && values::has_plain_cell(declared);
+    const auto* array = declared.kind() == storage_kind::heap ? declared.pointer<ob_array>() : nullptr;
+    return array && array->is_unbounded() && !array->size();
+}
+
+// Null when there is no memory.
+void* first_data(COB_THIS* session, const value_record& declared) {
+    if (declared.is_array()) return values::make_empty_twin(session, *declared.pointer<ob_array>());
+    return values::first_cell(session, declared, session->value_subpool);
 }
 
 void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
@@ -272,28 +286,37 @@ bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runt
         !has_image(session, runtime_class))
         return false;
     const value_record* image = runtime_class->instance_image;
-    return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {
-        return objmgr::starts_as_copy(declared) || (!declared.bits && values::has_plain_cell(declared));
-    });
+    return std::all_of(image, image + runtime_class->field_count, ::is_plain);
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session,
-                                                          OB_RUNTIME_CLASS* runtime_class) {
+OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
-    for (std::uint32_t i = 0; made && i < made->field_count; ++i) {
-        const value_record& declared = runtime_class->instance_image[i];
-        made->fields[i] = copied_value(declared);
-        if (declared.kind() != storage_kind::heap || is_class_type(declared.type)) continue;
-        made->fields[i].set_pointer(values::first_cell(session, declared, session->value_subpool));
-        if (!made->fields[i].bits) std::exchange(made, nullptr)->discard();
+    if (!made) return nullptr;
+    const value_record* declared = runtime_class->instance_image;
+    char16_t* const empty = values::empty_text(session);
+    for (value_record& field : std::span(made->fields, made->field_count)) {
+        field = copied_value(*declared);
+        const bool is_cell = field.kind() == storage_kind::heap && !is_class_type(field.type);
+        if (is_cell && field.type == type_string && !field.is_array()) {
+            field.set_pointer(empty);
+        } else if (is_cell || field.is_array()) {
+            field.set_pointer(first_data(session, *declared));
+            if (!field.bits) return made->discard(), nullptr;
+        }
+        ++declared;
     }
     return made;
 }
 
 void OB_OBJECT_LOCAL::discard() {
-    for (value_record& field : std::span(fields, field_count))
-        if (field.kind() == storage_kind::heap && !field.is_null())
+    for (value_record& field : std::span(fields, field_count)) {
+        if (field.is_array()) {
+            auto* array = field.pointer<ob_array>();
+            if (array && !values::free_plain_array(session, array)) ob_narray_free(session, array);
+        } else if (field.kind() == storage_kind::heap && !field.is_null()) {
             shr_heap_free(session->heap, field.pointer<void>());
+        }
+    }
     objmgr::leave_instance_list(session, this);
     deleteObject(1);
 }

@@ -15,6 +15,7 @@
 #include "linker.h"
 #include "nativecalls.h"
 #include "objectparts.h"
+#include "plainvalues.h"
 #include "rtdata.h"
 #include "tracecategories.h"
 #include "transactions.h"
@@ -92,7 +93,8 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 // Whether ending it may end other objects.
 bool leads_on(const OB_OBJECT_LOCAL* object) {
     return std::any_of(object->fields, object->fields + object->field_count, [](const value_record& field) {
-        return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
+        if (field.is_array()) return field.bits && !values::is_plain_array(*field.pointer<ob_array>());
+        return field.bits && (field.reference_mode() || holds_object(field));
     });
 }
 

@@ -50,6 +50,34 @@ public subroutine test_doubles ()
     sum                                         // => 888169970
 end subroutine
 
+private function decimal{2} share (decimal{2} amount, decimal rate)
+    return amount * rate
+end function
+
+public subroutine test_decimals ()
+    decimal edges[] = {0, 1, -1, 2.50, -0.07, 19.99, 0.005, 123456.789, 92233720368547758.07, -1e15}
+    decimal{2} x, y, sum
+    decimal exact
+    long i, j, met
+    for i = 1 to UpperBound(edges)
+        for j = 1 to UpperBound(edges)
+            x = edges[i]
+            y = edges[j]
+            exact = Mod(exact, 1000000) + edges[i] * 0.5 - edges[j] * i + x
+            sum = Mod(sum, 100000) + x * 0.19 + x / 3 + y / 100 - y * 3 + i
+            sum += share(Mod(x, 1000), edges[j] / 1000000)
+            sum = sum + Round(x / 7, 2) - Truncate(y * 0.125, 2)
+            if x < y then met += 1
+            if x >= y then met += 2
+            if x = y then met += 4
+            if edges[i] > 0 and edges[j] <= 2.5 or edges[i] < 0 then met += 8
+        end for
+    end for
+    exact                                       // => 8499999999150508.7000
+    sum                                         // => 2448809523804847.43
+    met                                         // => 771
+end subroutine
+
 public subroutine test_errors_on_the_way ()
     double x = 1, by = 3
     long i, n = 12, sum

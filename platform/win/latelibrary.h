@@ -1,8 +1,8 @@
 // A library of the machine that is loaded by the first who needs it, so that programs which don't need it
 // start sooner. It is never unloaded, and nothing of it may be linked.
 //
-//     const shr::late_library& xml() {
-//         static const shr::late_library library("libxml2.so.2");
+//     const win::late_library& xml() {
+//         static const win::late_library library("libxml2.so.2");
 //         return library;
 //     }
 //     static const auto read = LATE_FUNCTION(xml(), xmlReadMemory);
@@ -10,7 +10,7 @@
 
 #include <dlfcn.h>
 
-namespace shr {
+namespace win {
 
 class late_library {
   public:
@@ -24,7 +24,7 @@ class late_library {
     void* handle_;
 };
 
-}  // namespace shr
+}  // namespace win
 
 // The address of a function or a variable, with the type that its header declares. A name that the header
 // turns into another, such as one with a version, is looked for as that.

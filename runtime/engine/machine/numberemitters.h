@@ -1,0 +1,28 @@
+// How families of steps on numbers get their emitters. These write what a plain step does; what operands that
+// may be null and results with flags need comes of itself.
+#pragma once
+
+#include "../translation/numbersteps.h"
+#include "emitters.h"
+
+namespace engine::machine {
+
+using operation_emitter = std::function<void(writer& code, const rt_instruction* ip, operand_form form)>;
+
+emitter with_flags(emitter plainly, null_form null, std::uint16_t type, bool has_right);
+void add_operation(emitter_table& table, std::uint16_t opcode, const operation_emitter& write,
+                   continuation behind = goes_on);
+void add_function(emitter_table& table, const function_steps& steps, const emitter& write,
+                  continuation behind = goes_on);
+
+struct relation {
+    // Sets the processor's flags for two operands.
+    void (*compare)(writer& code, const rt_instruction* ip, operand_form form);
+    condition holds;
+    // Two doubles of which one is no number look equal.
+    bool is_equality_of_reals = false;
+    continuation behind = goes_on;
+};
+void add_comparison(emitter_table& table, std::uint16_t opcode, const relation& tested);
+
+}  // namespace engine::machine

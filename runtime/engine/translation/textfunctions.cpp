@@ -1,0 +1,260 @@
+#include "shr/number.h"
+#include "textcuts.h"
+#include "texts.h"
+
+namespace engine {
+
+using namespace texts;
+
+namespace {
+
+inline std::uint16_t null_of(const rt_instruction* source, frame* at) {
+    return source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
+}
+
+// A text that is there and stays with whoever has it.
+inline text lent_text(const rt_instruction* ip, frame* at) {
+    return is_owned(ip, at) ? text{} : known_text(ip, at);
+}
+
+template <std::uint16_t type>
+inline position put_number(COB_THIS* session, const rt_instruction* ip, frame* at, std::int32_t number,
+                           std::uint16_t null) {
+    expr_stack_slot& to = slot(at, ip->c);
+    put_complete<type>(to, static_cast<numbers::number<type>>(number), null);
+    to.flags = 0;
+    NEXT(ip + 2, at);
+}
+
+// Of null and of all that is rare.
+[[gnu::noinline]] position take_other_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const std::uint16_t null = null_of(ip + 1, at);
+    if (ip->a && null) return bail_out(session, ip, at);
+    const text from = text_at(session, ip + 1, at);
+    release(session, ip + 1, 1, at);
+    return put_number<type_long>(session, ip, at, from.units ? static_cast<std::int32_t>(from.length) : -1,
+                                 null);
+}
+[[gnu::noinline]] position take_other_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const std::uint16_t null = null_of(ip + 1, at);
+    if (ip->a && null) return bail_out(session, ip, at);
+    const char16_t* units = units_at(session, ip + 1, at);
+    const int code = null ? -1 : units ? *units : 0;
+    release(session, ip + 1, 1, at);
+    return put_number<type_int>(session, ip, at, code, null);
+}
+
+}  // namespace
+
+position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text from = lent_text(ip + 1, at);
+    if (!from.units) return take_other_length(session, ip, at);
+    return put_number<type_long>(session, ip, at, static_cast<std::int32_t>(from.length), 0);
+}
+position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text from = lent_text(ip + 1, at);
+    if (!from.units) return take_other_code(session, ip, at);
+    return put_number<type_int>(session, ip, at, *from.units, 0);
+}
+
+namespace {
+
+// Null arguments are left to the function itself.
+template <std::size_t count>
+inline bool has_numbers(const rt_instruction* ip, frame* at) {
+    return (count < 1 || !is_null(slot(at, ip->a))) && (count < 2 || !is_null(slot(at, ip->b)));
+}
+
+template <bool has_start>
+[[gnu::noinline]] bool finds(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    text whole = text_at(session, ip + 1, at), sought = text_at(session, ip + 2, at);
+    if (!whole.units || !sought.units || !has_numbers<has_start>(ip, at)) return false;
+    std::int32_t found = text_cuts::position_in({whole.units, whole.length}, {sought.units, sought.length},
+                                                has_start ? slot(at, ip->a).value.as_long() : 1);
+    release(session, ip + 1, 2, at);
+    put_complete<type_long>(slot(at, ip->c), found, 0);
+    return true;
+}
+
+// The result gets so many units, which `write` puts there. False when there is no memory, and nothing has
+// happened.
+template <typename Write>
+inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
+                      std::uint64_t length, Write write) {
+    char16_t letter = 0;
+    if (length <= 1) write(&letter);
+    const bool is_lent = length <= 1 && letter < letter_count;
+    char16_t* cell = is_lent || length > values::longest_text ? nullptr : new_text(session, length);
+    if (!is_lent && !cell) return false;
+    if (cell) {
+        write(cell);
+        cell[length] = 0;
+        *shr_heap_measure(cell).number = static_cast<std::uint32_t>(length);
+    }
+    release(session, ip + 1, texts, at);
+    if (is_lent)
+        lend_letter(slot(at, ip->c), letter);
+    else
+        put_text(slot(at, ip->c), cell);
+    return true;
+}
+
+// `cut` gives a part of the text, of which `change` may change the copy.
+template <std::size_t numbers, typename Cut>
+[[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
+                                  void (*change)(std::span<char16_t>) = nullptr) {
+    text whole = text_at(session, ip + 1, at);
+    if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
+    std::u16string_view part =
+        cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    return make_text(session, ip, 1, at, part.size(), [&](char16_t* to) {
+        copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
+        if (change) change({to, part.size()});
+    });
+}
+
+// A text again and again.
+template <std::int32_t texts>
+[[gnu::noinline]] bool fills(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text repeated = texts ? text_at(session, ip + 1, at) : text{u" ", 1};
+    if (!repeated.units || !has_numbers<1>(ip, at)) return false;
+    const std::size_t length =
+        repeated.length ? text_cuts::clamp_length(slot(at, ip->a).value.as_long(), INT32_MAX) : 0;
+    return make_text(session, ip, texts, at, length, [&](char16_t* to) {
+        text_cuts::repeat(to, length, {repeated.units, repeated.length});
+    });
+}
+
+[[gnu::noinline]] bool replaces(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = text_at(session, ip + 1, at), middle = text_at(session, ip + 2, at);
+    if (!whole.units || !middle.units || !has_numbers<2>(ip, at)) return false;
+    const auto start = static_cast<std::uint32_t>(
+                   text_cuts::index_of(slot(at, ip->a).value.as_long(), whole.length)),
+               end = start + static_cast<std::uint32_t>(text_cuts::clamp_length(
+                                 slot(at, ip->b).value.as_long(), whole.length - start));
+    const std::uint64_t length = std::uint64_t{whole.length} - (end - start) + middle.length;
+    return make_text(session, ip, 2, at, length, [&](char16_t* to) {
+        copy_units(to, whole.units, start);
+        copy_units(to + start, middle.units, middle.length);
+        copy_units(to + start + middle.length, whole.units + end, whole.length - end);
+    });
+}
+
+// The usual form of a number.
+template <std::uint16_t type>
+[[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    if (is_null(from)) return false;
+    char16_t digits[std::max(shr_number_text_size, shr_dec_text_size) + 1];
+    std::uint32_t length;
+    if constexpr (type == type_decimal)
+        length =
+            shr_format_decimal(digits, std::size(digits), nullptr, &number_at<type>(from), shr_format_value);
+    else if constexpr (type == type_double)
+        length =
+            shr_format_double(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
+    else
+        length =
+            shr_format_longlong(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
+    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, digits, length); });
+}
+template <std::uint16_t type>
+position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!writes_number<type>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace
+
+step* find_number_writer(std::uint16_t type) {
+    switch (type) {
+        case type_int: return write_number<type_int>;
+        case type_uint: return write_number<type_uint>;
+        case type_long: return write_number<type_long>;
+        case type_ulong: return write_number<type_ulong>;
+        case type_longlong: return write_number<type_longlong>;
+        case type_double: return write_number<type_double>;
+        case type_decimal: return write_number<type_decimal>;
+        default: return nullptr;
+    }
+}
+
+position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<false>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<true>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+
+position fill_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!fills<1>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 2, at);
+}
+position make_spaces(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!fills<0>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+position replace_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!replaces(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+
+#define TAKE_PART(name, numbers, part, ...)                                                     \
+    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {              \
+        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                \
+                      [[maybe_unused]] std::int32_t b) { return part; };                        \
+        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]] \
+            return bail_out(session, ip, at);                                                   \
+        NEXT(ip + 2, at);                                                                       \
+    }
+TAKE_PART(left, 1, text_cuts::left_part(text, a))
+TAKE_PART(right, 1, text_cuts::right_part(text, a))
+TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
+TAKE_PART(long_middle, 2, text_cuts::middle_part(text, a, b))
+TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
+TAKE_PART(long_upper, 0, text, shr::make_upper)
+TAKE_PART(long_lower, 0, text, shr::make_lower)
+#undef TAKE_PART
+
+// A single letter needs no call.
+position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = lent_text(ip + 1, at);
+    const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
+    const std::uint32_t index = first.value.as_ulong() - 1;
+    const bool is_letter = whole.units && count.value.as_long() == 1 && index < whole.length &&
+                           !is_null(first, count) && whole.units[index] < letter_count;
+    if (!is_letter) return take_long_middle(session, ip, at);
+    lend_letter(slot(at, ip->c), whole.units[index]);
+    NEXT(ip + 2, at);
+}
+
+namespace {
+
+template <char16_t first_changed, step long_text>
+position change_case(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr unsigned alphabet = 26, other_case = 0x20;
+    const text whole = lent_text(ip + 1, at);
+    if (!whole.units || whole.length != 1 || *whole.units >= letter_count) return long_text(session, ip, at);
+    const bool changes = *whole.units - unsigned{first_changed} < alphabet;
+    lend_letter(slot(at, ip->c), changes ? *whole.units ^ other_case : *whole.units);
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+position take_upper(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return change_case<u'a', take_long_upper>(session, ip, at);
+}
+position take_lower(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return change_case<u'A', take_long_lower>(session, ip, at);
+}
+
+}  // namespace engine
