@@ -7,7 +7,7 @@ namespace quillon {
 namespace {
 
 constexpr int deepest = 200, longest = 2000;
-constexpr int binding_of_not = 3, binding_of_sign = 7;
+constexpr int binding_of_not = 3, binding_of_comparison = 4, binding_of_sign = 7;
 
 struct binary_operator {
     token_kind sign;
@@ -235,7 +235,7 @@ expression* parser::parse_name() {
 expression* parser::parse_create() {
     auto* made = make_expression<create_use>(scanner_.next().line);
     if (take(word::using_))
-        made->class_name = parse_members(parse_primary());
+        made->class_name = parse_expression(binding_of_comparison);
     else
         made->of_type = parse_type_name();
     if (at(token_kind::open_parenthesis)) fail(message::create_with_arguments);

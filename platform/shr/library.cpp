@@ -207,7 +207,7 @@ shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept) {
     return new shr_lib{nullptr, nullptr, std::move(kept)};
 }
 
-std::int32_t shr_lib_kept_fault(const shr_kept_library& kept) { return kept.fault(); }
+std::int32_t shr_lib_kept_fault(shr_kept_library& kept) { return kept.fault(); }
 
 shr_lib* shr_lib_open_image(shr_heap*, const void* bytes, std::size_t size) {
     return handle(open_image({static_cast<const std::byte*>(bytes), size}));

@@ -84,7 +84,7 @@ struct shr_kept_library;
 [[nodiscard]] std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path);
 [[nodiscard]] shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept);
 // SHR_LIB_DAMAGED or SHR_LIB_CHANGED once something could not be read for that.
-[[nodiscard]] std::int32_t shr_lib_kept_fault(const shr_kept_library& kept);
+[[nodiscard]] std::int32_t shr_lib_kept_fault(shr_kept_library& kept);
 // The bytes must stay as they are until the library is closed.
 [[nodiscard]] shr_lib* shr_lib_open_image(shr_heap* heap, const void* bytes, std::size_t size);
 // From now on the name, such as "x.dll", opens this library, whatever folder stands before it. The bytes stay

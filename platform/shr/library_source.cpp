@@ -256,3 +256,9 @@ int shr_kept_library::read(const std::function<int(store&)>& call) {
     if (result == SHR_LIB_CHANGED || result == SHR_LIB_DAMAGED) fault_ = result;
     return result;
 }
+
+int shr_kept_library::fault() {
+    if (fault_ == SHR_LIB_OK && !is_checked_.exchange(true))
+        (void)read([](store& entries) { return entries.check(); });  // it sets the fault
+    return fault_;
+}

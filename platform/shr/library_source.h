@@ -73,7 +73,9 @@ struct shr_kept_library {
     bool is_at(const std::string& path);
     // The status of the call, unless the file has changed.
     [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);
-    int fault() const { return fault_; }
+    // What went wrong with reading. After the first question all of it has been checked: an entry may be
+    // missing since the library is damaged.
+    int fault();
 
   private:
     [[nodiscard]] int read_unchanged(const std::function<int(shr::library::store&)>& call);
@@ -82,6 +84,7 @@ struct shr_kept_library {
 
     std::mutex turn_;
     std::atomic<int> fault_{SHR_LIB_OK};
+    std::atomic<bool> is_checked_{false};
     std::string path_;
     int file_;
     shr::library::identity contents_;

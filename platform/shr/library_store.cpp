@@ -4,6 +4,7 @@
 #include "win/names.h"
 
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <algorithm>
 #include <cstdio>
@@ -38,6 +39,15 @@ constexpr const char* sql[] = {
 constexpr const char *fetch_without_checksum = "SELECT time, comment, data, NULL FROM entries WHERE key = ?1",
                      *contents_without_checksum =
                          "SELECT time, key, data, NULL FROM entries WHERE position > 0";
+
+// A damaged index has checksums that are right, and hides entries.
+constexpr const char* indexes_are_sound = R"(
+SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM entries NOT INDEXED)
+  AND NOT EXISTS (SELECT 1 FROM entries AS each WHERE NOT (
+          EXISTS (SELECT 1 FROM entries INDEXED BY sqlite_autoindex_entries_1
+                  WHERE key = each.key AND position = each.position)
+      AND EXISTS (SELECT 1 FROM entries INDEXED BY listing
+                  WHERE position = each.position AND name = each.name))))";
 
 constexpr int application_id = 0x4f564c42, format_version = 1;
 
@@ -149,6 +159,12 @@ void take_pages_one_by_one() {
     (void)result;
 }
 
+// Opening one would wait for its other end.
+bool is_pipe(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
+}
+
 sqlite3* open(const std::string& path, int flags) {
     take_pages_one_by_one();
     sqlite3* database = nullptr;
@@ -188,6 +204,7 @@ bool store::save(win::file& file) {
 }
 
 int store::create(const std::string& path, const char16_t* comment) {
+    if (is_pipe(path)) return SHR_LIB_FAILED;
     sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     if (!database) return SHR_LIB_FAILED;
     store made(database, true);
@@ -241,6 +258,7 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable, 
     reason = access(path.c_str(), F_OK) != 0                            ? shr_lib_refusal::missing
              : access(path.c_str(), writable ? R_OK | W_OK : R_OK) != 0 ? shr_lib_refusal::no_right
                                                                         : shr_lib_refusal::no_library;
+    if (is_pipe(path)) return nullptr;
     // Nobody can start a program while it is open for writing, so look first whether it is one.
     if (!writable && access(path.c_str(), X_OK) == 0) {
         store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
@@ -266,7 +284,7 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable, 
 std::unique_ptr<store> store::open_settled_file(const std::string& path) {
     const std::string journal = path + "-journal";
     const auto is_changing = [&] { return access(journal.c_str(), F_OK) == 0; };
-    if (is_changing()) return nullptr;
+    if (is_changing() || is_pipe(path)) return nullptr;
     std::string uri = "file:";
     for (const char each : plain(path)) {
         char escaped[4];
@@ -324,9 +342,13 @@ int store::info(std::u16string_view name, shr_lib_entry_data& data) {
     reset_at_end end{statement};
     int result = sqlite3_step(statement);
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
-    if (result != SQLITE_ROW) return SHR_LIB_FAILED;
+    if (result != SQLITE_ROW) return failure();
     data = {number(statement, 0), number(statement, 1)};
     return SHR_LIB_OK;
+}
+
+int store::failure() const {
+    return sqlite3_errcode(database_) == SQLITE_CORRUPT ? SHR_LIB_DAMAGED : SHR_LIB_FAILED;
 }
 
 int store::bytes_of(sqlite3_stmt* statement, std::u16string_view key,
@@ -334,7 +356,7 @@ int store::bytes_of(sqlite3_stmt* statement, std::u16string_view key,
     const auto* const start = static_cast<const std::byte*>(sqlite3_column_blob(statement, 2));
     bytes = {start, static_cast<std::size_t>(sqlite3_column_bytes(statement, 2))};
     // Without memory or with a damaged page there are no bytes, as with an empty entry.
-    if (!start && sqlite3_errcode(database_) != SQLITE_ROW) return SHR_LIB_FAILED;
+    if (!start && sqlite3_errcode(database_) != SQLITE_ROW) return failure();
     const bool is_sound = !has_checksums_ || (sqlite3_column_type(statement, 3) == SQLITE_INTEGER &&
                                               sqlite3_column_int64(statement, 3) ==
                                                   checksum_of(key, bytes.data(), bytes.size()));
@@ -342,6 +364,8 @@ int store::bytes_of(sqlite3_stmt* statement, std::u16string_view key,
 }
 
 int store::check() {
+    if (const auto answer = ask(database_, indexes_are_sound); answer != 1)
+        return answer ? SHR_LIB_DAMAGED : failure();
     sqlite3_stmt* statement = prepare(contents);
     if (!statement) return SHR_LIB_FAILED;
     reset_at_end end{statement};
@@ -350,7 +374,7 @@ int store::check() {
     while ((result = sqlite3_step(statement)) == SQLITE_ROW)
         if (const int status = bytes_of(statement, text(statement, 1), bytes); status != SHR_LIB_OK)
             return status;
-    return result == SQLITE_DONE ? SHR_LIB_OK : SHR_LIB_FAILED;
+    return result == SQLITE_DONE ? SHR_LIB_OK : failure();
 }
 
 int store::read(std::u16string_view name, entry& found) {
@@ -360,7 +384,7 @@ int store::read(std::u16string_view name, entry& found) {
     reset_at_end end{statement};
     int result = sqlite3_step(statement);
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
-    if (result != SQLITE_ROW) return SHR_LIB_FAILED;
+    if (result != SQLITE_ROW) return failure();
     std::span<const std::byte> bytes;
     if (const int status = bytes_of(statement, win::folded(name), bytes); status != SHR_LIB_OK) return status;
     found.name = name;
@@ -417,7 +441,7 @@ int store::list(std::vector<listed_entry>& entries) {
     while ((result = sqlite3_step(statement)) == SQLITE_ROW)
         entries.push_back(
             {text(statement, 0), text(statement, 1), {number(statement, 2), number(statement, 3)}});
-    return result == SQLITE_DONE ? SHR_LIB_OK : SHR_LIB_FAILED;
+    return result == SQLITE_DONE ? SHR_LIB_OK : failure();
 }
 
 int store::begin() {

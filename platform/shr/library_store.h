@@ -66,7 +66,7 @@ class store {
     [[nodiscard]] int write(const entry& written);
     [[nodiscard]] int remove(std::u16string_view name);
     [[nodiscard]] int list(std::vector<listed_entry>& entries);
-    // Whether all entries could be read, without keeping what they hold.
+    // Whether all entries could be found and read, without keeping what they hold.
     [[nodiscard]] int check();
 
     // Writes a library in memory to an empty file.
@@ -87,6 +87,8 @@ class store {
     sqlite3_stmt* prepare(statement which);
     sqlite3_stmt* prepare_for(statement which, std::u16string_view name);
     [[nodiscard]] int change(sqlite3_stmt* statement);
+    // Of the last call.
+    int failure() const;
     // The data of a row that `fetch` or `contents` gives; valid until the next step.
     int bytes_of(sqlite3_stmt* statement, std::u16string_view key, std::span<const std::byte>& bytes) const;
 

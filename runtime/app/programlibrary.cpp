@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <new>
 
 #include "builds.h"
 #include "libraryfiles.h"
@@ -19,7 +20,7 @@ namespace {
 // An entry's file with its folder as it was given, so that editors find it. The entry's name begins with its
 // namespace.
 std::string place_of(const fs::path& folder, const compiler_message& message) {
-    if (!message.entry) return "";
+    if (!message.entry || !*message.entry) return "";
     const std::string entry = win::to_utf8(message.entry);
     const fs::path file = folder / entry.substr(entry.rfind(':') + 1);
     std::error_code error;
@@ -38,7 +39,7 @@ void tell_messages(COB_THIS* session, const fs::path& folder) {
 bool compile(const fs::path& given, const fs::path& folder, const fs::path& library) {
     app::own_heap heap;
     COB_THIS* session = ob_mgr_init(nullptr, heap);
-    if (!session) return false;
+    if (!session) throw std::bad_alloc();
     bool is_compiled =
         ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
     tell_messages(session, given);

@@ -2,6 +2,7 @@
 // error.
 #pragma once
 
+#include <new>
 #include <optional>
 #include <string>
 
@@ -12,7 +13,9 @@ namespace app {
 
 class own_heap {
   public:
-    own_heap() : heap_(shr_heap_create(0)) {}
+    own_heap() : heap_(shr_heap_create(0)) {
+        if (!heap_) throw std::bad_alloc();
+    }
     ~own_heap() { shr_heap_destroy(heap_); }
     own_heap(const own_heap&) = delete;
     own_heap& operator=(const own_heap&) = delete;

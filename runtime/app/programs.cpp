@@ -1,6 +1,9 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
 #include <malloc.h>
 
+#include <cstdio>
+#include <new>
+
 #include "activities.h"
 #include "app.h"
 #include "applicationruns.h"
@@ -34,7 +37,12 @@ void keep_freed_memory() {
     mallopt(M_TRIM_THRESHOLD, 2 * largest_block);
 }
 
-int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) {
+int tell_no_memory() {
+    std::fputs("There is not enough memory\n", stderr);
+    return failed;
+}
+
+int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) try {
     keep_freed_memory();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
@@ -53,6 +61,8 @@ int run_program(const char* program, int count, const char* const* arguments, bo
         trace_of_program(line, library->path), shr_trace_context_destroy);
     session->trace = trace.get();
     return run_as_program(session, line, shr::wanted_show_command());
+} catch (const std::bad_alloc&) {
+    return tell_no_memory();
 }
 
 }  // namespace
@@ -67,7 +77,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
     return run_program(program, count, arguments, true);
 }
 
-int FN_RunOwnProgram(int count, const char* const* arguments) {
+int FN_RunOwnProgram(int count, const char* const* arguments) try {
     keep_freed_memory();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
@@ -75,4 +85,6 @@ int FN_RunOwnProgram(int count, const char* const* arguments) {
     }
     return FN_RunExecutable(nullptr, nullptr, command_line(count, arguments).c_str(),
                             shr::wanted_show_command(), nullptr, 0);
+} catch (const std::bad_alloc&) {
+    return tell_no_memory();
 }

@@ -20,6 +20,7 @@
 #include "librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
+#include "win/error.h"
 #include "win/module.h"
 #include "win/utf8.h"
 
@@ -158,6 +159,14 @@ std::u16string read_text(const fs::path& path) {
     return wide;
 }
 
+// What can't be read would count as empty. Answers an empty path when all can be.
+fs::path find_closed(const fs::path& folder, const std::vector<source_file>& files) {
+    const auto is_closed = [](const fs::path& path) { return access(path.c_str(), R_OK) != 0; };
+    if (is_closed(folder)) return folder;
+    const auto closed = std::ranges::find_if(files, is_closed, &source_file::path);
+    return closed == files.end() ? fs::path() : closed->path;
+}
+
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     auto store = [&](const source_file& each) {
@@ -226,8 +235,7 @@ class program_compilation {
         for (const source_file& each : files_) entries.push_back(each.entry);
         if (!devtools::compile_together(session_, library_.name(), std::move(entries), is_declared))
             return false;
-        return finish() ||
-               devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+        return finish() || tell_not_written();
     }
 
   private:
@@ -264,6 +272,10 @@ class program_compilation {
         return to && write_entry(to.get(), source_notes_entry, origin_.data(), origin_.size());
     }
     bool finish() { return note_origin() && library_.finish(); }
+    bool tell_not_written() {
+        const std::u16string text = target_ + (u": " + win::error_text(GetLastError()));
+        return devtools::tell_compiler_error(session_, compile_error::not_written, text.c_str());
+    }
 
     // The name of an entry begins with its namespace. An application is found by its name alone.
     void read(source_file& file) {
@@ -325,6 +337,9 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
     if (is_up_to_date(present.get(), files)) return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;
+    if (const fs::path closed = find_closed(folder, files); !closed.empty())
+        return devtools::tell_compiler_error(session, compile_error::entry_not_accessible,
+                                             name_of(closed).c_str());
     if (program_compilation(session, files, library, present.get()).run()) return 1;
     tell_strays(session, folder, files);
     return 0;

@@ -234,7 +234,7 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
         session->stop_requested && !session->run->in_close_event ? status::stopping : status::ok;
     engine::prepared_code prepared = engine::prepare(session, code);
     if (!prepared.is_sound) {
-        rt_error(session, error::damaged_code);
+        if (!session->pending_exception) rt_error(session, error::damaged_code);
         return status::ok;
     }
     if (!objmgr::has_room(session, prepared.deepest + usual_growth)) return status::unwound;

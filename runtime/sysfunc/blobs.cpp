@@ -5,6 +5,7 @@
 
 #include "arguments.h"
 #include "arrays.h"
+#include "errornumbers.h"
 #include "numbers.h"
 #include "shr/ansi.h"
 #include "shr/text.h"
@@ -42,7 +43,9 @@ std::uint32_t give_encoded(COB_THIS* session, std::uint32_t count, std::uint32_t
     std::u16string_view text = given.text();
     if (given.has_more()) encoding = static_cast<std::uint32_t>(given.enumerated());
     if (given.has_null()) return give_null(session, type_blob);
-    return give_cell(session, type_blob, ot_string_to_binary(session, text.data(), encoding, 0));
+    ob_blob* encoded = ot_string_to_binary(session, text.data(), encoding, 0);
+    if (!encoded) rt_error(session, error::out_of_memory);
+    return give_cell(session, type_blob, encoded);
 }
 
 std::uint32_t give_decoded(COB_THIS* session, std::uint32_t count, std::uint32_t encoding) {

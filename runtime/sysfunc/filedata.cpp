@@ -5,6 +5,7 @@
 #include "arguments.h"
 #include "errornumbers.h"
 #include "filetable.h"
+#include "shr/text.h"
 #include "win/error.h"
 
 using namespace sysfunc;
@@ -120,7 +121,8 @@ class reading {
     result store_text(std::string_view bytes, std::size_t count, bool refuses_bad_utf8) {
         const std::size_t size = (shr::most_units(encoding_, bytes.size()) + 1) * sizeof(char16_t);
         auto* text = static_cast<char16_t*>(
-            size <= UINT32_MAX ? shr_heap_alloc(session_->heap, size, session_->value_subpool) : nullptr);
+            size <= UINT32_MAX ? shr_heap_alloc_measured(session_->heap, size, session_->value_subpool)
+                               : nullptr);
         if (!text) return out_of_memory();
         const shr::decoded read = shr::decode(encoding_, bytes, text);
         if (read.has_bad_utf8 && refuses_bad_utf8) {
@@ -128,6 +130,7 @@ class reading {
             return raise(u"Conversion from UTF8 to UTF16LE failed!");
         }
         text[read.length] = 0;
+        *shr_heap_measure(text).number = shr_text_length(text);
         ot_assign_ref_string(session_, target_.packet(), text, 0);
         return count_of(count);
     }

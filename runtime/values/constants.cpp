@@ -3,6 +3,7 @@
 // A cursor or procedure that a class inherits is a constant of another group: the constant here then names
 // that group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the
 // group that the data came from.
+#include "cells.h"
 #include "classes.h"
 #include "constantpool.h"
 #include "convert.h"
@@ -39,7 +40,11 @@ void* copy_to_heap(COB_THIS* session, ob_group* group, std::uint32_t reference, 
     if (!data) return nullptr;
     std::uint32_t size = ot_value_cell_size(session, &constant, group);
     void* cell = shr_heap_alloc(session->heap, size, session->value_subpool);
-    if (!cell) return nullptr;
+    if (!cell) {
+        record->set_kind(storage_kind::heap);
+        values::hold(session, record, nullptr);
+        return nullptr;
+    }
     std::memcpy(cell, data, size);
     if (is_statement(*record))
         std::memcpy(static_cast<std::byte*>(cell) + size - sizeof group, &group, sizeof group);

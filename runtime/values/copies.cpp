@@ -9,6 +9,7 @@
 #include "plainvalues.h"
 #include "shr/datetime.h"
 #include "shr/smalldecimal.h"
+#include "shr/text.h"
 #include "variables.h"
 
 namespace {
@@ -24,11 +25,23 @@ void copy_array(COB_THIS* session, value_record* record) {
     record->flags &= ~value_flag::reference_mode;
 }
 
+// Nobody looks for its end again.
+void* copy_text(COB_THIS* session, const char16_t* text) {
+    const std::uint32_t length = shr_text_length(text);
+    const std::size_t size = (std::size_t{length} + 1) * sizeof(char16_t);
+    void* copy = shr_heap_alloc_measured(session->heap, size, session->value_subpool);
+    if (!copy) return nullptr;
+    *shr_heap_measure(copy).number = length;
+    return std::memcpy(copy, text, size);
+}
+
 void copy_cell(COB_THIS* session, value_record* record) {
     const void* data = ot_get_valptr(session, record);
     if (!data) return;
-    std::uint32_t size = ot_value_cell_size(session, record, session->current_group);
-    void* copy = values::copy_cell(session, session->value_subpool, data, size);
+    void* copy = record->type == type_string
+                     ? copy_text(session, static_cast<const char16_t*>(data))
+                     : values::copy_cell(session, session->value_subpool, data,
+                                         ot_value_cell_size(session, record, session->current_group));
     record->flags &= ~value_flag::reference_mode;
     record->set_kind(storage_kind::heap);
     hold(session, record, copy);
@@ -103,6 +116,7 @@ void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
     if (value.pointer<char16_t>() == empty_text(session)) return empty_text(session);
     if (value.type == type_decimal) return new_cell(session, subpool, *value.pointer<shr_dec>());
     if (value.type == type_double) return new_cell(session, subpool, *value.pointer<double>());
+    if (value.type == type_string) return copy_text(session, value.pointer<char16_t>());
     return copy_cell(session, subpool, value.pointer<void>(), ot_value_cell_size(session, &value, nullptr));
 }
 

@@ -6,6 +6,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "engine.h"
+#include "forgottencode.h"
 #include "lifetimes.h"
 
 namespace {
@@ -29,6 +30,7 @@ void ot_randomize(COB_THIS*, std::uint32_t seed) { std::srand(seed); }
 extern "C" {
 
 OV_EXPORT std::uint32_t ot_GarbageCollect(COB_THIS* session, std::uint32_t) {
+    rt_drop_forgotten_code(session);
     ob_run_garbage_collection(session, 1);
     ot_no_return_val(session);
     return 1;

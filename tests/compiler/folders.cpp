@@ -83,6 +83,9 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     std::ofstream{library};
     EXPECT_EQ(compile(), "");
     EXPECT_EQ(call(u"a_heir", "f"), "long 44");
+    fs::remove(library);
+    fs::create_directory(library);
+    EXPECT_EQ(compile(), "failed :0 Can't write " + library.string() + ": Access is denied.\n");
 }
 
 // Each class descends from the next one, so that the ancestors come last by name.

@@ -417,6 +417,17 @@ TEST_F(Library, OneWrongByteShows) {
     EXPECT_EQ(shr_lib_check(open(path).get()), SHR_LIB_DAMAGED);
 }
 
+TEST_F(Library, AnIndexThatHidesEntriesShows) {
+    put(open(path), u"a", "one");
+    std::string bytes = file_bytes(folder / "first.ovl");
+    constexpr std::size_t page = 8192, index_of_names = 2;
+    bytes.replace(index_of_names * page, 8, std::string("\x0a\0\0\0\0\x20\0\0", 8));  // no records
+    std::ofstream(folder / "first.ovl", std::ios::binary | std::ios::trunc) << bytes;
+    library_handle lib = open(path, SHR_LIB_READ);
+    EXPECT_EQ(get(lib, u"a"), std::to_string(SHR_LIB_NO_ENTRY));
+    EXPECT_EQ(shr_lib_check(lib.get()), SHR_LIB_DAMAGED);
+}
+
 // A record that begins at the end of a page and claims to go on. In an image that may be the end of all
 // memory.
 TEST_F(Library, RecordsAreNotReadBeyondTheirPage) {
@@ -448,9 +459,9 @@ TEST_F(Library, RecordsAreNotReadBeyondTheirPage) {
                 ASSERT_TRUE(*lib);
                 // The last page is the index for listings; the others lead to an entry.
                 if (start + page == good.size())
-                    EXPECT_EQ(list(*lib, nullptr, SHR_LIB_FAILED), u"");
+                    EXPECT_EQ(list(*lib, nullptr, SHR_LIB_DAMAGED), u"");
                 else
-                    EXPECT_EQ(get(*lib, u"a"), std::to_string(SHR_LIB_FAILED));
+                    EXPECT_EQ(get(*lib, u"a"), std::to_string(SHR_LIB_DAMAGED));
             }
         }
     munmap(memory, good.size() + page);
@@ -480,8 +491,8 @@ TEST_F(Library, DamagedFilesGiveErrors) {
         auto lib = open((folder / "damaged").u16string(), SHR_LIB_READ);
         ASSERT_EQ(lib != nullptr, damaged.opens);
         if (!lib) continue;
-        EXPECT_EQ(get(lib, u"j"), "-1");
-        list(lib, nullptr, SHR_LIB_FAILED);
+        EXPECT_EQ(get(lib, u"j"), std::to_string(SHR_LIB_DAMAGED));
+        list(lib, nullptr, SHR_LIB_DAMAGED);
     }
 }
 

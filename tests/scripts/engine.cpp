@@ -1,6 +1,7 @@
 // What the interpreter leaves behind after long runs, and after a stop.
 #include <pthread.h>
 
+#include "../../runtime/engine/translation/translations.h"
 #include "lifetimes.h"
 #include "runstate.h"
 #include "script.h"
@@ -44,21 +45,30 @@ TEST(StoppedRoutines, LeaveNoTryStatementsBehind) {
     }
 }
 
-// The exact loop measures it.
-TEST(BorrowedTexts, HaveAKnownLength) {
-    script_program program("strains.sru");
+TEST(LongTexts, HaveAKnownLength) {
+    script_program program("strains");
     script_run run(program);
     ASSERT_TRUE(run);
     EXPECT_EQ(run.call("counts_quickly"), "boolean true");
 }
 
+TEST(ForgottenCode, GoesWhileAScriptRuns) {
+    script_program program("strains");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    run.call("collect_often");
+    int kept = 0;
+    for (const rt_translations* each = run.session()->translations; each; each = each->outdated.get()) ++kept;
+    EXPECT_LE(kept, 3);
+}
+
 // A routine that ends without an error would leave its caller without a reason.
 TEST(ObjectsWithoutMemory, AreAnError) {
-    script_program program("strains.sru");
+    script_program program("strains");
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        for (const char* routine : {"make_one", "make_named"}) {
+        for (const char* routine : {"make_one", "make_named", "copy_structures"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {

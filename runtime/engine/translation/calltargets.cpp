@@ -58,12 +58,14 @@ bool fits(const value_record& declared, const expr_stack_slot& argument) {
 }  // namespace
 
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
-                               std::uint32_t arguments) {
+                               std::uint32_t arguments) try {
     std::unique_ptr<call_target>& known = targets_of(session)[{runtime_class, slot, arguments}];
     if (!known)
         if (ob_called_routine routine = objmgr::find_routine(session, runtime_class, slot))
             known = std::make_unique<call_target>(describe(session, routine, arguments));
     return known.get();
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments) {

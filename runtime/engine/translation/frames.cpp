@@ -174,10 +174,10 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->code = session->current_routine;
     at->debugger_line = session->run->debug_last_line;
     at->trace_line = session->run->trace_last_line;
+    constexpr std::uint16_t kept = expr_stack_slot::owns_packet | expr_stack_slot::shares_value;
     for (std::uint32_t i = 0; i < at->variable_count; ++i) {
         at->variables[i].group_id = at->group_id;
-        at->variables[i].flags =
-            expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
+        at->variables[i].flags = expr_stack_slot::variable | (at->variables[i].flags & kept);
     }
     at->caller_call = at->call;
     at->translated = &routine;

@@ -1,8 +1,13 @@
 #include "translations.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "../loop.h"
 #include "activities.h"
 #include "classes.h"
+#include "errornumbers.h"
+#include "forgottencode.h"
 #include "group.h"
 #include "lending.h"
 #include "prototypes.h"
@@ -42,9 +47,10 @@ code_scope scope_of(COB_THIS* session, const ob_group* group, const ob_routine* 
 
 rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code, const ob_group* group,
                                      const ob_routine* routine) {
-    auto [found, is_new] = translations_of(session).code.try_emplace(code);
-    if (is_new) found->second.shape = inspect(*code, scope_of(session, group, routine));
-    return found->second;
+    auto& all = translations_of(session).code;
+    if (const auto found = all.find(code); found != all.end()) return found->second;
+    code_shape shape = inspect(*code, scope_of(session, group, routine));
+    return all.emplace(code, rt_translations::known_code{std::move(shape), nullptr}).first->second;
 }
 
 rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
@@ -108,7 +114,7 @@ bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
 
 }  // namespace
 
-prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
+prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
     const ob_routine_instance* at = session->call_stack_list;
     if (at && !at->below && session->translations) session->translations->outdated.reset();
     const ob_routine_instance* shown = session->current_routine_instance;
@@ -128,17 +134,22 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
                                 {routine, session->current_group, at->class_id, at->routine_index,
                                  declared_parameters(session, *at)});
     return {true, known.shape.deepest, translation};
+} catch (const std::bad_alloc&) {
+    rt_error(session, error::out_of_memory);
+    return {};
 }
 
 rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
                                 std::uint16_t class_id, std::uint16_t routine_index,
-                                std::uint32_t parameters) {
+                                std::uint32_t parameters) try {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
     rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
     return translate(session, known, {routine, group, class_id, routine_index, parameters});
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
-const rt_translation* fitting_translation(COB_THIS* session) {
+const rt_translation* fitting_translation(COB_THIS* session) try {
     frame* at = session->call_stack_list;
     if (at->translated->is_outdated) {
         const rt_translation& old = *at->translated;
@@ -158,12 +169,55 @@ const rt_translation* fitting_translation(COB_THIS* session) {
     if (!code.with_nulls) return nullptr;
     code.with_nulls->slot = code.slot;
     return at->translated = code.with_nulls.get();
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
 translation_options& options_of(COB_THIS* session) { return translations_of(session).options; }
 
 }  // namespace engine
+
+namespace {
+
+// What the routines on the stack point to: the translations that they run in, and the calls that they return
+// to.
+class running_code {
+  public:
+    explicit running_code(const COB_THIS* session) {
+        for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+            places_.insert(places_.end(), {each->translated, each->caller_call});
+        std::ranges::sort(places_, std::less());
+        places_.erase(std::ranges::unique(places_).begin(), places_.end());
+    }
+    bool needs(const rt_translation* code) const {
+        for (; code; code = code->with_nulls.get())
+            if (has(code, code + 1) ||
+                has(code->instructions.data(), code->instructions.data() + code->instructions.size()))
+                return true;
+        return false;
+    }
+
+  private:
+    bool has(const void* first, const void* end) const {
+        const auto found = std::ranges::lower_bound(places_, first, std::less());
+        return found != places_.end() && std::less()(*found, end);
+    }
+
+    std::vector<const void*> places_;
+};
+
+// Leaves out what no routine runs in any more.
+std::unique_ptr<rt_translations> still_needed(std::unique_ptr<rt_translations> all,
+                                              const running_code& running) {
+    if (!all) return nullptr;
+    all->others = still_needed(std::move(all->others), running);
+    all->outdated = still_needed(std::move(all->outdated), running);
+    std::erase_if(all->code, [&](const auto& each) { return !running.needs(each.second.translation.get()); });
+    return all->code.empty() && !all->others ? std::move(all->outdated) : std::move(all);
+}
+
+}  // namespace
 
 static void forget_all(rt_translations* forgotten) {
     if (!forgotten) return;
@@ -182,6 +236,12 @@ void rt_forget_code(COB_THIS* session) {
     rt_translations& renewed = engine::translations_of(session);
     renewed.options = forgotten->options;
     renewed.outdated = std::move(forgotten);
+}
+
+void rt_drop_forgotten_code(COB_THIS* session) {
+    if (!session->translations || !session->translations->outdated) return;
+    session->translations->outdated =
+        still_needed(std::move(session->translations->outdated), running_code(session));
 }
 
 // A routine that runs goes on in its other translation when it is back in the exact loop. All frames are

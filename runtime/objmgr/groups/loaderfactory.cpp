@@ -1,4 +1,6 @@
 // The one factory of the process, with its loaders and the system class groups that they share.
+#include <new>
+
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
@@ -12,6 +14,7 @@ std::atomic<OB_GroupLoaderFactory*> the_factory;
 }  // namespace
 
 OB_GroupLoaderFactory::OB_GroupLoaderFactory() : heap_(shr_heap_create(0)) {
+    if (!heap_) throw std::bad_alloc();
     shr_heap_set_name(heap_, u"Groups");
 }
 

@@ -14,6 +14,7 @@
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
+#include "nocollection.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
@@ -337,6 +338,7 @@ ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     OB_OBJECT_LOCAL* copy = allocate_twin();
     *result = copy;
     if (!copy) return status::ok;
+    objmgr::no_collection meanwhile(session);  // an error makes an object, and nobody holds the copy yet
     for (std::uint32_t i = 0; i < field_count; ++i) {
         value_record& field = copy->fields[i];
         field = fields[i];

@@ -43,6 +43,12 @@ ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, O
     return done < 0 ? not_made : status::ok;
 }
 
+void tell_missing(COB_THIS* session, std::u16string name) {
+    const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
+    if (!fault.empty()) name += u": " + fault;
+    rt_formatted_error(session, error::no_such_type, name.c_str());
+}
+
 void make_object(COB_THIS* session, ob_group* group, value_record& value) {
     OB_OBJECT* object;
     if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
@@ -61,8 +67,15 @@ OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle) {
 
 std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
                                ob_class_id class_id) {
+    ob_group* const asking = group;
+    const ob_class_id wanted = class_id;
     std::uint32_t resolved = ob_class_indirect(session, &group, &class_id);
-    if (resolved != 1) return resolved;
+    if (resolved != 1) {
+        const char16_t* name =
+            session->pending_exception ? nullptr : ot_get_class_name(session, asking, wanted);
+        if (name) tell_missing(session, name);
+        return resolved;
+    }
     OB_OBJECT* object;
     const ob_status done = OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, &object);
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
@@ -79,12 +92,11 @@ ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJ
     ob_status done = make_named(session, group, class_id, &object);
     if (done == status::out_of_memory) {
         rt_error(session, error::out_of_memory);
+    } else if (done == unknown_class) {
+        tell_missing(session, class_name);
     } else if (done < 0) {
-        std::u16string told = class_name;
-        const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
-        if (done == unknown_class && !fault.empty()) told += u": " + fault;
         rt_formatted_error(session, done == is_autoinstantiated ? error::makes_itself : error::no_such_type,
-                           told.c_str());
+                           class_name);
     }
     objmgr::put_object(result, object, class_id);
     return done;
@@ -112,7 +124,10 @@ ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_I
 OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->holder_count() == 0) return object;
     OB_OBJECT* copy;
-    if (static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy) < 0) copy = nullptr;
+    if (static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy) < 0)
+        copy = nullptr;
+    else if (!copy)
+        rt_error(session, error::out_of_memory);
     trace_line(session, trace::classes,
                "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
                "     To "

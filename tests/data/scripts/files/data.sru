@@ -167,3 +167,17 @@ public subroutine test_files_without_a_size ()
     blob bytes
     FileReadEx(FileOpen("/proc/self/stat", filestream), bytes) > 50 // => true
 end subroutine
+
+// The end of a long text is looked for once.
+public subroutine test_a_long_text ()
+    string text
+    long i, found, started
+    FileWriteEx(fresh(filetext, encodingutf8), Fill("ab", 4000000))     // => long 4000000
+    FileReadEx(reopened(filetext), text)                                // => long 4000000
+    started = Cpu()
+    for i = 1 to 8000
+        if Mid(text, i, 1) = "a" then found++
+    end for
+    found                                                               // => long 4000
+    Cpu() - started < 1000                                              // => true
+end subroutine

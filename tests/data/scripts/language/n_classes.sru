@@ -32,7 +32,7 @@ end event
 
 public function long by_name ()             // => long 9
     n_animal animal
-    animal = create using "n_dog"
+    animal = create using "n_" + "dog"
     any result
     result = animal.dynamic legs(5)
     return result

@@ -1,0 +1,6 @@
+global type passing from nonvisualobject
+end type
+
+public function long five ()
+    return 5
+end function
