@@ -87,7 +87,7 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     return object->is_unused() && !object->parent && !object->underlying && session->call_stack_list &&
            !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
            !is_told(session, activity::object_destroy) && !trace_active(session) &&
-           !objmgr::runs_event(session, object->runtime_class, 1);
+           !object->runtime_class->is_menu && !objmgr::runs_event(session, object->runtime_class, 1);
 }
 
 // Whether ending it may end other objects.
