@@ -47,9 +47,10 @@ ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt
 position make_first_list(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     const std::uint16_t* end = at->translated->code->code + ip[1].c;
-    while (session->pcode_pc != end && !session->pending_exception) call_handler(session, session->pcode_pc);
+    while (session->pcode_pc != end && !session->pending_exception && !session->routine_failed)
+        call_handler(session, session->pcode_pc);
     value_record& made = slot(at, ip->c).value;
-    if (made.is_array() && made.bits) {
+    if (session->pcode_pc == end && made.is_array() && made.bits) {
         // It gives way to one with the same texts as all others.
         auto* first = made.pointer<ob_array>();
         *model_of(ip) = *first;
