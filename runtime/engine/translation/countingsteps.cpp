@@ -39,8 +39,8 @@ struct counting {
         return find_operation(way == direction::down ? op_sub_long : op_add_long)->run[step_form][plain];
     }
     static bool join(rt_instruction& last) {
-        const step* sign_test = find_comparison(op_gt_long)->jump[from_instruction][plain][true];
-        const step* end_test = find_comparison(way == direction::down ? op_ge_long : op_le_long)
+        step* const sign_test = find_comparison(op_gt_long)->jump[from_instruction][plain][true];
+        step* const end_test = find_comparison(way == direction::down ? op_ge_long : op_le_long)
                                    ->jump[end_form][null][!tests_sign];
         const rt_instruction *test = &last + 1, *first = jump_target(test);
         if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))

@@ -60,6 +60,13 @@ inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::num
     return true;
 }
 
+struct modulus {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::remainder(a, b);
+    }
+};
+
 // On decimals that fit a machine word; null for other operations.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
 template <typename Operation>
@@ -74,6 +81,8 @@ template <>
 inline constexpr digits_operation* small_operation<division> = shr::small_decimal::divide;
 template <>
 inline constexpr digits_operation* small_operation<exponentiation> = shr::small_decimal::raise_to;
+template <>
+inline constexpr digits_operation* small_operation<modulus> = shr::small_decimal::find_remainder;
 
 template <typename Steps>
 struct named {

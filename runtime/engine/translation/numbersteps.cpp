@@ -6,13 +6,6 @@ namespace engine {
 
 namespace {
 
-struct modulus {
-    template <typename T>
-    static auto of(const T& a, const T& b) {
-        return numbers::remainder(a, b);
-    }
-};
-
 struct minimum {
     template <typename T>
     static numbers::outcome<T> of(const T& a, const T& b) {
@@ -82,9 +75,6 @@ inline bool calculates_small(const rt_instruction* ip, frame* at) {
                                                                    decimal_in(slot(at, ip->a)),
                                                                    right_operand<type_decimal, form>(ip, at));
 }
-
-template <>
-constexpr digits_operation* small_operation<modulus> = shr::small_decimal::find_remainder;
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {

@@ -42,9 +42,9 @@ step* whole_quotient(std::uint16_t type, null_form null) {
 }
 
 bool join_quotient(std::vector<rt_instruction>& instructions) {
-    const step* becomes_double = find_function(op_cnv_long_to_double)->run[plain];
-    const step* divides = find_operation(op_div_double)->run[from_instruction][plain];
-    const step* multiplies = find_operation(op_mult_double)->run[from_instruction][plain];
+    step* const becomes_double = find_function(op_cnv_long_to_double)->run[plain];
+    step* const divides = find_operation(op_div_double)->run[from_instruction][plain];
+    step* const multiplies = find_operation(op_mult_double)->run[from_instruction][plain];
     if (instructions.size() < 2) return false;
     rt_instruction &first = *(instructions.end() - 2), &second = instructions.back();
     const double divisor = second.run == divides                                      ? second.real
