@@ -137,6 +137,7 @@ void writer::put_constant(std::int32_t place, std::uint64_t bits) {
     const reg to = spare();
     load_number(to, bits);
     put_number(place, to);
+    release(to);
 }
 
 void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags) {
@@ -147,6 +148,7 @@ void writer::put_own_cell(std::int32_t slot) {
     const reg cell = spare();
     emit(load_address, cell, memory{at_frame, cell_of(slot)});
     put_number(slot, cell);
+    release(cell);
 }
 
 void writer::forget_all() {
