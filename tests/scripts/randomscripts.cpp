@@ -361,14 +361,17 @@ class program_writer {
     std::string computed_text(int depth) {
         if (chance(25)) return filled("(% + String(%))", {"string", one_of(numbers)}, depth);
         if (chance(30))
-            return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)"}), {"string", "long"}, depth);
-        return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)"}),
+            return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)",
+                                  "Fill(%, Mod(%, 30))", "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))"}),
+                          {"string", "long"}, depth);
+        return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
+                              "(Lower(Left(%, 1)) + %)"}),
                       {"string", "string"}, depth);
     }
 
     std::string computed_number(const std::string& type, int depth) {
         if (!is_steady_ && chance(12))
-            return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
+            return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))"}), {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         std::string pattern = one_of({"(% + %)",
                                       "(% + %)",

@@ -1,3 +1,5 @@
+#include <charconv>
+
 #include "shr/number.h"
 #include "textcuts.h"
 #include "texts.h"
@@ -173,6 +175,15 @@ template <std::int32_t texts>
     });
 }
 
+// Gives the length. All places are copied, which takes fewer instructions than to count them.
+template <typename T>
+inline std::uint32_t write_whole(char16_t* digits, T number) {
+    char written[24] = {};
+    const char* end = std::to_chars(written, std::end(written), number).ptr;
+    std::copy(written, std::end(written), digits);
+    return static_cast<std::uint32_t>(end - written);
+}
+
 // The usual form of a number.
 template <std::uint16_t type>
 [[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -187,8 +198,7 @@ template <std::uint16_t type>
         length =
             shr_format_double(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
     else
-        length =
-            shr_format_longlong(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
+        length = write_whole(digits, number_at<type>(from));
     return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, digits, length); });
 }
 template <std::uint16_t type>

@@ -178,23 +178,20 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
     NEXT(ip + 2, at);
 }
 
-// A single text that stays where it is.
-inline char16_t* copy(COB_THIS* session, const rt_instruction* source, frame* at) {
-    const text copied = is_owned(source, at) ? text{} : text_at(session, source, at);
-    char16_t* cell = copied.units ? new_text(session, copied.length) : nullptr;
-    if (!cell) return nullptr;
-    copy_units(cell, copied.units, copied.length);
-    cell[copied.length] = 0;
-    *shr_heap_measure(cell).number = copied.length;
-    return cell;
-}
-
 [[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (char16_t* copied = ip->c == 1 ? copy(session, ip + 1, at) : nullptr)
-        return put_text(slot(at, ip->a), copied), true;
     value_record made{0, value_word::heap, type_string};
-    if (!assign(session, made, ip + 1, ip->c, at)) return false;
-    put_text(slot(at, ip->a), made.pointer<char16_t>());
+    if (is_owned(ip + 1, at)) {
+        if (!assign(session, made, ip + 1, ip->c, at)) return false;
+        put_text(slot(at, ip->a), made.pointer<char16_t>());
+        return true;
+    }
+    const pieces joined(session, ip + 1, ip->c, at);
+    const bool fits = joined.length() <= values::longest_text;
+    char16_t* cell = fits && !joined.is_null() ? new_text(session, joined.length()) : nullptr;
+    if (!cell && !joined.is_null()) return false;
+    if (cell) joined.append_to(cell, *shr_heap_measure(cell).number = 0);
+    release(session, ip + 1, ip->c, at);
+    put_text(slot(at, ip->a), cell);
     return true;
 }
 
