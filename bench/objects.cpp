@@ -15,8 +15,7 @@ class classes_session {
         session->runtime_flag = 1;
         session->development_env = 0;
         group = ob_create_group_structure(session, u"w_main");
-        if (session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept,
-                                                 load_full, 1, no_index) < 0)
+        if (session->group_loader->registerGroup(session, group, {u"bench", u"w_main.win", lock_kept}) < 0)
             std::abort();
         std::uint32_t error = 0;
         class_id = ob_type_declare_class(session, group, {u"node", 2, kind_class}, &error);

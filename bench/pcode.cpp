@@ -12,26 +12,6 @@ struct function {
     const char* variables;
     const char* code;
 };
-// Fills the array `words`.
-#define WORDS \
-    R"(
-               push_local_var words / push_const_long 1 / calc_unbounded_array_bound / index_lv
-                   push_const_string "alpha" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 2 / calc_unbounded_array_bound / index_lv
-                   push_const_string "beta" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 3 / calc_unbounded_array_bound / index_lv
-                   push_const_string "gamma" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 4 / calc_unbounded_array_bound / index_lv
-                   push_const_string "delta" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 5 / calc_unbounded_array_bound / index_lv
-                   push_const_string "epsilon" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 6 / calc_unbounded_array_bound / index_lv
-                   push_const_string "zeta" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 7 / calc_unbounded_array_bound / index_lv
-                   push_const_string "eta" / copy_const_string 1 / assign_string 0
-               push_local_var words / push_const_long 8 / calc_unbounded_array_bound / index_lv
-                   push_const_string "theta" / copy_const_string 1 / assign_string 0)"
-
 struct program {
     const char* name;
     const char* declarations;
@@ -171,7 +151,23 @@ const program programs[] = {
         done:  push_local_var total / store_return_val 1 / return)"}}},
     {"strings",
      "  function main -() long\n",
-     {{"main", "string[] words, string s, string part, long r, long j, long p, long q, long total", WORDS R"(
+     {{"main", "string[] words, string s, string part, long r, long j, long p, long q, long total", R"(
+               push_local_var words / push_const_long 1 / calc_unbounded_array_bound / index_lv
+                   push_const_string "alpha" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 2 / calc_unbounded_array_bound / index_lv
+                   push_const_string "beta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 3 / calc_unbounded_array_bound / index_lv
+                   push_const_string "gamma" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 4 / calc_unbounded_array_bound / index_lv
+                   push_const_string "delta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 5 / calc_unbounded_array_bound / index_lv
+                   push_const_string "epsilon" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 6 / calc_unbounded_array_bound / index_lv
+                   push_const_string "zeta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 7 / calc_unbounded_array_bound / index_lv
+                   push_const_string "eta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 8 / calc_unbounded_array_bound / index_lv
+                   push_const_string "theta" / copy_const_string 1 / assign_string 0
                push_local_var_lv r / push_const_long 1 / assign_long 0
         round: push_local_var r / push_const_long 50000 / le_long / jumpfalse done
                push_local_var_lv s / push_const_string "" / copy_const_string 1 / assign_string 0
@@ -198,7 +194,23 @@ const program programs[] = {
         done:  push_local_var total / store_return_val 1 / return)"}}},
     {"sbuild",
      "  function main -() long\n",
-     {{"main", "string[] words, string s, string part, long r, long j, long p, long q, long total", WORDS R"(
+     {{"main", "string[] words, string s, string part, long r, long j, long p, long q, long total", R"(
+               push_local_var words / push_const_long 1 / calc_unbounded_array_bound / index_lv
+                   push_const_string "alpha" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 2 / calc_unbounded_array_bound / index_lv
+                   push_const_string "beta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 3 / calc_unbounded_array_bound / index_lv
+                   push_const_string "gamma" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 4 / calc_unbounded_array_bound / index_lv
+                   push_const_string "delta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 5 / calc_unbounded_array_bound / index_lv
+                   push_const_string "epsilon" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 6 / calc_unbounded_array_bound / index_lv
+                   push_const_string "zeta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 7 / calc_unbounded_array_bound / index_lv
+                   push_const_string "eta" / copy_const_string 1 / assign_string 0
+               push_local_var words / push_const_long 8 / calc_unbounded_array_bound / index_lv
+                   push_const_string "theta" / copy_const_string 1 / assign_string 0
                push_local_var_lv r / push_const_long 1 / assign_long 0
         round: push_local_var r / push_const_long 50000 / le_long / jumpfalse done
                push_local_var_lv s / push_const_string "" / copy_const_string 1 / assign_string 0
@@ -209,6 +221,16 @@ const program programs[] = {
                    push_const_long 1 / add_long / calc_unbounded_array_bound / index_err_chk / cat_string / pop_pop
                    push_const_string "," / cat_string / pop_free / assign_string 0
                push_local_var_lv j / incr_long 0 0 / jump build
+        find:  push_local_var_lv p / push_local_var s / push_const_string "delta" / system pos.2 / assign_long 0
+        next:  push_local_var p / push_const_long 0 / gt_long / jumpfalse end
+               push_local_var_lv total / push_local_var p / push_const_long 10 / mod_long / addassign_long 0 0
+               push_local_var_lv q / push_local_var s / push_const_string "," / push_local_var p / system pos.3
+                   assign_long 0
+               push_local_var s / push_local_var p / push_local_var q / push_local_var p / sub_long / system mid.3
+                   upper 1 / push_const_string "DELTA" / eq_string 0 1 / jumpfalse more
+               push_local_var_lv total / incr_long 0 0
+        more:  push_local_var_lv p / push_local_var s / push_const_string "delta" / push_local_var q / system pos.3
+                   assign_long 0 / jump next
         end:   push_local_var_lv total / push_local_var s / len_string 0 / push_const_long 10 / mod_long
                    addassign_long 0 0
                push_local_var_lv r / incr_long 0 0 / jump round

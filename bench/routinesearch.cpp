@@ -14,8 +14,7 @@ class big_class {
         session->development_env = 0;
         session->run_mode = mode_run;
         group = ob_create_group_structure(session, u"w_main");
-        if (session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept,
-                                                 load_full, 1, no_index) < 0)
+        if (session->group_loader->registerGroup(session, group, {u"bench", u"w_main.win", lock_kept}) < 0)
             std::abort();
         std::uint32_t error = 0;
         ancestor = ob_type_declare_class(session, group, {u"ancestor", 2, kind_class}, &error);
