@@ -93,6 +93,11 @@ std::optional<app::program_library> app::find_program(const char* program) {
     program_library found{library.u16string(), {}, std::move(kept)};
     if (!found.kept) found.kept = shr_lib_keep(found.path.c_str());
     found.application = ob_find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
+    // Somebody writes to it, or has just put another one in its place: opened in the usual way it waits for
+    // him.
+    if (found.application.empty())
+        found.application =
+            ob_find_application(libraries::open(found.path.c_str(), SHR_LIB_READ).get(), found.path.c_str());
     if (!found.application.empty()) return found;
     const char* fault = fault_of(found.path.c_str());
     tell(std::string(program) + (fault ? fault : " has no application: no entry's name ends with .sra"));
