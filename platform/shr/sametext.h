@@ -65,7 +65,8 @@ inline glance look_at(const char16_t* a, const char16_t* b) {
 #endif
 
 // Where both texts end, or have different units that decide by themselves; nothing for all that is rare.
-inline std::size_t find_plain_difference(const char16_t* a, const char16_t* b) {
+inline std::size_t find_plain_difference([[maybe_unused]] const char16_t* a,
+                                         [[maybe_unused]] const char16_t* b) {
 #if OV_READS_BEHIND_TEXTS
     constexpr unsigned last = 0x80;
     for (std::size_t same = 0; !may_leave_page(a + same) && !may_leave_page(b + same);) {
