@@ -53,6 +53,7 @@ bool translator::translate_list(const std::uint16_t* words) {
         if (!text) return false;
         each->bits = reinterpret_cast<std::uint64_t>(text);
     }
+    protect(count);  // the first list is the handler's
     std::optional<ob_array>& model = out_.lists.emplace_back();
     const std::uint32_t list = emit(make_list, count, out_.group->id, own_place(stack_.size() - count),
                                     reinterpret_cast<std::uint64_t>(&model));

@@ -1,4 +1,8 @@
 // Lists of constants are made anew each time: the first one by the handler, the others by a step.
+type holder from nonvisualobject
+    double x
+end type
+
 global type lists from nonvisualobject
 end type
 
@@ -80,4 +84,18 @@ public subroutine test_lists_in_expressions ()
         if told() = {"a", "b"} then found++
     end for
     found                       // => long 3
+end subroutine
+
+public function long count (string given[])
+    return UpperBound(given)
+end function
+
+public subroutine test_a_list_behind_a_field_that_is_assigned ()
+    holder all[]
+    long round
+    for round = 1 to 3
+        all[2] = create holder
+        all[2].x = count({"a", "b"})
+        all[2].x                // => 2
+    end for
 end subroutine
