@@ -109,9 +109,9 @@ void ob_init_array_field(COB_THIS* session, value_record* record, std::uint16_t 
     auto* constant =
         static_cast<const ob_array_constant*>(ob_get_group_const(session, group_id, record->as_ulong()));
     ob_array* array = constant ? make_array(session, *constant, group_id) : nullptr;
-    if (!array) return;
     record->set_pointer(array);
     record->flags = (record->flags & ~value_flag::storage) | 0x0C00;
+    if (!array) return;
     ob_group* group = constant->count ? find_group(session, group_id) : nullptr;
     for (std::uint32_t i = 0; i < constant->count; ++i) {
         value_record* item = array_item(array, i);
