@@ -159,8 +159,14 @@ std::shared_ptr<shr_kept_library> keep(const std::string& path) {
     }
     for (const auto& each : all)
         if (each->is_at(path)) return each;
-    auto made = std::make_shared<shr_kept_library>(path);
-    if (!*made) return nullptr;
+    // Another file may take its place while it is being opened.
+    std::shared_ptr<shr_kept_library> made;
+    for (identity seen, now = identify(path); !made && now.inode && now != seen; now = identify(path)) {
+        seen = now;
+        made = std::make_shared<shr_kept_library>(path);
+        if (!*made) made.reset();
+    }
+    if (!made) return nullptr;
     std::lock_guard guard(waiting().lock);
     waiting().kept.push_back(made);
     return made;

@@ -278,7 +278,9 @@ class program_compilation {
     // Proxies that were made for other classes have no file.
     std::size_t count_stored_files() const {
         const std::string notes = bytes_of(present_, source_notes_entry).value_or("");
-        return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
+        return std::ranges::count_if(entries_of(present_, nullptr), [&](const std::u16string& each) {
+            const std::size_t ending = each.rfind(u".sr");
+            if (ending == each.npos || ending + 4 != each.size() || each.back() == u'p') return false;
             return !each.ends_with(u".srx") ||
                    notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
         });
