@@ -10,5 +10,5 @@ public function long total ()
 end function
 
 public function alignment side ()
-    return right!
+    return right
 end function
