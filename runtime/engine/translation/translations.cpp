@@ -188,7 +188,7 @@ class running_code {
         for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
             places_.insert(places_.end(), {each->translated, each->caller_call});
         std::ranges::sort(places_, std::less());
-        places_.erase(std::ranges::unique(places_).begin(), places_.end());
+        places_.erase(std::unique(places_.begin(), places_.end()), places_.end());
     }
     bool needs(const rt_translation* code) const {
         for (; code; code = code->with_nulls.get())
