@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "openentry.h"
+#include "session.h"
+#include "shr/heap.h"
 
 class opened_entry {
   public:
