@@ -41,8 +41,8 @@ ob_array_bound translator::skip_bounds(std::uint16_t count) {
 // The pushes have made no instructions yet.
 bool translator::translate_list(const std::uint16_t* words) {
     if (*words == op_copy_const_string) return top().is == operand_note::text && is_in_list();
+    if (*words != op_build_unbounded_arraylist || !words[3] || restart_.is_set) return false;
     const std::uint16_t count = words[3];
-    if (*words != op_build_unbounded_arraylist || !count || restart_.is_set) return false;
     auto is_constant = [&](const operand& each) {
         const bool is_number = each.is == operand_note::constant && !each.may_be_null();
         return each.type == words[1] && (is_number || each.is == operand_note::text);
