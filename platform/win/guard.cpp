@@ -8,7 +8,6 @@
 #include <signal.h>
 #include <sys/mman.h>
 #include <ucontext.h>
-#include <unwind.h>
 
 #include <algorithm>
 #include <cstring>
@@ -92,12 +91,6 @@ void on_fault(int signal, siginfo_t* info, void* state) {
     siglongjmp(frame->place, 1);
 }
 
-// A program with a C++ library of its own has an unwinder of its own, too. What another library throws comes
-// here through that library's one, which asks ours for help: and ours aborts unless it has worked before.
-void wake_unwinder() {
-    _Unwind_Backtrace([](_Unwind_Context*, void*) { return _URC_NORMAL_STOP; }, nullptr);
-}
-
 // The signals stay unblocked while the handler runs, so that a jump out of it needs no system call to unblock
 // them.
 bool install_handlers() {
@@ -105,7 +98,6 @@ bool install_handlers() {
     action.sa_sigaction = on_fault;
     action.sa_flags = SA_SIGINFO | SA_ONSTACK;
     for (int signal : faults) sigaction(signal, &action, &previous[signal]);
-    wake_unwinder();
     return true;
 }
 
