@@ -77,12 +77,14 @@ int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
     return 1;
 }
 
-// Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
+// Most quotients fit 64 bits, and the processor gives them at once.
 u128 divided(u128 value, u128 by) {
     std::uint64_t rest;
     if (by >> 64 || value >> 64 >= by) return value / by;
     return divide(value, static_cast<std::uint64_t>(by), rest);
 }
+
+// Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
 shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     u128 whole = divided(a.magnitude, b.magnitude), rest = a.magnitude - whole * b.magnitude;
     int scale = a.scale - b.scale;

@@ -273,7 +273,10 @@ class program_compilation {
     }
     bool finish() { return note_origin() && library_.finish(); }
     bool tell_not_written() {
-        const std::u16string text = target_ + (u": " + win::error_text(GetLastError()));
+        const std::uint32_t reason = GetLastError();
+        if (!reason)
+            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+        const std::u16string text = target_ + (u": " + win::error_text(reason));
         return devtools::tell_compiler_error(session_, compile_error::not_written, text.c_str());
     }
 

@@ -118,6 +118,24 @@ end event
     EXPECT_EQ(run(program), "true\ntrue\n[OK] \n");
 }
 
+// The launcher and the library have different C++ libraries.
+TEST_F(Programs, SurviveWhatLibrariesThrow) {
+    const fs::path program = application(R"(
+type prototypes
+    subroutine fail (string text) library "libstdc++.so.6" alias "_ZSt20__throw_length_errorPKc;ansi"
+end prototypes
+event open
+    try
+        fail("too long")
+    catch (runtimeerror e)
+        MessageBox("caught", e.number)
+    end try
+end event
+)");
+    const std::string told = run(program);
+    EXPECT_TRUE(told.find(" too long\n") != told.npos && told.find("caught\n") != told.npos) << told;
+}
+
 TEST_F(Programs, EndWithTheirLastEvent) {
     EXPECT_EQ(run(application("event open\npost event later()\nMessageBox('open', 1)\nend event\n"
                               "event later()\nMessageBox('later', 2.5)\nmessage.longparm = 7\nend event\n"

@@ -1,5 +1,7 @@
-// Copies of structures that run no script and raise no error, for translated code.
-#include <typeinfo>
+// Copies of structures that run no script and raise no error.
+#include <algorithm>
+#include <cstring>
+#include <utility>
 
 #include "activities.h"
 #include "objectparts.h"
