@@ -95,10 +95,7 @@ void assembler::set_if(condition when, reg to) {
     byte(0x0F);
     byte(0x90 | when);
     byte(in_register | digits(0, to));
-    byte(0x40 | (to >> 3) * 5);
-    byte(load_byte.is_escaped ? 0x0F : 0);
-    byte(load_byte.byte);
-    byte(in_register | digits(to, to));
+    emit(wide(load_byte), to, to);  // a narrow one would take other bytes of some registers
 }
 void assembler::extend_rax() { byte(0x99); }
 

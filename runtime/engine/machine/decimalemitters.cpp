@@ -56,7 +56,8 @@ void slow_if_unusual(writer& code, reg form) {
 std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
     if (!shr::small_decimal::take_apart(*static_cast<const shr_dec*>(ip->data), number) ||
-        number.digits < 0 || number.scale > places || !shr::small_decimal::raise(number, places))
+        number.digits < 0 || number.scale > places || places > shr::small_decimal::max_scale ||
+        !shr::small_decimal::raise(number, places))
         return {};
     return number.digits;
 }

@@ -10,6 +10,9 @@ inline constexpr std::int32_t type_place = offsetof(value_record, flags),
                               group_place = offsetof(expr_stack_slot, group_id),
                               flags_place = offsetof(expr_stack_slot, flags);
 
+// A type with its flags is that of a class from here on.
+inline constexpr std::int32_t first_class = 0x4000 << 16;
+
 // Of a decimal.
 inline constexpr std::int32_t second_half = sizeof(std::uint64_t);
 
@@ -35,7 +38,7 @@ inline void clear_flags(writer& code, const memory& slot) {
 
 // Whether a record of that type and with these flags holds an object. `other` is used.
 inline void jump_if_object(writer& code, reg type, reg other, assembler::label to) {
-    constexpr std::int32_t first_class = 0x4000 << 16, shape = value_flag::storage | value_flag::array;
+    constexpr std::int32_t shape = value_flag::storage | value_flag::array;
     const assembler::label is_none = code.new_label();
     code.emit_number(compare, type, first_class);
     code.jump(is_below, is_none);

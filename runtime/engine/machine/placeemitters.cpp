@@ -53,7 +53,6 @@ void share_record(writer& code, std::int32_t slot, const memory& record) {
 
 // A record with the group that its class is named in, if it has one.
 void write_record_load(writer& code, const rt_instruction* ip, const place_writer& place, bool is_whole) {
-    constexpr std::int32_t first_class = 0x4000 << 16;
     const found_place found = place.find(code, ip);
     const reg type = code.spare(), group = code.spare();
     code.emit(load, type, found.record.part(type_place));

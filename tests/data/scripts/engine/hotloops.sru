@@ -78,6 +78,23 @@ public subroutine test_decimals ()
     met                                         // => 771
 end subroutine
 
+// More than small decimals have, though the digits still fit a machine word.
+public subroutine test_many_places ()
+    decimal{16} some
+    decimal{18} more = 0.05
+    decimal{20} most
+    long i
+    for i = 1 to 8
+        some += 0.01
+        more += 1
+        most += 0.01
+        most -= 0.005
+    end for
+    some                                        // => 0.0800000000000000
+    more                                        // => 8.050000000000000000
+    most                                        // => 0.04000000000000000000
+end subroutine
+
 public subroutine test_errors_on_the_way ()
     double x = 1, by = 3
     long i, n = 12, sum
