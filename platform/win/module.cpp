@@ -3,7 +3,6 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <sys/mman.h>
-#include <unwind.h>
 
 #include <filesystem>
 #include <mutex>
@@ -74,15 +73,6 @@ std::vector<std::string> candidates(std::string name) {
     return {own, name + ".so", "lib" + name + ".so"};
 }
 
-// A program with a C++ library of its own has an unwinder of its own, too, beside the one that modules share.
-// An exception between them needs both, and one that has never worked before would abort.
-void wake_unwinders(void* module) {
-    const auto stop = [](_Unwind_Context*, void*) { return _URC_NORMAL_STOP; };
-    _Unwind_Backtrace(stop, nullptr);
-    if (void* shared = dlsym(module, "_Unwind_Backtrace"))
-        reinterpret_cast<decltype(&_Unwind_Backtrace)>(shared)(stop, nullptr);
-}
-
 }  // namespace
 
 std::u16string module_path(HMODULE module) {
@@ -133,10 +123,8 @@ std::uint32_t GetModuleFileNameW(HMODULE module, char16_t* buffer, std::uint32_t
 HMODULE LoadLibraryW(const char16_t* name) {
     if (name && *name)
         for (const std::string& path : win::candidates(win::to_utf8(name)))
-            if (void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL)) {
-                win::wake_unwinders(module);
+            if (void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL))
                 return static_cast<HMODULE>(module);
-            }
     SetLastError(ERROR_MOD_NOT_FOUND);
     return nullptr;
 }

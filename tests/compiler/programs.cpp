@@ -118,7 +118,6 @@ end event
     EXPECT_EQ(run(program), "true\ntrue\n[OK] \n");
 }
 
-// The launcher and the library have different C++ libraries.
 TEST_F(Programs, SurviveWhatLibrariesThrow) {
     const fs::path program = application(R"(
 type prototypes
