@@ -302,7 +302,6 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // Their arguments and operands lie between the last complete frame and the innermost one.
 static bool is_shared(COB_THIS* session, frame* at, const value_record& field) {
     constexpr std::ptrdiff_t most = 64;
-    if (!objmgr::has_data(field)) return false;
     const expr_stack_slot *first = session->call_stack_list->operands(),
                           *end = reinterpret_cast<const expr_stack_slot*>(at);
     return end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
@@ -318,8 +317,9 @@ bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
         if (each->object == object || ++looked_at > most) return true;
     if (!object->fields) return false;
     const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
-    return std::any_of(object->fields, object->fields + count,
-                       [&](const value_record& field) { return is_shared(session, at, field); });
+    for (const value_record& field : std::span(object->fields, count))
+        if (objmgr::has_data(field) && is_shared(session, at, field)) return true;
+    return false;
 }
 
 bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object) {

@@ -16,6 +16,9 @@ namespace {
 // In a of an instruction that copies: how many may hold a structure that needs no copy.
 constexpr std::int32_t lent = INT32_MAX;
 
+// Parameters behind these are always copied.
+constexpr std::int32_t most_lent = 64;
+
 // Looks through the p-code of a routine for what it changes.
 class change_finder {
   public:
@@ -44,7 +47,7 @@ class change_finder {
     }
 
     bool change(std::uint32_t variable) {
-        if (variable < 64) changed_ |= std::uint64_t{1} << variable;
+        if (variable < most_lent) changed_ |= std::uint64_t{1} << variable;
         return true;
     }
     // A part of the value at this operand from the top is written to: it must belong to a variable.
@@ -127,7 +130,7 @@ std::uint64_t lendable_parameters(COB_THIS* session, const rt_translation& routi
                                               declared.flags & value_flag::autoinstantiated);
     };
     std::uint64_t copied = 0;
-    for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, 64); ++i)
+    for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
         if (is_copied(i)) copied |= std::uint64_t{1} << i;
     return copied ? copied & change_finder(session, routine, shape).unchanged() : 0;
 }
@@ -153,7 +156,7 @@ void lend_arguments(const rt_translation& caller, const rt_instruction* call, st
     if (!routine.lends) return;
     for_each_copier(caller, call, [&](rt_instruction& copier, std::int32_t place) {
         const std::int32_t argument = (place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
-        if (~routine.lends >> argument & 1) return;
+        if (argument >= most_lent || ~routine.lends >> argument & 1) return;
         if (is_text_copier(copier))
             copier.run = lend_text;
         else

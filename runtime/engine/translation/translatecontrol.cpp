@@ -197,8 +197,6 @@ bool translator::call_method(const std::uint16_t* words) {
     return true;
 }
 
-// Arguments become variables of the routine, with their flags. The operands between them and the others are
-// left as they are.
 // How far the next instruction, the call, is from those that copied its arguments (lending.h).
 void translator::tell_copiers(std::size_t arguments) {
     for (std::size_t i = 1; i <= arguments; ++i)
@@ -206,6 +204,8 @@ void translator::tell_copiers(std::size_t arguments) {
             out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
 }
 
+// Arguments become variables of the routine, with their flags. The operands between them and the others are
+// left as they are.
 void translator::place_arguments(std::size_t count, std::size_t between) {
     make_items();
     protect(count + between);

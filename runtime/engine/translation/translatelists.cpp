@@ -8,13 +8,16 @@ namespace engine {
 // Texts are copied behind their push, which the list does by itself.
 bool translator::is_in_list() {
     if (at_ < list_end_) return true;
+    const std::uint32_t words_of_push = 1u + opcode_table[op_push_const_string].words,
+                        words_of_copy = 1u + opcode_table[op_copy_const_string].words;
+    auto is_at = [&](std::uint32_t place, opcode wanted) {
+        const std::uint16_t* word = word_at(place);
+        return word && *word == wanted;
+    };
     std::uint32_t place = next_;
-    while (word_at(place) && *word_at(place) == op_push_const_string &&
-           word_at(place + (1u + opcode_table[op_push_const_string].words)) &&
-           *word_at(place + (1u + opcode_table[op_push_const_string].words)) == op_copy_const_string)
-        place +=
-            (1u + opcode_table[op_push_const_string].words) + (1u + opcode_table[op_copy_const_string].words);
-    const bool is_list = word_at(place) && *word_at(place) == op_build_unbounded_arraylist;
+    while (is_at(place, op_push_const_string) && is_at(place + words_of_push, op_copy_const_string))
+        place += words_of_push + words_of_copy;
+    const bool is_list = is_at(place, op_build_unbounded_arraylist);
     if (is_list) list_end_ = place;
     return is_list;
 }

@@ -77,8 +77,16 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    for (std::uint32_t i = 0; i < field_count; ++i)
+    bool are_inline = true;
+    for (std::uint32_t i = 0; i < field_count; ++i) {
+        if (is_inline_value(fields[i]) && is_inline_value(from.fields[i])) continue;
+        are_inline = false;
         if (!leads_nowhere(fields[i]) || !leads_nowhere(from.fields[i])) return false;
+    }
+    if (are_inline) {
+        std::memcpy(static_cast<void*>(fields), from.fields, field_count * sizeof(value_record));
+        return true;
+    }
     for (std::uint32_t i = 0; i < field_count; ++i)
         if (!take_value(session, fields[i], from.fields[i])) return false;
     return true;

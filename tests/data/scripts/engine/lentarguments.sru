@@ -163,3 +163,29 @@ public subroutine test_what_is_lent_outlives_its_owner ()
         read_late(own.name, own) = "the first text of this lengththe first text of this length" // => true
     end for
 end subroutine
+
+// Only the first 64 parameters can be lent.
+public function long change_last (spot first,
+        long n2, long n3, long n4, long n5, long n6, long n7, long n8, long n9, long n10,
+        long n11, long n12, long n13, long n14, long n15, long n16, long n17, long n18, long n19,
+        long n20, long n21, long n22, long n23, long n24, long n25, long n26, long n27, long n28,
+        long n29, long n30, long n31, long n32, long n33, long n34, long n35, long n36, long n37,
+        long n38, long n39, long n40, long n41, long n42, long n43, long n44, long n45, long n46,
+        long n47, long n48, long n49, long n50, long n51, long n52, long n53, long n54, long n55,
+        long n56, long n57, long n58, long n59, long n60, long n61, long n62, long n63, long n64,
+        spot last)
+    last.x += first.x
+    return last.x
+end function
+
+public subroutine test_the_last_of_many_is_its_own ()
+    long i, made
+    own.x = 3
+    for i = 1 to 4
+        made = change_last(own, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23,
+            24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37, 38, 39, 40, 41, 42, 43, 44, 45,
+            46, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 64, own)
+        made                                // => 6
+        own.x                               // => 3
+    end for
+end subroutine
