@@ -300,12 +300,12 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 // Their arguments and operands lie between the last complete frame and the innermost one.
-static bool is_shared(COB_THIS* session, frame* at, const value_record& field) {
+bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
     constexpr std::ptrdiff_t most = 64;
     const expr_stack_slot *first = session->call_stack_list->operands(),
                           *end = reinterpret_cast<const expr_stack_slot*>(at);
     return end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
-               return each.value.bits == field.bits;
+               return each.value.bits == value.bits;
            });
 }
 
@@ -318,7 +318,7 @@ bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
     if (!object->fields) return false;
     const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
     for (const value_record& field : std::span(object->fields, count))
-        if (objmgr::has_data(field) && is_shared(session, at, field)) return true;
+        if (objmgr::has_data(field) && may_be_shared(session, at, field)) return true;
     return false;
 }
 

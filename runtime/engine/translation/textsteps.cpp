@@ -225,25 +225,11 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
     NEXT(ip, at);
 }
 
-namespace {
-
-// Whether an argument or an operand of the routines that are not complete may have the text, too. What lasts
-// is theirs whatever happens to the record.
-bool may_be_shared(const COB_THIS* session, frame* at, const value_record& text) {
-    constexpr std::ptrdiff_t most = 64;
-    const expr_stack_slot *first = session->call_stack_list->operands(),
-                          *end = reinterpret_cast<const expr_stack_slot*>(at);
-    const bool is_found = end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
-                              return each.value.bits == text.bits;
-                          });
-    return is_found && !(values::owns_text(text) && shr_is_lasting(text.pointer<void>()));
-}
-
-}  // namespace
-
 // What the operands of a routine share is known once the routine that it calls is complete.
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (at != session->call_stack_list && record.bits && may_be_shared(session, at, record))
+    // What lasts is theirs whatever happens to the record.
+    const bool may_go = record.bits && !(values::owns_text(record) && shr_is_lasting(record.pointer<void>()));
+    if (at != session->call_stack_list && may_go && may_be_shared(session, at, record))
         complete_frames(session, at);
     if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
         return bail_out(session, ip, at);
