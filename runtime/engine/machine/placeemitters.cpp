@@ -78,16 +78,22 @@ void write_whole_variable(writer& code, const rt_instruction* ip) {
     code.emit(store_int, group, memory{at_frame, ip->c + group_place});
 }
 
-void write_cell_load(writer& code, const rt_instruction* ip, const place_writer& place, std::uint16_t type) {
-    const memory record = place.find(code, ip).record;
+// Leaves the address of the cell, which is there, has no null and is of the type if one is given, in a
+// register.
+reg find_cell(writer& code, const memory& record, std::optional<std::uint16_t> type = {}) {
+    const std::uint32_t checked = value_flag::storage | value_flag::null | (type ? 0xFFFF0000 : 0);
     const reg cell = code.spare();
     code.emit(load, cell, record.part(type_place));
-    code.emit_number(intersect, cell,
-                     static_cast<std::int32_t>(0xFFFF0000 | value_flag::storage | value_flag::null));
-    code.emit_number(compare, cell, type << 16 | (value_word::heap & value_flag::storage));
+    code.emit_number(intersect, cell, static_cast<std::int32_t>(checked));
+    code.emit_number(compare, cell, type.value_or(0) << 16 | (value_word::heap & value_flag::storage));
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
     slow_if_nothing(code, cell);
+    return cell;
+}
+
+void write_cell_load(writer& code, const rt_instruction* ip, const place_writer& place, std::uint16_t type) {
+    const reg cell = find_cell(code, place.find(code, ip).record, type);
     const reg number = type == type_double ? code.spare_real() : code.spare();
     code.emit(type == type_double ? load_real : wide(load), number, memory{cell});
     code.put_number(cell_of(ip->c), number);
@@ -138,18 +144,6 @@ void write_constant_store(writer& code, const rt_instruction* ip, const place_wr
     code.load_number(value, static_cast<std::uint32_t>(ip->c));
     code.emit(wide(store), value, to.record);
     if (place.may_be_variable) code.forget_all();
-}
-
-// Leaves the address of the cell, which is there and has no null, in a register.
-reg find_cell(writer& code, const memory& record) {
-    const reg cell = code.spare();
-    code.emit(load, cell, record.part(type_place));
-    code.emit_number(intersect, cell, value_flag::storage | value_flag::null);
-    code.emit_number(compare, cell, value_word::heap & value_flag::storage);
-    code.slow(is_unequal);
-    code.emit(wide(load), cell, record);
-    slow_if_nothing(code, cell);
-    return cell;
 }
 
 void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {

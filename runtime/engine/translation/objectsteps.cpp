@@ -129,32 +129,6 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
-position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
-                    bool is_counted) {
-    const value_record& value = slot(at, ip->c).value;
-    auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
-    if (!takes_object(record, value)) [[unlikely]]
-        return bail_out(session, ip, at);
-    bool is_variable = is_on_stack(session, record);
-    if (given) {
-        if (is_variable)
-            ++given->on_stack.variables;
-        else if (given != former && !given->holders.add(&record, false)) [[unlikely]]
-            return bail_out(session, ip, at);
-        given->on_stack.operands -= is_counted;
-    }
-    take_null(record, value.flags);
-    record.set_pointer(given);
-    if (former) {
-        if (is_variable)
-            --former->on_stack.variables;
-        else if (given != former)
-            former->holders.remove(&record);
-        if (former->is_unused()) return end_former(session, ip, at, former);
-    }
-    NEXT(ip + 2, at);
-}
-
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted) {
     const value_record& value = slot(at, ip->c).value;
@@ -169,6 +143,27 @@ position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, val
     variable.set_pointer(given);
     if (former) {
         --former->on_stack.variables;
+        if (former->is_unused()) return end_former(session, ip, at, former);
+    }
+    NEXT(ip + 2, at);
+}
+
+position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
+                    bool is_counted) {
+    if (is_on_stack(session, record)) return hold_object(session, ip, at, record, is_counted);
+    const value_record& value = slot(at, ip->c).value;
+    auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
+    if (!takes_object(record, value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    if (given) {
+        if (given != former && !given->holders.add(&record, false)) [[unlikely]]
+            return bail_out(session, ip, at);
+        given->on_stack.operands -= is_counted;
+    }
+    take_null(record, value.flags);
+    record.set_pointer(given);
+    if (former) {
+        if (given != former) former->holders.remove(&record);
         if (former->is_unused()) return end_former(session, ip, at, former);
     }
     NEXT(ip + 2, at);
