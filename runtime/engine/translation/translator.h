@@ -148,6 +148,12 @@ class translator {
     void apply(const function_steps& steps);
     void compare(const comparison_steps& steps);
 
+    // translatemoments.cpp
+    bool translate_moment(const std::uint16_t* words);
+    bool copy_moment(const std::uint16_t* words, std::uint16_t type);
+    bool assign_moment(const std::uint16_t* words);
+    bool call_on_moments(const ob_called_routine& called, std::size_t count);
+
     // translateplaces.cpp
     bool translate_variable(const std::uint16_t* words);
     bool push_local(std::uint16_t index, std::uint32_t form);
