@@ -1,14 +1,20 @@
 // Translating dates and times, which lie in blocks as texts do.
 #include "momentsteps.h"
 #include "prototypes.h"
+#include "transfersteps.h"
 #include "translator.h"
 
 namespace engine {
 
 bool translator::translate_moment(const std::uint16_t* words) {
     switch (*words) {
+        case op_push_const_date: return push_moment(words, type_date);
+        case op_push_const_time: return push_moment(words, type_time);
+        case op_copy_const_date:
         case op_copy_lvalue_date: return copy_moment(words, type_date);
+        case op_copy_const_time:
         case op_copy_lvalue_time: return copy_moment(words, type_time);
+        case op_copy_const_datetime:
         case op_copy_lvalue_datetime: return copy_moment(words, type_datetime);
         case op_assign_time: return assign_moment(words);
         default: break;
@@ -16,6 +22,13 @@ bool translator::translate_moment(const std::uint16_t* words) {
     const text_comparison* comparison = find_moment_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
     compare_texts(*comparison);
+    return true;
+}
+
+bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
+    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
+         reinterpret_cast<std::uint64_t>(constant(words)));
+    push_whole();
     return true;
 }
 

@@ -150,6 +150,7 @@ class translator {
 
     // translatemoments.cpp
     bool translate_moment(const std::uint16_t* words);
+    bool push_moment(const std::uint16_t* words, std::uint16_t type);
     bool copy_moment(const std::uint16_t* words, std::uint16_t type);
     bool assign_moment(const std::uint16_t* words);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
