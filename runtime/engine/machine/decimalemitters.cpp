@@ -197,22 +197,22 @@ void divide_by_number(writer& code, reg number, reg divisor, ending end_as) {
     code.emit_number(wide(subtract_borrow), rax, -1);
 }
 
-// The dividend gets the places of both the result and the divisor.
+// The dividend gets the places of both the result and the divisor; the divisor those that it has too many.
 void write_quotient(writer& code, const rt_instruction* ip, operand_form form, unsigned wanted,
                     ending end_as) {
-    const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
-                   places = wanted + right;
     constexpr std::int64_t end = power_of_ten[shr::small_decimal::max_scale];
-    const std::int64_t constant = form == from_slot ? end - 1 : constant_with(ip, right).value_or(end);
-    if (places < left || places - left > shr::small_decimal::max_scale || constant < 2 || constant >= end)
-        return code.slow(always);
+    const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
+                   places = std::max(wanted + right, left), more = places - wanted - right;
+    if (places - left > shr::small_decimal::max_scale) return code.slow(always);
     code.claim(rax);
     const reg dividend = raised(code, digits_at(code, ip->a, left), places - left);
     if (form == from_instruction) {
-        divide_by(code, dividend, static_cast<std::uint64_t>(constant), end_as);
+        const std::int64_t divisor = constant_with(ip, right + more).value_or(end);
+        if (divisor < 2 || divisor >= end) return code.slow(always);
+        divide_by(code, dividend, static_cast<std::uint64_t>(divisor), end_as);
         return put_digits(code, ip->c, dividend, wanted);
     }
-    const reg divisor = digits_at(code, ip->b, right), tested = code.spare();
+    const reg divisor = right_digits(code, ip, form, right + more), tested = code.spare();
     code.emit(load_address, tested, memory{divisor, -1});
     code.emit(wide(compare), tested, code.constant(end - 1));
     code.slow(is_not_below);

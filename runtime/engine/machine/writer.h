@@ -50,8 +50,8 @@ inline constexpr register_contents nothing_held;
 
 class writer : public assembler {
   public:
-    // For the instructions from the first one on, with what is held while each of them runs.
-    // `seen` is a frame in which they have run.
+    // For the instructions from the first one on, with what is held while each of them runs. `seen` is a
+    // frame in which they have run.
     writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held,
            const frame* seen);
 
@@ -87,7 +87,9 @@ class writer : public assembler {
 
     // How many places a decimal in the slot has most often, as far as that can be told.
     unsigned likely_places(std::int32_t slot) const;
-    void expect_places(std::int32_t slot, unsigned places) { places_[slot] = places; }
+    void expect_places(std::int32_t slot, std::uint64_t places) {
+        places_[slot] = static_cast<unsigned>(places);
+    }
 
     void put_number(std::int32_t place, reg from);
     void put_real(std::int32_t slot, reg from) { put_number(cell_of(slot), from); }
@@ -178,7 +180,7 @@ class writer : public assembler {
     std::uint32_t clock_ = 0;
     std::vector<finding> findings_;
     const frame* seen_;
-    std::unordered_map<std::int32_t, unsigned> places_;  // of decimals
+    std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
     std::vector<entrance> entrances_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;
