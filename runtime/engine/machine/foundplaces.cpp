@@ -233,7 +233,7 @@ void add_places(emitter_table& table) {
                    return found_place{{at_frame, ip->a}};
                },
                load_own_group, true});
-    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group});
+    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group, false, true});
     add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
     add_place(
         table, steps_of(place_kind::own_field),
@@ -248,7 +248,8 @@ void add_places(emitter_table& table) {
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
                        load_class_group(code, ip->a, to);
-                   }});
+                   },
+                   false, kind == place_kind::plain_field});
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})
         add_place(table, steps_of(kind),
                   {[=](writer& code, const rt_instruction* ip) {

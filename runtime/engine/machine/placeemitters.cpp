@@ -100,6 +100,7 @@ void write_cell_load(writer& code, const rt_instruction* ip, const place_writer&
     if (type == type_decimal) {
         code.emit(wide(load), cell, memory{cell, second_half});
         code.put_number(cell_of(ip->c) + second_half, cell);
+        code.expect_places(ip->c, place.has_own_bits ? no_places : ip->bits);
     }
     code.put_type(ip->c, type, value_word::heap);
 }

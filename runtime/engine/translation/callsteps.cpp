@@ -426,7 +426,7 @@ step* method_step() { return call_method; }
 
 position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (--const_cast<rt_instruction*>(ip)->bits == 0) [[unlikely]]
-        machine::write_routine(session, owner_of(ip));
+        machine::write_routine(session, owner_of(ip), at);
     NEXT(ip + 1, at);
 }
 
