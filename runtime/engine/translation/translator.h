@@ -244,8 +244,8 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
-    std::int32_t last_foreign_ =
-        0;  // the last instruction that may have changed what an argument is a copy of
+    // The last instruction that may have changed what an argument is a copy of.
+    std::int32_t last_foreign_ = 0;
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results
