@@ -199,9 +199,13 @@ bool translator::call_method(const std::uint16_t* words) {
 
 // How far the next instruction, the call, is from those that copied its arguments (lending.h).
 void translator::tell_copiers(std::size_t arguments) {
-    for (std::size_t i = 1; i <= arguments; ++i)
-        if (const std::int32_t copier = top(i).copier; copier > last_foreign_)
-            out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
+    const auto call = static_cast<std::int32_t>(out_.instructions.size());
+    for (std::size_t i = 1; i <= arguments; ++i) {
+        const operand& argument = top(i);
+        if (argument.copies_own || argument.copier > last_foreign_)
+            out_.instructions[argument.copier].b =
+                argument.copies_own ? argument.copier - call : call - argument.copier;
+    }
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are
