@@ -190,6 +190,46 @@ public subroutine test_what_is_lent_outlives_its_owner ()
     end for
 end subroutine
 
+public function string changed (ref string given, ref long items[], ref spot whole)
+    given = "other"
+    items[1] = 5
+    whole.x = 6
+    return "!"
+end function
+
+private function string own_changed ()
+    return changed(text, numbers, own)
+end function
+
+private function string shown (readonly string given, readonly long items[], readonly spot whole, string last)
+    return given + String(items[1]) + String(whole.x) + last
+end function
+
+private function string shown_lent (readonly string given, readonly long items[], readonly spot whole)
+    return given + shown(given, items, whole, own_changed()) + given
+end function
+
+public subroutine test_later_operands_change_no_earlier_one ()
+    string name = "a text of some length"
+    long items[] = {1}
+    spot whole
+    whole.x = 2
+    shown(name, items, whole, changed(name, items, whole))  // => a text of some length12!
+    shown(name, items, whole, own_changed())                // => other56!
+    name + changed(name, items, whole)                      // => other!
+    name = "first"
+    name + changed(name, items, whole) + name               // => first!other
+    text = "mine"
+    numbers = {3}
+    own.x = 4
+    text + own_changed()                                    // => mine!
+    text = "mine"
+    numbers = {3}
+    own.x = 4
+    shown_lent("it", numbers, own)                          // => itit34!it
+    numbers[1]                                              // => 5
+end subroutine
+
 // Only the first 64 parameters can be lent.
 public function long change_last (spot first,
         long n2, long n3, long n4, long n5, long n6, long n7, long n8, long n9, long n10,
