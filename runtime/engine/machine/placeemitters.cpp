@@ -241,6 +241,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     }
     add(steps.load_condition, write_condition);
     add_store(steps.address, write_address);
+    add_store(steps.load_grown, write_record_load, false);
     add_store(steps.store, write_store, true);
     add_store(steps.store_plain, write_store, false);
     add_store(steps.store_constant, write_constant_store);

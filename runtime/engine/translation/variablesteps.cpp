@@ -124,7 +124,9 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
     if (!value.bits) return;
     if (value.is_array()) {
         const auto* array = value.pointer<ob_array>();
-        if (array->is_unbounded() && !array->size()) variable.array = *array;
+        if (!array->is_unbounded() || array->size()) return;
+        variable.array = *array;
+        values::learn_structure(session, *variable.array);
     } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
         OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
         if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;
