@@ -309,7 +309,7 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
            });
 }
 
-bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
+bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     if (at == session->call_stack_list) return false;
     constexpr int most = 16;
     int looked_at = 0;
@@ -322,7 +322,7 @@ bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
     return false;
 }
 
-bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object) {
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
     return !is_in_use(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 

@@ -75,11 +75,11 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.
-bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object);
+bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.
-bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object);
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
 
 // Ends the innermost routine, whose frame is complete. Its caller is innermost then, behind the call, whose
 // arguments are empty. The result is the session's last one.
