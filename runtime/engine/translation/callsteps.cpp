@@ -399,7 +399,33 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
     return call_long_method(session, ip, at, target_in(ip));
 }
 
+// ---- new objects
+
+// As if the event had failed with the error that the stack is full.
+[[gnu::noinline]] position refuse_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+    complete(session, call, at);
+    note_failed_beginning(call, at);
+    objmgr::make_room(session, static_cast<std::uint32_t>(call->b) / sizeof(expr_stack_slot));
+    return leave(at);
+}
+
 }  // namespace
+
+position begin_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip->b));
+    if (is_full(session, callee)) [[unlikely]]
+        return refuse_object(session, ip, at);
+    return enter_lightly(session, ip, at, callee, new_object(ip, at), ip->start);
+}
+
+bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
+    const call_target* target = find_target(session, its_class, system_type::kernobject::slot::create, 0);
+    if (!target || !target->is_light) return false;
+    call.b = call.c + target->frame_distance;
+    call.start = target->code->start();
+    call.run = begin_object;
+    return true;
+}
 
 step* call_step(bool on_own_object) { return on_own_object ? call_function<true> : call_function<false>; }
 step* method_step() { return call_method; }

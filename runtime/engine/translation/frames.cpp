@@ -339,7 +339,14 @@ void close_frame(COB_THIS* session, frame* at) {
         tell_end(session, *at, told);
     enter(session, caller, *caller->translated);
     jump(session, place);
+    if (session->pending_exception) note_failed_beginning(call, caller);
     push_used_arguments(session, call);
+}
+
+void note_failed_beginning(const rt_instruction* call, frame* caller) {
+    if (!makes_object(call)) return;
+    if (OB_OBJECT* made = new_object(call, caller))
+        static_cast<OB_OBJECT_LOCAL*>(made)->no_destructor_event = true;
 }
 
 void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
@@ -363,6 +370,7 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     make_operands_whole(session, at, code, top);
     session->pcode_pc = behind_call(code, call);
     session->expr_stack_top = at->operands() + code.notes[top].count;
+    note_failed_beginning(call, at);
     push_used_arguments(session, call);
     leave_no_result(session, type_any);
     return leave(at);
@@ -375,6 +383,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
     if (!take_call_result(session, result)) return leave(caller);
+    if (makes_object(call)) return proceed(session, call + 1, caller);
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
