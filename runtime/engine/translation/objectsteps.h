@@ -5,7 +5,8 @@
 
 namespace engine {
 
-// Finds the class a of the routine's group, and becomes a step that makes its objects. To c.
+// Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
+// instruction calls the create event (begin_object), or runs nothing.
 step link_class;
 
 // The rest of place_steps::store_object, once the record is found.

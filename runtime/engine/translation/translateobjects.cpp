@@ -35,6 +35,8 @@ bool translator::translate_object(const std::uint16_t* words) {
             protect(0);
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
+            note_ = note_stack();
+            last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
             return true;
         case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;

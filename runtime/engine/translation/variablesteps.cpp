@@ -147,14 +147,14 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
 }
 
 // These are false when that may run script.
-inline bool release_object_quietly(COB_THIS* session, frame* at, value_record& value) {
+inline bool release_object_quietly(COB_THIS* session, const frame* at, value_record& value) {
     auto* object = value.pointer<OB_OBJECT>();
     --object->on_stack.variables;
     if (object->is_unused() && !end_quietly(session, at, object)) return ++object->on_stack.variables, false;
     value.bits = 0;
     return true;
 }
-inline bool release_quietly(COB_THIS* session, frame* at, expr_stack_slot& variable) {
+inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
