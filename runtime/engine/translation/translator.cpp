@@ -117,11 +117,11 @@ void translator::expect_parameters() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known =
-        *words != by_handler_ &&
-        (translate_constant(words) || translate_variable(words) || translate_number(words) ||
-         translate_assignment(words) || translate_control(words) || translate_call(words) ||
-         translate_item(words) || translate_object(words) || translate_list(words) || translate_text(words));
+    bool known = *words != by_handler_ &&
+                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
+                  translate_item(words) || translate_object(words) || translate_list(words) ||
+                  translate_text(words) || translate_any(words));
     if (!known) emit_handler(words);
 }
 
