@@ -7,21 +7,18 @@ using namespace sysfunc;
 
 namespace {
 
-constexpr std::int32_t seconds_per_day = 86400;
-
-template <typename Part>
-std::uint32_t give_date_part(COB_THIS* session, std::uint32_t count, Part part) {
+// Of a date, and of a time.
+std::uint32_t give_date_part(COB_THIS* session, std::uint32_t count,
+                             std::int16_t (*part)(const shr_datetime&)) {
     arguments given(session, count);
-    shr_datetime date = date_of(given.datetime());
-    if (given.has_null()) return give_null(session, type_int);
-    return give_int(session, static_cast<std::int16_t>(part(date)));
+    const shr_datetime date = given.datetime();
+    return given.has_null() ? give_null(session, type_int) : give_int(session, part(date));
 }
-
-std::uint32_t give_time_part(COB_THIS* session, std::uint32_t count, std::uint8_t shr_datetime::*part) {
+std::uint32_t give_time_part(COB_THIS* session, std::uint32_t count,
+                             std::int16_t (*part)(const shr_datetime&)) {
     arguments given(session, count);
-    shr_datetime time = time_of(given.datetime());
-    if (given.has_null()) return give_number<type_int>(session, -1, true);
-    return give_int(session, time.*part);
+    const shr_datetime time = given.datetime();
+    return given.has_null() ? give_number<type_int>(session, -1, true) : give_int(session, part(time));
 }
 
 std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
@@ -35,27 +32,18 @@ std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
 OV_EXPORT std::uint32_t fnToday(COB_THIS* session, std::uint32_t) { return give_now(session, type_date); }
 OV_EXPORT std::uint32_t fnNow(COB_THIS* session, std::uint32_t) { return give_now(session, type_time); }
 
-OV_EXPORT std::uint32_t fnDay(COB_THIS* session, std::uint32_t count) {
-    return give_date_part(session, count, [](const shr_datetime& date) { return date.day; });
-}
-
-OV_EXPORT std::uint32_t fnMonth(COB_THIS* session, std::uint32_t count) {
-    return give_date_part(session, count, [](const shr_datetime& date) { return date.month + 1; });
-}
-
-// -1 for a year that has not four digits.
-OV_EXPORT std::uint32_t fnYear(COB_THIS* session, std::uint32_t count) {
-    return give_date_part(session, count, [](const shr_datetime& date) {
-        int year = date.year + 1900;
-        return year >= 1000 && year <= 9999 ? year : -1;
-    });
-}
-
-// Sunday is 1.
-OV_EXPORT std::uint32_t fnDayNumber(COB_THIS* session, std::uint32_t count) {
-    return give_date_part(session, count,
-                          [](const shr_datetime& date) { return shr_date_day_number(&date) + 1; });
-}
+#define GIVE_PART(kind, function, part)                                            \
+    OV_EXPORT std::uint32_t fn##function(COB_THIS* session, std::uint32_t count) { \
+        return give_##kind##_part(session, count, part);                           \
+    }
+GIVE_PART(date, Day, day)
+GIVE_PART(date, Month, month)
+GIVE_PART(date, Year, year)
+GIVE_PART(date, DayNumber, day_number)
+GIVE_PART(time, Hour, hour)
+GIVE_PART(time, Minute, minute)
+GIVE_PART(time, Second, second)
+#undef GIVE_PART
 
 OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -66,45 +54,30 @@ OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnDaysAfter(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    shr_datetime from = date_of(given.datetime()), to = date_of(given.datetime());
+    const shr_datetime from = given.datetime(), to = given.datetime();
     if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, shr_date_days_after(&to, &from));
+    return give_long(session, days_after(from, to));
 }
 
 OV_EXPORT std::uint32_t fnRelativeDate(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    shr_datetime date = date_of(given.datetime());
-    std::int32_t days = given.long_number();
+    const shr_datetime date = given.datetime();
+    const std::int32_t days = given.long_number();
     if (given.has_null()) return give_null(session, type_date);
-    shr_date_add_days(&date, &date, days);
-    return give_datetime(session, type_date, date);
-}
-
-OV_EXPORT std::uint32_t fnHour(COB_THIS* session, std::uint32_t count) {
-    return give_time_part(session, count, &shr_datetime::hour);
-}
-OV_EXPORT std::uint32_t fnMinute(COB_THIS* session, std::uint32_t count) {
-    return give_time_part(session, count, &shr_datetime::minute);
-}
-OV_EXPORT std::uint32_t fnSecond(COB_THIS* session, std::uint32_t count) {
-    return give_time_part(session, count, &shr_datetime::second);
+    return give_datetime(session, type_date, relative_date(date, days));
 }
 
 OV_EXPORT std::uint32_t fnSecondsAfter(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    shr_datetime from = time_of(given.datetime()), to = time_of(given.datetime());
+    const shr_datetime from = given.datetime(), to = given.datetime();
     if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, shr_time_seconds_after(&to, &from));
+    return give_long(session, seconds_after(from, to));
 }
 
-// In whole seconds, and no further than the first or the last one of the day.
 OV_EXPORT std::uint32_t fnRelativeTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    shr_datetime time = time_of(given.datetime());
-    std::int64_t seconds = given.long_number();
+    const shr_datetime time = given.datetime();
+    const std::int32_t seconds = given.long_number();
     if (given.has_null()) return give_null(session, type_time);
-    seconds += shr_time_seconds_after(&time, &first_day);
-    auto total = static_cast<int>(std::clamp<std::int64_t>(seconds, 0, seconds_per_day - 1));
-    shr_datetime_set(&time, 0, 0, 0, total / 3600, total / 60 % 60, total % 60, 0);
-    return give_datetime(session, type_time, time);
+    return give_datetime(session, type_time, relative_time(time, seconds));
 }

@@ -1,9 +1,11 @@
 #include "anysteps.h"
 
+#include "answers.h"
 #include "any.h"
 #include "callsteps.h"
 #include "lastingtexts.h"
 #include "objectsteps.h"
+#include "shr/datetime.h"
 #include "texts.h"
 #include "variablesteps.h"
 
@@ -133,22 +135,6 @@ unsigned orders_of() {
     return (Relation::of(0, 1) ? values::below : 0u) | (Relation::of(0, 0) ? values::same : 0u) |
            (Relation::of(1, 0) ? values::above : 0u) |
            (std::is_same_v<Relation, unequal> ? values::apart : 0u);
-}
-
-enum class answer { value, when_false, when_true };
-
-// Behind the operands, or where the instruction jumps to.
-template <answer wanted>
-inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, bool holds) {
-    if constexpr (wanted == answer::value) {
-        expr_stack_slot& to = slot(at, ip->c);
-        to.value.bits = holds;
-        put_type(to, type_boolean, value_word::inline16);
-        to.flags = 0;
-    } else if (holds == (wanted == answer::when_true)) {
-        NEXT(jump_target(ip), at);
-    }
-    NEXT(ip + 3, at);
 }
 
 template <typename Relation, answer wanted>
@@ -287,35 +273,44 @@ bool empty(COB_THIS* session, const rt_instruction* ip, frame* at, value_record&
     return true;
 }
 
-void* new_cell(COB_THIS* session, value_record& record, std::size_t size) {
-    return is_on_stack(session, record) ? &record + 1
-                                        : shr_heap_alloc(session->heap, size, session->value_subpool);
+bool is_moment(const value_record& value) {
+    return value.type == type_date || value.type == type_time || value.type == type_datetime;
+}
+std::size_t cell_size(const value_record& value) {
+    return is_moment(value)             ? sizeof(shr_datetime)
+           : value.type == type_decimal ? sizeof(shr_dec)
+                                        : sizeof(double);
+}
+// On the stack only numbers lie behind their records.
+void* new_cell(COB_THIS* session, value_record& record, const value_record& value) {
+    if (!is_moment(value) && is_on_stack(session, record)) return &record + 1;
+    return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);
 }
 
-// A number whose value lies behind it. False when nothing has happened.
+// A number or moment that lies behind its record. False when nothing has happened.
 bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
               const value_record& value) {
-    const std::size_t size = value.type == type_decimal ? sizeof(shr_dec) : sizeof(double);
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&
-                          !record.is_array() && !record.reference_mode();
+                          !record.is_array() && !record.reference_mode() &&
+                          (!is_moment(value) || is_own_variable(ip, at, record));
     if (!has_cell && !empty(session, ip, at, record)) return false;
-    void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, size);
+    void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, value);
     if (!cell) return false;
     if (value.type == type_decimal)
         copy_decimal(cell, value.pointer<void>());
     else
-        std::memmove(cell, value.pointer<void>(), sizeof(double));
+        std::memmove(cell, value.pointer<void>(), cell_size(value));
     record.set_pointer(cell);
     return true;
 }
 
-// What needs no data of its own, or is a number. False when nothing has happened.
+// A number, a moment, or what lies in its record. False when nothing has happened.
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value) {
-    const bool has_cell = lies_in_cell(value.type);
-    const bool is_there = has_cell ? values::is_number_in_cell(value) && !value.is_null() && value.bits &&
-                                         value.kind() == storage_kind::heap
-                                   : lies_in_record(value) && !is_class_type(value.type);
+    const bool has_cell = lies_in_cell(value.type) || is_moment(value);
+    const bool is_there =
+        has_cell ? !value.is_array() && !value.is_null() && value.bits && value.kind() == storage_kind::heap
+                 : lies_in_record(value) && !is_class_type(value.type);
     if (!is_there) return false;
     if (&record == &value) return true;
     if (has_cell ? !put_cell(session, ip, at, record, value) : !empty(session, ip, at, record)) return false;
@@ -367,6 +362,7 @@ position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_r
         return put_object(session, source, at, record, source->b == text_operand);
     }
     if (!put_number(session, ip, at, record, value)) return bail_out(session, ip, at);
+    release(session, source, 1, at);
     NEXT(ip + 2, at);
 }
 

@@ -5,6 +5,7 @@
 #include "../results.h"
 #include "activities.h"
 #include "assign.h"
+#include "momentsteps.h"
 #include "runstate.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -264,6 +265,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             to.flags = 0;
             break;
         case operand_note::part: own_part(session, to); break;
+        case operand_note::moment: own_moment(session, to); break;
         case operand_note::self: put_self(to, at->object); break;
         case operand_note::item:
         case operand_note::field: put_packet(session, to, from, note); break;

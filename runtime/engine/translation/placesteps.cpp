@@ -1,4 +1,5 @@
 #include "anysteps.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "places.h"
 #include "systemtypes.h"
@@ -135,6 +136,16 @@ position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (Place::is_public && is_shared(session, at, *record)) [[unlikely]]
+        return bail_out(session, ip, at);
+    return put_moment(session, ip, at, *record);
+}
+
+template <typename Place>
 position store_any_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -200,6 +211,7 @@ constexpr place_steps steps{
     {store_object<Place, false>, store_object<Place, true>},
     take_structure<Place>,
     store_texts<Place>,
+    store_moment<Place>,
     store_any_number<Place>,
     store_any<Place>,
     address<Place>,

@@ -31,6 +31,8 @@ struct place_steps {
     step* take_structure;
     // c texts (textsteps.h) are joined.
     step* store_texts;
+    // The date or time there gets the one that the next instruction names.
+    step* store_moment;
     // An any there gets the number in the slot c; or c values that instructions behind name (anysteps.h).
     step *store_any_number, *store_any;
     // Makes an lvalue operand.

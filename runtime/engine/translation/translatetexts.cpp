@@ -67,11 +67,12 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     const text_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
-    compare_texts(*comparison);
+    compare_named(*comparison);
     return true;
 }
 
-void translator::compare_texts(const text_comparison& steps) {
+// Two values that instructions behind the comparison name.
+void translator::compare_named(const text_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
     operand b = pop(), a = pop();

@@ -63,6 +63,7 @@ struct operand_note {
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         held,      // what the any at `place` holds, with data of its own
         text,      // the constant text `bits`
+        moment,    // a date or time in the cell of its slot (momentsteps.h)
         part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs

@@ -227,9 +227,16 @@ class translator {
     access any_target(const operand& lvalue, std::uint16_t form) const;
     bool assign_any(const std::uint16_t* words);
 
+    // translatemoments.cpp
+    bool translate_moment(const std::uint16_t* words);
+    static bool is_moment(const operand& moment);
+    void push_moment(std::uint16_t type);
+    bool assign_moment(std::uint16_t form);
+    bool call_on_moments(const ob_called_routine& called, std::size_t count);
+
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
-    void compare_texts(const text_comparison& steps);
+    void compare_named(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void push_part();
