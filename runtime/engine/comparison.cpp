@@ -18,7 +18,7 @@ std::int32_t finish(COB_THIS* session, bool result, bool null) {
 int order_texts(const void* a, const void* b) {
     return shr_text_compare(static_cast<const char16_t*>(a), static_cast<const char16_t*>(b));
 }
-template <int (*order)(const shr_datetime& a, const shr_datetime& b)>
+template <std::int32_t order(const shr_datetime&, const shr_datetime&)>
 int order_moments(const void* a, const void* b) {
     return order(*static_cast<const shr_datetime*>(a), *static_cast<const shr_datetime*>(b));
 }
@@ -120,9 +120,9 @@ COMPARE_EQUAL(char, type_int)
     OPCODE(le_##name) { return compare_data<less_or_equal>(session, ip, order); }
 
 COMPARE_DATA(string, order_texts)
-COMPARE_DATA(date, order_moments<moments::order_of_dates>)
-COMPARE_DATA(time, order_moments<moments::order_of_times>)
-COMPARE_DATA(datetime, order_moments<moments::order_of_datetimes>)
+COMPARE_DATA(date, order_moments<moments::order_dates>)
+COMPARE_DATA(time, order_moments<moments::order_times>)
+COMPARE_DATA(datetime, order_moments<moments::order_datetimes>)
 COMPARE_DATA_EQUAL(binary, order_blobs)
 
 OPCODE(gt_char) { return compare_chars<greater>(session); }

@@ -1,4 +1,4 @@
-// What the functions on dates and times share.
+// What the functions on dates and times share (moments.h).
 #pragma once
 
 #include "arguments.h"

@@ -7,18 +7,28 @@ using namespace sysfunc;
 
 namespace {
 
-// Of a date, and of a time.
-std::uint32_t give_date_part(COB_THIS* session, std::uint32_t count,
-                             std::int16_t (*part)(const shr_datetime&)) {
+std::uint32_t give_part(COB_THIS* session, std::uint32_t count, std::int32_t part(const shr_datetime&)) {
     arguments given(session, count);
-    const shr_datetime date = given.datetime();
-    return given.has_null() ? give_null(session, type_int) : give_int(session, part(date));
+    const shr_datetime moment = given.datetime();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_int(session, static_cast<std::int16_t>(part(moment)));
 }
-std::uint32_t give_time_part(COB_THIS* session, std::uint32_t count,
-                             std::int16_t (*part)(const shr_datetime&)) {
+
+std::uint32_t give_distance(COB_THIS* session, std::uint32_t count,
+                            std::int32_t distance(const shr_datetime&, const shr_datetime&)) {
     arguments given(session, count);
-    const shr_datetime time = given.datetime();
-    return given.has_null() ? give_number<type_int>(session, -1, true) : give_int(session, part(time));
+    const shr_datetime from = given.datetime(), to = given.datetime();
+    if (given.has_null()) return give_null(session, type_long);
+    return give_long(session, distance(from, to));
+}
+
+std::uint32_t give_relative(COB_THIS* session, std::uint32_t count, std::uint16_t type,
+                            shr_datetime relative(const shr_datetime&, std::int32_t)) {
+    arguments given(session, count);
+    const shr_datetime from = given.datetime();
+    const std::int32_t distance = given.long_number();
+    if (given.has_null()) return give_null(session, type);
+    return give_datetime(session, type, relative(from, distance));
 }
 
 std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
@@ -32,18 +42,27 @@ std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
 OV_EXPORT std::uint32_t fnToday(COB_THIS* session, std::uint32_t) { return give_now(session, type_date); }
 OV_EXPORT std::uint32_t fnNow(COB_THIS* session, std::uint32_t) { return give_now(session, type_time); }
 
-#define GIVE_PART(kind, function, part)                                            \
-    OV_EXPORT std::uint32_t fn##function(COB_THIS* session, std::uint32_t count) { \
-        return give_##kind##_part(session, count, part);                           \
-    }
-GIVE_PART(date, Day, day)
-GIVE_PART(date, Month, month)
-GIVE_PART(date, Year, year)
-GIVE_PART(date, DayNumber, day_number)
-GIVE_PART(time, Hour, hour)
-GIVE_PART(time, Minute, minute)
-GIVE_PART(time, Second, second)
-#undef GIVE_PART
+OV_EXPORT std::uint32_t fnDay(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, day);
+}
+OV_EXPORT std::uint32_t fnMonth(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, month);
+}
+OV_EXPORT std::uint32_t fnYear(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, year);
+}
+OV_EXPORT std::uint32_t fnDayNumber(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, day_number);
+}
+OV_EXPORT std::uint32_t fnHour(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, hour);
+}
+OV_EXPORT std::uint32_t fnMinute(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, minute);
+}
+OV_EXPORT std::uint32_t fnSecond(COB_THIS* session, std::uint32_t count) {
+    return give_part(session, count, second);
+}
 
 OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -53,31 +72,14 @@ OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnDaysAfter(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    const shr_datetime from = given.datetime(), to = given.datetime();
-    if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, days_after(from, to));
+    return give_distance(session, count, days_after);
 }
-
-OV_EXPORT std::uint32_t fnRelativeDate(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    const shr_datetime date = given.datetime();
-    const std::int32_t days = given.long_number();
-    if (given.has_null()) return give_null(session, type_date);
-    return give_datetime(session, type_date, relative_date(date, days));
-}
-
 OV_EXPORT std::uint32_t fnSecondsAfter(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    const shr_datetime from = given.datetime(), to = given.datetime();
-    if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, seconds_after(from, to));
+    return give_distance(session, count, seconds_after);
 }
-
+OV_EXPORT std::uint32_t fnRelativeDate(COB_THIS* session, std::uint32_t count) {
+    return give_relative(session, count, type_date, relative_date);
+}
 OV_EXPORT std::uint32_t fnRelativeTime(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    const shr_datetime time = given.datetime();
-    const std::int32_t seconds = given.long_number();
-    if (given.has_null()) return give_null(session, type_time);
-    return give_datetime(session, type_time, relative_time(time, seconds));
+    return give_relative(session, count, type_time, relative_time);
 }

@@ -166,7 +166,7 @@ TEST_F(Opcodes, RefuseWhatAnAnyHolds) {
     run("cnv_any_to_long 1", "string 5");
     EXPECT_EQ(message.text, u"Cannot convert string in Any variable to long");
     session->expr_stack_top++->value = {0, value_flag::null, type_void};
-    EXPECT_EQ(execute("cnv_any_to_long 1"), "20563 null long");
+    EXPECT_EQ(execute("cnv_any_to_long 1"), "20563 ");
     objmgr::cut_stack(session, session->expr_stack_base);
 }
 

@@ -1,9 +1,9 @@
 #include "anysteps.h"
 
-#include "answers.h"
 #include "any.h"
 #include "callsteps.h"
 #include "lastingtexts.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "shr/datetime.h"
 #include "texts.h"
@@ -137,6 +137,22 @@ unsigned orders_of() {
            (std::is_same_v<Relation, unequal> ? values::apart : 0u);
 }
 
+enum class answer { value, when_false, when_true };
+
+// To c, or a jump.
+template <answer wanted>
+inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, bool holds) {
+    if constexpr (wanted == answer::value) {
+        expr_stack_slot& to = slot(at, ip->c);
+        to.value.bits = holds;
+        put_type(to, type_boolean, value_word::inline16);
+        to.flags = 0;
+    } else if (holds == (wanted == answer::when_true)) {
+        NEXT(jump_target(ip), at);
+    }
+    NEXT(ip + 3, at);
+}
+
 template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_others(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (is_text(ip + 1, at) && is_text(ip + 2, at)) return reinterpret_cast<step*>(ip->bits)(session, ip, at);
@@ -267,23 +283,21 @@ bool empty(COB_THIS* session, const rt_instruction* ip, frame* at, value_record&
     const bool is_held = record.bits && (record.kind() == storage_kind::heap || record.is_array());
     if (is_held && (record.is_array() || record.reference_mode() || is_class_type(record.type))) return false;
     const bool is_in_block = is_held && record.pointer<value_record>() != &record + 1;
-    if (is_in_block && !is_own_variable(ip, at, record) && is_shared(session, at, record)) return false;
+    if (is_in_block && !is_own_variable(ip, at, record) && !may_replace_data(session, at, record))
+        return false;
     if (is_in_block) shr_heap_free(session->heap, record.pointer<void>());
     record.bits = 0;
     return true;
 }
 
-bool is_moment(const value_record& value) {
-    return value.type == type_date || value.type == type_time || value.type == type_datetime;
-}
 std::size_t cell_size(const value_record& value) {
-    return is_moment(value)             ? sizeof(shr_datetime)
+    return is_moment(value.type)        ? sizeof(shr_datetime)
            : value.type == type_decimal ? sizeof(shr_dec)
                                         : sizeof(double);
 }
 // On the stack only numbers lie behind their records.
 void* new_cell(COB_THIS* session, value_record& record, const value_record& value) {
-    if (!is_moment(value) && is_on_stack(session, record)) return &record + 1;
+    if (!is_moment(value.type) && is_on_stack(session, record)) return &record + 1;
     return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);
 }
 
@@ -292,7 +306,7 @@ bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_reco
               const value_record& value) {
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&
                           !record.is_array() && !record.reference_mode() &&
-                          (!is_moment(value) || is_own_variable(ip, at, record));
+                          (!is_moment(value.type) || is_own_variable(ip, at, record));
     if (!has_cell && !empty(session, ip, at, record)) return false;
     void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, value);
     if (!cell) return false;
@@ -307,7 +321,7 @@ bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_reco
 // A number, a moment, or what lies in its record. False when nothing has happened.
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value) {
-    const bool has_cell = lies_in_cell(value.type) || is_moment(value);
+    const bool has_cell = lies_in_cell(value.type) || is_moment(value.type);
     const bool is_there =
         has_cell ? !value.is_array() && !value.is_null() && value.bits && value.kind() == storage_kind::heap
                  : lies_in_record(value) && !is_class_type(value.type);

@@ -12,7 +12,8 @@ inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
     return offset < sizeof(ob_call_stacks::slots);
 }
 
-// Finds the class a of the routine's group, and becomes a step that makes its objects. To c.
+// Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
+// instruction calls the create event (begin_object), or runs nothing.
 step link_class;
 
 // The rest of place_steps::store_object, once the record is found.
@@ -40,6 +41,8 @@ step compare_objects;
 
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
+// The object at a is held by somebody else, too, and needs no count from now on.
+step uncount_operand;
 // Ends the packet at a, to whose field something has been assigned.
 step release_packet;
 

@@ -21,13 +21,13 @@ bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool
 
 namespace {
 
-enum class load_form { with_group, whole, number, value, held };
+enum class load_form { with_group, grown, whole, number, value, held };
 
 template <typename Place, load_form form>
 position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
-        return Place::missing(session, ip, at);
+        return form == load_form::grown ? Place::lacking(session, ip, at) : Place::missing(session, ip, at);
     if constexpr (form == load_form::value)
         if (record->is_null()) [[unlikely]]
             return bail_out(session, ip, at);
@@ -69,6 +69,8 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
+    if constexpr (type == type_decimal && !Place::has_own_bits)
+        const_cast<rt_instruction*>(ip)->bits = static_cast<const shr_dec*>(cell)->flags & UINT8_MAX;
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);
@@ -140,9 +142,8 @@ position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if (Place::is_public && is_shared(session, at, *record)) [[unlikely]]
-        return bail_out(session, ip, at);
-    return put_moment(session, ip, at, *record);
+    return Place::is_public ? put_public_moment(session, ip, at, *record)
+                            : put_moment(session, ip, at, *record);
 }
 
 template <typename Place>
@@ -201,6 +202,7 @@ constexpr place_steps steps{
     {load<Place, load_form::with_group>, load<Place, load_form::value>, load_cell<Place, type_double, plain>,
      load_cell<Place, type_longlong, plain>, load_cell<Place, type_decimal, plain>,
      load<Place, load_form::held>},
+    load<Place, load_form::grown>,
     load<Place, load_form::whole>,
     load_condition<Place>,
     store<Place, value_form::nullable>,

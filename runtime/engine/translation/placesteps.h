@@ -16,6 +16,8 @@ struct place_steps {
     step* load[reading_count];
     // The same for numbers that are expected not to be null.
     step* load_value[reading_count];
+    // A structure of which a part is written. If it is an array's next item, it is made first.
+    step* load_grown;
     // A record that becomes a whole operand.
     step* load_whole;
     // Loads a boolean for the jump_if_false behind it, and does that, too.
@@ -31,7 +33,7 @@ struct place_steps {
     step* take_structure;
     // c texts (textsteps.h) are joined.
     step* store_texts;
-    // The date or time there gets the one that the next instruction names.
+    // The date or time that the instruction behind names (momentsteps.h).
     step* store_moment;
     // An any there gets the number in the slot c; or c values that instructions behind name (anysteps.h).
     step *store_any_number, *store_any;

@@ -188,6 +188,7 @@ bool translator::call_method(const std::uint16_t* words) {
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
     if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
+    uncount_object(count);
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
@@ -201,9 +202,24 @@ bool translator::call_method(const std::uint16_t* words) {
 
 // How far the next instruction, the call, is from those that copied its arguments (lending.h).
 void translator::tell_copiers(std::size_t arguments) {
-    for (std::size_t i = 1; i <= arguments; ++i)
-        if (const std::int32_t copier = top(i).copier; copier > last_foreign_)
-            out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
+    const auto call = static_cast<std::int32_t>(out_.instructions.size());
+    for (std::size_t i = 1; i <= arguments; ++i) {
+        const operand& argument = top(i);
+        if (argument.copies_own || argument.copier > last_foreign_)
+            out_.instructions[argument.copier].b =
+                argument.copies_own ? argument.copier - call : call - argument.copier;
+    }
+}
+
+// An object that only had to be counted while its method's arguments were made.
+void translator::uncount_object(std::size_t arguments) {
+    operand& object = top(arguments + 1);
+    if (object.is != operand_note::whole || !object.was_record) return;
+    note_ = note_stack();
+    emit(uncount_operand, object.place);
+    object.is = operand_note::record;
+    object.note = 0;
+    note_ = note_stack();
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are

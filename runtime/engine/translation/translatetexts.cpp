@@ -67,12 +67,12 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     const text_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
-    compare_named(*comparison);
+    compare_texts(*comparison);
     return true;
 }
 
 // Two values that instructions behind the comparison name.
-void translator::compare_named(const text_comparison& steps) {
+void translator::compare_texts(const text_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
     operand b = pop(), a = pop();
@@ -252,7 +252,10 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1 && pieces.front().is == operand_note::record) top().copier = copier;
+    if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
+        top().copier = copier;
+        top().copies_own = is_own_variable(pieces.front());
+    }
 }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include "assign.h"
 #include "lastingtexts.h"
+#include "momentsteps.h"
 #include "plainvalues.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -130,7 +131,9 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
     if (!value.bits) return;
     if (value.is_array()) {
         const auto* array = value.pointer<ob_array>();
-        if (array->is_unbounded() && !array->size()) variable.array = *array;
+        if (!array->is_unbounded() || array->size()) return;
+        variable.array = *array;
+        values::learn_structure(session, *variable.array);
     } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
         OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
         if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;
@@ -151,14 +154,14 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
 }
 
 // These are false when that may run script.
-inline bool release_object_quietly(COB_THIS* session, frame* at, value_record& value) {
+inline bool release_object_quietly(COB_THIS* session, const frame* at, value_record& value) {
     auto* object = value.pointer<OB_OBJECT>();
     --object->on_stack.variables;
     if (object->is_unused() && !end_quietly(session, at, object)) return ++object->on_stack.variables, false;
     value.bits = 0;
     return true;
 }
-inline bool release_quietly(COB_THIS* session, frame* at, expr_stack_slot& variable) {
+inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
