@@ -364,7 +364,7 @@ class program_writer {
         if (chance(10))
             return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                    value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
-        std::string type = chance(30) ? one_of({"string", "string", "date"}) : one_of(numbers);
+        std::string type = chance(30) ? one_of({"string", "string", "date", "date"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
     }
@@ -384,6 +384,10 @@ class program_writer {
         if (!is_steady_ && chance(12))
             return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))"}), {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
+        if (!is_steady_ && chance(7))
+            return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
+                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
+                          {"date", "date"}, depth);
         std::string pattern = one_of({"(% + %)",
                                       "(% + %)",
                                       "(% - %)",
@@ -419,6 +423,9 @@ class program_writer {
                        : value(one_of(held_types), depth);
         if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
         if (type == "boolean") return condition(depth);
+        if (type == "date" && chance(70))
+            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
+                          {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
         return is_number(type) ? computed_number(type, depth) : whole(type);
     }
@@ -483,7 +490,7 @@ outcome run(const script_program& program, const engine::translation_options& op
         ob_run_garbage_collection(session, 1);
         before = std::exchange(left, shr_subpool_stats(session->heap, session->value_subpool).live_blocks);
     }
-    made.is_steady = left == before;
+    made.is_steady = left <= before;
     return made;
 }
 

@@ -3,7 +3,9 @@
 #include "any.h"
 #include "callsteps.h"
 #include "lastingtexts.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
+#include "shr/datetime.h"
 #include "texts.h"
 #include "variablesteps.h"
 
@@ -137,7 +139,7 @@ unsigned orders_of() {
 
 enum class answer { value, when_false, when_true };
 
-// Behind the operands, or where the instruction jumps to.
+// To c, or a jump.
 template <answer wanted>
 inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, bool holds) {
     if constexpr (wanted == answer::value) {
@@ -281,41 +283,48 @@ bool empty(COB_THIS* session, const rt_instruction* ip, frame* at, value_record&
     const bool is_held = record.bits && (record.kind() == storage_kind::heap || record.is_array());
     if (is_held && (record.is_array() || record.reference_mode() || is_class_type(record.type))) return false;
     const bool is_in_block = is_held && record.pointer<value_record>() != &record + 1;
-    if (is_in_block && !is_own_variable(ip, at, record) && is_shared(session, at, record)) return false;
+    if (is_in_block && !is_own_variable(ip, at, record) && !may_replace_data(session, at, record))
+        return false;
     if (is_in_block) shr_heap_free(session->heap, record.pointer<void>());
     record.bits = 0;
     return true;
 }
 
-void* new_cell(COB_THIS* session, value_record& record, std::size_t size) {
-    return is_on_stack(session, record) ? &record + 1
-                                        : shr_heap_alloc(session->heap, size, session->value_subpool);
+std::size_t cell_size(const value_record& value) {
+    return is_moment(value.type)        ? sizeof(shr_datetime)
+           : value.type == type_decimal ? sizeof(shr_dec)
+                                        : sizeof(double);
+}
+// On the stack only numbers lie behind their records.
+void* new_cell(COB_THIS* session, value_record& record, const value_record& value) {
+    if (!is_moment(value.type) && is_on_stack(session, record)) return &record + 1;
+    return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);
 }
 
-// A number whose value lies behind it. False when nothing has happened.
+// A number or moment that lies behind its record. False when nothing has happened.
 bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
               const value_record& value) {
-    const std::size_t size = value.type == type_decimal ? sizeof(shr_dec) : sizeof(double);
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&
-                          !record.is_array() && !record.reference_mode();
+                          !record.is_array() && !record.reference_mode() &&
+                          (!is_moment(value.type) || is_own_variable(ip, at, record));
     if (!has_cell && !empty(session, ip, at, record)) return false;
-    void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, size);
+    void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, value);
     if (!cell) return false;
     if (value.type == type_decimal)
         copy_decimal(cell, value.pointer<void>());
     else
-        std::memmove(cell, value.pointer<void>(), sizeof(double));
+        std::memmove(cell, value.pointer<void>(), cell_size(value));
     record.set_pointer(cell);
     return true;
 }
 
-// What needs no data of its own, or is a number. False when nothing has happened.
+// A number, a moment, or what lies in its record. False when nothing has happened.
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value) {
-    const bool has_cell = lies_in_cell(value.type);
-    const bool is_there = has_cell ? values::is_number_in_cell(value) && !value.is_null() && value.bits &&
-                                         value.kind() == storage_kind::heap
-                                   : lies_in_record(value) && !is_class_type(value.type);
+    const bool has_cell = lies_in_cell(value.type) || is_moment(value.type);
+    const bool is_there =
+        has_cell ? !value.is_array() && !value.is_null() && value.bits && value.kind() == storage_kind::heap
+                 : lies_in_record(value) && !is_class_type(value.type);
     if (!is_there) return false;
     if (&record == &value) return true;
     if (has_cell ? !put_cell(session, ip, at, record, value) : !empty(session, ip, at, record)) return false;
@@ -367,6 +376,7 @@ position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_r
         return put_object(session, source, at, record, source->b == text_operand);
     }
     if (!put_number(session, ip, at, record, value)) return bail_out(session, ip, at);
+    release(session, source, 1, at);
     NEXT(ip + 2, at);
 }
 

@@ -184,7 +184,7 @@ position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 }
 
 position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (is_shared(session, at, record)) return bail_out(session, ip, at);
+    if (!may_replace_data(session, at, record)) return bail_out(session, ip, at);
     return put_moment(session, ip, at, record);
 }
 

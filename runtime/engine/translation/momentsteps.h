@@ -6,6 +6,10 @@
 
 namespace engine {
 
+constexpr bool is_moment(std::uint16_t type) {
+    return type == type_date || type == type_time || type == type_datetime;
+}
+
 // The operand at c owns a copy.
 step copy_moment;
 // The rest of place_steps::store_moment, once the record is found.

@@ -71,6 +71,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     return true;
 }
 
+// Two values that instructions behind the comparison name.
 void translator::compare_texts(const text_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);

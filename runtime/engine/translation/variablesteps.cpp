@@ -2,6 +2,7 @@
 
 #include "assign.h"
 #include "lastingtexts.h"
+#include "momentsteps.h"
 #include "plainvalues.h"
 #include "steps.h"
 #include "textsteps.h"
