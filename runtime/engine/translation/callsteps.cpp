@@ -379,9 +379,10 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
 }
 
-void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run) {
+void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run,
+                       const OB_OBJECT* object) {
     const std::int32_t first = first_argument(call + 1);
-    lend_arguments(*at->translated, call, first, *target.code);
+    lend_arguments(*at->translated, call, first, *target.code, object);
     call[1].b = first + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;
@@ -435,7 +436,7 @@ step* method_step() { return call_method; }
 
 position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (--const_cast<rt_instruction*>(ip)->bits == 0) [[unlikely]]
-        machine::write_routine(session, owner_of(ip));
+        machine::write_routine(session, owner_of(ip), at);
     NEXT(ip + 1, at);
 }
 
@@ -473,7 +474,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     call->b = !target ? unfit : target->is_empty ? undecided : fit(session, *target) ? fitting : unfit;
     call->data = object->runtime_class;
     if (call->b == fitting)
-        link_light_method(call, at, *target, call_method);
+        link_light_method(call, at, *target, call_method, object);
     else
         call->run = call_any_method;
     return run_again(session, ip, at);
@@ -487,7 +488,7 @@ position call_inherited_first(COB_THIS* session, const rt_instruction* ip, frame
     auto* call = const_cast<rt_instruction*>(ip);
     call->data = const_cast<call_target*>(target);
     if (fit(session, *target))
-        link_light_method(call, at, *target, call_inherited);
+        link_light_method(call, at, *target, call_inherited, nullptr);
     else
         call->run = call_long_inherited;
     return run_again(session, ip, at);
