@@ -63,7 +63,7 @@ std::string whole(const std::string& type) {
                                              : "3";
 }
 
-// Every second node is held by nothing else, and changes variables when it ends.
+// Every second node is held by nothing else, and changes variables at its beginning and its end.
 constexpr char always_there[] = R"(
     public function entry new_entry ()
         entry made
@@ -87,6 +87,9 @@ constexpr char always_there[] = R"(
         if Mod(nodes, 2) = 1 then last = made
         return made
     end function
+    public function worker itself ()
+        return me
+    end function
     public subroutine note (any value)
         if IsNull(value) then seen += '-' else seen += Left(String(value), 40) + ' '
     end subroutine
@@ -94,6 +97,12 @@ constexpr char always_there[] = R"(
 constexpr char noisy_class[] = R"(
     type noisy from node
     end type
+    on noisy.create
+        seen += ','
+        s7 = 'n'
+        n = fuel
+        if Mod(fuel, 8) = 7 then throw create runtimeerror
+    end on
     on noisy.destroy
         seen += '.'
         s0 = 1
@@ -212,11 +221,12 @@ class program_writer {
     void write_run() {
         std::vector<variable> lasting = variables_;
         line(
-            "public function string run ()\nseen = ''\nnodes = 0\nworker other = create "
+            "public function string run ()\nseen = ''\nnodes = 0\nfuel = 0\nworker other = create "
             "worker\nother.fill()\nfill()");
         declare("", "l");
         declare_steady();
         for (int i = 0; i < 8; ++i) {
+            line("fuel = 0");
             for (const variable& each : lasting)
                 if ((i == 0 && each.name[0] == 's') || chance(30)) line(each.name + " = " + whole(each.type));
             line(chance(70) ? "me = this" : "me = other");
@@ -339,7 +349,8 @@ class program_writer {
     }
 
     std::string call(const function& called, int depth, std::string text = {}) {
-        if (text.empty()) text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this."});
+        if (text.empty())
+            text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this.", "itself()."});
         text += (called.is_event ? "event " : "") + called.name + "(";
         for (const auto& [mode, type] : called.parameters) {
             if (!text.ends_with('(')) text += ", ";

@@ -49,7 +49,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
 }
 
 // The result lies above the operand that counts the object of the call.
-[[gnu::noinline]] position replace_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+[[gnu::noinline]] position drop_object(COB_THIS* session, const rt_instruction* call, frame* at) {
     session->pcode_pc = skip_releases(behind_call(*at->translated, call)) + 2;
     session->expr_stack_top = &slot(at, call->c) + 2;
     replace_operands(session, 1);
@@ -72,9 +72,9 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     enter(session, caller, *caller->translated);
     caller->object = session->current_object;
     expr_stack_slot& place = slot(caller, call->c);
-    bool counts_object = is_method_call(call) && !(place.flags & is_waiting);
+    bool counts_object = is_method_call(call) && !keeps_object(call) && !(place.flags & is_waiting);
     move_operand((&place)[counts_object], *at->operands());
-    if (counts_object) return replace_object(session, call, caller);
+    if (counts_object) return drop_object(session, call, caller);
     NEXT(call + 1, caller);
 }
 
@@ -448,7 +448,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
-    return proceed(session, call + 1, caller);
+    return proceed(session, end_of_call(call), caller);
 }
 
 }  // namespace engine

@@ -232,6 +232,15 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     NEXT(ip + 1, at);
 }
 
+position replace_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& place = slot(at, ip->a);
+    auto* object = place.value.pointer<OB_OBJECT>();
+    move_operand(place, slot(at, ip->c));
+    if (!object || --object->on_stack.operands || !object->is_unused() || end_quietly(session, at, object))
+        NEXT(ip + 1, at);
+    return end_object(session, ip, at, object);
+}
+
 position release_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
     auto* object = static_cast<OB_OBJECT*>(packet->target);

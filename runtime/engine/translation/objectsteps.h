@@ -39,6 +39,8 @@ step test_null, test_valid, take_upper_bound;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
+// The result at c takes the place of the whole object at a, whose method has returned it.
+step replace_object;
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
 // The object at a is held by somebody else, too, and needs no count from now on.

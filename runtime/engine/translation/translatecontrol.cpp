@@ -192,11 +192,17 @@ bool translator::call_method(const std::uint16_t* words) {
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
-    emit(is_inherited ? call_inherited_first : call_method_first, object.place,
-         object.is == operand_note::whole, descriptor[0], descriptor[1]);
-    last_foreign_ =
-        static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, next_place()));
+    const bool is_whole = object.is == operand_note::whole;
+    const std::int32_t result = is_whole ? own_place(stack_.size() + 1) : next_place();
+    emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
+         descriptor[1]);
+    last_foreign_ = static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, result));
     next_ = end;
+    if (is_whole) {
+        push_whole();
+        emit_behind(replace_object, object.place, 0, result);
+        pop();
+    }
     return true;
 }
 
