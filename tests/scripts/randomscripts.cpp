@@ -415,6 +415,8 @@ class program_writer {
                                       "Int(% / %)",
                                       "Round(% / %, 2)",
                                       "Round(%, 1)",
+                                      "Round(% / % * %, 2)",
+                                      "Round(% - % / 12, 2)",
                                       "Truncate(% * %, 1)",
                                       "(% ^ 2)",
                                       "Ceiling(%)",
@@ -423,7 +425,7 @@ class program_writer {
                                       "Integer(%)",
                                       "Dec(%)",
                                       "Double(%)"});
-        return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
+        return filled(pattern, {type, chance(65) ? type : one_of(numbers), type}, depth);
     }
 
     std::string computed(const std::string& type, int depth) {
