@@ -356,7 +356,7 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
     return shared_data(session, at).may_have(value.bits);
 }
 
-bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
+bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     if (at == session->call_stack_list) return false;
     constexpr int most = 16;
     int looked_at = 0;
@@ -367,7 +367,7 @@ bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
     return shared_data(session, at).may_have_part_of(object);
 }
 
-bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object) {
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
     return !is_in_use(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 
@@ -384,7 +384,14 @@ void close_frame(COB_THIS* session, frame* at) {
         tell_end(session, *at, told);
     enter(session, caller, *caller->translated);
     jump(session, place);
+    if (session->pending_exception) note_failed_beginning(call, caller);
     push_used_arguments(session, call);
+}
+
+void note_failed_beginning(const rt_instruction* call, frame* caller) {
+    if (!makes_object(call)) return;
+    if (OB_OBJECT* made = new_object(call, caller))
+        static_cast<OB_OBJECT_LOCAL*>(made)->no_destructor_event = true;
 }
 
 void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
@@ -408,6 +415,7 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     make_operands_whole(session, at, code, top);
     session->pcode_pc = behind_call(code, call);
     session->expr_stack_top = at->operands() + code.notes[top].count;
+    note_failed_beginning(call, at);
     push_used_arguments(session, call);
     leave_no_result(session, type_any);
     return leave(at);
@@ -420,6 +428,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
     if (!take_call_result(session, result)) return leave(caller);
+    if (makes_object(call)) return proceed(session, call + 1, caller);
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);

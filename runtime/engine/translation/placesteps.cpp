@@ -1,3 +1,4 @@
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "places.h"
 #include "systemtypes.h"
@@ -62,6 +63,8 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
+    if constexpr (type == type_decimal && !Place::has_own_bits)
+        const_cast<rt_instruction*>(ip)->bits = static_cast<const shr_dec*>(cell)->flags & UINT8_MAX;
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);
@@ -129,6 +132,15 @@ position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return Place::is_public ? put_public_moment(session, ip, at, *record)
+                            : put_moment(session, ip, at, *record);
+}
+
+template <typename Place>
 position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -175,6 +187,7 @@ constexpr place_steps steps{
     {store_object<Place, false>, store_object<Place, true>},
     take_structure<Place>,
     store_texts<Place>,
+    store_moment<Place>,
     address<Place>,
     refer<Place>};
 

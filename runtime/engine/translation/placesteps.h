@@ -32,6 +32,8 @@ struct place_steps {
     step* take_structure;
     // c texts (textsteps.h) are joined.
     step* store_texts;
+    // The date or time that the instruction behind names (momentsteps.h).
+    step* store_moment;
     // Makes an lvalue operand.
     step* address;
     // Makes a new reference packet.

@@ -226,13 +226,16 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 }
 
 // What the operands of a routine share is known once the routine that it calls is complete.
-position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
     // What lasts is theirs whatever happens to the record.
     const bool may_go = record.bits && !(values::owns_text(record) && shr_is_lasting(record.pointer<void>()));
     if (at != session->call_stack_list && may_go && may_be_shared(session, at, record))
         complete_frames(session, at);
-    if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
-        return bail_out(session, ip, at);
+    return !session->shared_operands || !objmgr::is_shared_by_operand(session, record.pointer<void>());
+}
+
+position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!may_replace_data(session, at, record)) return bail_out(session, ip, at);
     return put_texts(session, ip, at, record);
 }
 
