@@ -380,6 +380,8 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
+    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
+        return false;
     return shared_data(session, at).may_have_part_of(object);
 }
 

@@ -170,12 +170,11 @@ struct item : any_place {
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }
-    // Makes the next item.
+    // Makes the items up to this one.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool is_next = kind == item_kind::unbounded && items && items->is_unbounded() &&
-                       index(ip, at) == items->elements->used;
-        if (!is_next || !ob_array_append_quietly(items)) return bail_out(session, ip, at);
+        const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
+        if (!may_grow || !ob_array_reach_quietly(items, index(ip, at))) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
 };
