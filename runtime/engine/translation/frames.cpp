@@ -221,9 +221,6 @@ class shared_data {
         return may_have_any({object->fields, count});
     }
 
-  private:
-    static std::uint64_t mark_of(std::uint64_t bits) { return std::uint64_t{1} << (bits / 16 % 64); }
-
     bool may_have_any(std::span<const value_record> values) {
         return std::any_of(values.begin(), values.end(), [this](const value_record& each) {
             if (each.bits && holds_structure(each)) return may_have_part_of(each.pointer<OB_OBJECT>());
@@ -231,6 +228,10 @@ class shared_data {
                    (may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>())));
         });
     }
+
+  private:
+    static std::uint64_t mark_of(std::uint64_t bits) { return std::uint64_t{1} << (bits / 16 % 64); }
+
     // There may be many items: a bit tells most of them apart.
     bool may_have_item(const ob_array& array) {
         if (array.plain_items && array.item_type != type_any) return false;
@@ -372,6 +373,10 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
     return shared_data(session, at).may_have(value.bits);
+}
+
+bool may_share_part(const COB_THIS* session, const frame* at, const value_record& value) {
+    return shared_data(session, at).may_have_any({&value, 1});
 }
 
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {

@@ -86,6 +86,8 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 // Whether an argument or an operand of routines that are not complete may have the data of the value, too.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
+// The same for an array and all that lies in it.
+bool may_share_part(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);

@@ -1,9 +1,11 @@
 #include "objectsteps.h"
 
 #include "../exceptions.h"
+#include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
 #include "places.h"
+#include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
@@ -100,6 +102,25 @@ inline bool takes_object(const value_record& record, const value_record& value) 
            (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
 }
 
+// Gives the former array when it is still to end.
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
+    const value_record former = record;
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, array, 0);
+    auto* left = former.pointer<ob_array>();
+    const bool is_free = at == session->call_stack_list || !left || !may_share_part(session, at, former);
+    return left && is_free && values::free_plain_array(session, left) ? nullptr : left;
+}
+
+// Its items may run scripts when they end.
+[[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
+                                     ob_array* former) {
+    complete(session, behind, at);
+    ob_free_array(session, former);
+    return proceed(session, behind + 1, at);
+}
+
 inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
     to.value.bits = answer;
     put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
@@ -169,6 +190,19 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
         if (given != former) former->holders.remove(&record);
         if (former->is_unused()) return end_former(session, ip, at, former);
     }
+    NEXT(ip + 2, at);
+}
+
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    expr_stack_slot& given = slot(at, ip->c);
+    if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
+        is_null(given) || given.value.reference_mode() || record.reference_mode() ||
+        record.kind() != storage_kind::heap) [[unlikely]]
+        return bail_out(session, ip, at);
+    given.flags = 0;
+    ob_array* former =
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+    if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }
 

@@ -24,6 +24,9 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
+// The rest of place_steps::store_array.
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+
 // The rest of place_steps::take_structure.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
 

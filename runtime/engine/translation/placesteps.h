@@ -28,6 +28,8 @@ struct place_steps {
     // An object that the operand counts, or does not. The instruction behind runs nothing: it tells where the
     // routine stands when the former object ends.
     step* store_object[2];
+    // The array that the operand at c owns. The instruction behind is as for objects.
+    step* store_array;
     // The structure there takes the values of the one that is the second operand, and the routine goes on at
     // c; or nothing happens, and the instructions behind assign a copy.
     step* take_structure;

@@ -197,7 +197,7 @@ class translator {
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
     bool assign_object(std::uint16_t form);
-    bool assign_array(const std::uint16_t* words);
+    bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
