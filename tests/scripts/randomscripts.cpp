@@ -450,7 +450,7 @@ class program_writer {
 
 struct outcome {
     std::string log;
-    bool is_steady;  // nothing more is left after the last run than after the one before
+    bool is_steady;  // no more is left after the last run than after the one before
 
     bool operator==(const outcome&) const = default;
 };
@@ -463,13 +463,16 @@ outcome run(const script_program& program, const engine::translation_options& op
     if (!running) return made;
     COB_THIS* session = running.session();
     engine::options_of(session) = options;
-    for (int i = 0; i < 3; ++i) {
-        made.log += running.call("run");
+    // A text may get a block of its own, or lose it, in any run; what gets lost adds up in all of them.
+    constexpr int compared = 3, most = 6;
+    for (int i = 0; i < compared || (i < most && left > before); ++i) {
+        const std::string log = running.call("run");
+        if (i < compared) made.log += log;
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
         ob_run_garbage_collection(session, 1);
         before = std::exchange(left, shr_subpool_stats(session->heap, session->value_subpool).live_blocks);
     }
-    made.is_steady = left == before;
+    made.is_steady = left <= before;
     return made;
 }
 

@@ -50,6 +50,7 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+struct text_selection;
 namespace machine {
 class hot_loops;
 }
@@ -62,7 +63,6 @@ struct operand_note {
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         text,      // the constant text `bits`
-        part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
@@ -123,8 +123,9 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
-    std::uint64_t lends;                        // lendable_parameters (lending.h)
-    bool is_outdated;                           // what it remembers may be gone
+    std::vector<std::shared_ptr<const engine::text_selection>> selections;
+    std::uint64_t lends;  // lendable_parameters (lending.h)
+    bool is_outdated;     // what it remembers may be gone
     bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).

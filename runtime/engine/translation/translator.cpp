@@ -4,6 +4,7 @@
 #include "../machine/hotcode.h"
 #include "activities.h"
 #include "callsteps.h"
+#include "selections.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -31,6 +32,7 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    join_comparisons(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_value(i)) out_.values.push_back(place_of(i));

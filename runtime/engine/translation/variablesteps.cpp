@@ -154,7 +154,8 @@ inline bool release_quietly(COB_THIS* session, frame* at, expr_stack_slot& varia
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
     } else if (value.type == type_string && values::owns_text(value)) {
-        shr_heap_free(session->heap, value.pointer<void>());
+        if (!values::is_lasting(value.pointer<char16_t>()))
+            shr_heap_free(session->heap, value.pointer<void>());
     } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
         return value.pointer<std::byte>() == variable.cell ||
                (value.kind() != storage_kind::heap && !value.is_array());
@@ -208,14 +209,14 @@ step* step_of_passing(passing passed) {
                                        : nullptr;
 }
 
-void describe_variables(rt_translation& code) {
+void describe_variables(COB_THIS* session, rt_translation& code) {
     for (std::uint32_t i = code.parameters; i < code.variable_count; ++i) {
         const ob_lookup_entry& entry = *code.routine->locals.entry(i);
         expr_stack_slot first{entry.value, {}, code.group->id, expr_stack_slot::variable};
         if (starts_as_copy(entry)) {
         } else if (!first.value.is_array() && lies_in_cell(first.value.type)) {
             put_first_number(code, first);
-        } else {
+        } else if (!make_text(session, entry.value, first)) {
             first.value = {0, value_word::heap | value_flag::null, type_void};
             code.made_later.push_back({static_cast<std::uint16_t>(i), nullptr, {}});
         }
@@ -239,8 +240,7 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
     for (const later_variable& each : code.made_later) {
         const value_record& declared = code.routine->locals.names->entries[each.index].value;
-        if (!make_text(session, declared, variables[each.index]) &&
-            !make_known(session, each, declared, variables[each.index]))
+        if (!make_known(session, each, declared, variables[each.index]))
             return make_other_variables(session, ip, at, &each);
     }
     NEXT(ip + 1, at);
