@@ -53,6 +53,7 @@ std::string whole(const std::string& type) {
     if (type == "leaf") return "create leaf";
     if (members.contains(type)) return "new_" + type + "()";
     return type == "string" || type == "any" ? "'ab'"
+           : type == "char"                  ? "'a'"
            : type == "blob"                  ? "Blob('c')"
            : type == "date"                  ? "Date('2026-02-03')"
            : type == "boolean"               ? "true"
@@ -102,7 +103,7 @@ constexpr char noisy_class[] = R"(
 class program_writer {
   public:
     explicit program_writer(unsigned seed) : random_(seed) {
-        types_.insert(types_.end(), {"entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
+        types_.insert(types_.end(), {"char", "entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
         for (const char* shape : {"[]", "[]", "[]", "[2]", "[2]", "[2, 1]", "[2, 1]"})
             types_.push_back(one_of(single_types) + shape);
         for (int i = 0; i < 6; ++i) functions_.push_back(new_function("g" + std::to_string(i)));
@@ -255,7 +256,12 @@ class program_writer {
                 counters_.pop_back();
                 return line("end for\nnote(i" + number + ")");
             case 3:
-                part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
+                if (chance(50)) {
+                    part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
+                } else {
+                    part("case " + value("string", 2) + "\nwhen 'a', 'Ab', 'cut'", in_loop);
+                    part("when ' Some more ', '', 'p'", in_loop);
+                }
                 part("else", in_loop);
                 return line("end case");
             default:
@@ -353,7 +359,7 @@ class program_writer {
         if (chance(25))
             return filled(one_of({"(% and %)", "(% or %)", "(not %)"}), {"boolean", "boolean"}, depth);
         if (chance(15)) return filled(one_of({"IsValid(%)", "(% = %)"}), {"node", "node"}, depth);
-        std::string type = chance(30) ? one_of({"string", "string", "date"}) : one_of(numbers);
+        std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
     }
@@ -366,7 +372,7 @@ class program_writer {
                           {"string", "long"}, depth);
         return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
                               "(Lower(Left(%, 1)) + %)"}),
-                      {"string", "string"}, depth);
+                      {chance(80) ? "string" : "char", "string"}, depth);
     }
 
     std::string computed_number(const std::string& type, int depth) {
@@ -406,6 +412,7 @@ class program_writer {
         if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
         if (type == "boolean") return condition(depth);
         if (type == "string") return computed_text(depth);
+        if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);
         return is_number(type) ? computed_number(type, depth) : whole(type);
     }
 
