@@ -14,14 +14,14 @@ shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
     int drop = std::max(0, scale - shr_dec_max_scale);
     const int bits = bit_length(magnitude);
     if (drop == 0 && bits <= magnitude_bits) return put_together(result, magnitude.low, scale, negative);
-    if (drop > 76) return put_together(result, 0, 0, false);
-    // A value of n bits is at least 2^(n-1), so fewer digits than this can't be enough.
-    drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000);
+    // A number of n bits is at least 2^(n-1), so fewer digits than these can't be enough.
+    if (bits > magnitude_bits) drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000 + 1);
     for (;; drop++) {
         if (drop > scale) return fail(result);
-        const u256 rounded = drop_digits(magnitude, drop);
-        if (rounded.high || rounded.low >= magnitude_end) continue;
-        return put_together(result, rounded.low, rounded.low ? scale - drop : 0, negative);
+        if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
+        const u128 rounded = drop_digits(magnitude, drop);
+        if (rounded >= magnitude_end) continue;
+        return put_together(result, rounded, rounded ? scale - drop : 0, negative);
     }
 }
 
@@ -34,13 +34,29 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
+// A multiple of 10^digits whose last bits are dropped becomes the quotient when it is multiplied by `factor`,
+// and any other number becomes one above `largest`.
+struct exact_division {
+    explicit constexpr exact_division(int power)
+        : digits(power), factor(1), largest(~u128(0) / power_of_ten[power]) {
+        // Each round doubles the number of right bits.
+        const u128 fives = power_of_ten[power] >> power;
+        for (int bits = 1; bits < 128; bits *= 2) factor *= 2 - fives * factor;
+    }
+    int digits;
+    u128 factor, largest;
+};
+constexpr exact_division exact_divisions[] = {exact_division(16), exact_division(8), exact_division(4),
+                                              exact_division(2), exact_division(1)};
+
 // Removes zeros at the end of the places.
 void strip_zeros(u128& magnitude, int& scale) {
-    for (const int step : {16, 8, 4, 2, 1}) {
-        while (scale >= step && !(static_cast<std::uint64_t>(magnitude) & ((1ull << step) - 1)) &&
-               magnitude % power_of_ten[step] == 0) {
-            magnitude /= power_of_ten[step];
-            scale -= step;
+    for (const exact_division& by : exact_divisions) {
+        while (scale >= by.digits && !(static_cast<std::uint64_t>(magnitude) & ((1ull << by.digits) - 1))) {
+            const u128 quotient = (magnitude >> by.digits) * by.factor;
+            if (quotient > by.largest) break;
+            magnitude = quotient;
+            scale -= by.digits;
         }
     }
 }
@@ -77,42 +93,37 @@ int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
     return 1;
 }
 
-// Most quotients fit 64 bits, and the processor gives them at once.
-u128 divided(u128 value, u128 by) {
-    std::uint64_t rest;
-    if (by >> 64 || value >> 64 >= by) return value / by;
-    return divide(value, static_cast<std::uint64_t>(by), rest);
+// value * 10^digits, which fits.
+u256 raised(u128 value, int digits) {
+    const int first = std::min(digits, powers_of_ten - 1);
+    u256 all = multiply(value, power_of_ten[first]);
+    if (digits > first) {
+        const u128 power = power_of_ten[digits - first], high = all.high * power;
+        all = multiply(all.low, power);
+        all.high += high;
+    }
+    return all;
 }
 
-// Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
+// The dividend gets as many digits as make the quotient fill its place.
 shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
-    u128 whole = divided(a.magnitude, b.magnitude), rest = a.magnitude - whole * b.magnitude;
-    int scale = a.scale - b.scale;
-    const bool negative = a.negative != b.negative;
-    const int rest_room = std::min(18, (128 - bit_length(b.magnitude)) * 301 / 1000);
-    while ((rest || scale < 0) && scale < shr_dec_max_scale) {
-        // A digit takes more than 3.321 bits.
-        const int room = (magnitude_bits + 1 - bit_length(whole)) * 1000 / 3321;
-        int digits = std::min({rest_room, shr_dec_max_scale - scale, room});
-        while (digits > 0 && whole > largest_before[digits]) digits--;
-        u128 next = 0, more = 0;
-        for (; digits > 0; digits--) {
-            next = rest * power_of_ten[digits];
-            more = divided(next, b.magnitude);
-            if (whole * power_of_ten[digits] + more < magnitude_end) break;
+    const int bits = magnitude_bits + 1 + bit_length(b.magnitude) - bit_length(a.magnitude);
+    int digits = std::min(bits * 30103 / 100000, shr_dec_max_scale - a.scale + b.scale);
+    for (;; --digits) {
+        const u256 dividend = raised(a.magnitude, digits);
+        if ((dividend.high << (128 - magnitude_bits) | dividend.low >> magnitude_bits) >= b.magnitude)
+            continue;
+        int scale = a.scale - b.scale + digits;
+        if (scale < 0) return fail(result);
+        u128 rest = 0, whole = divide(dividend, b.magnitude, rest);
+        if (rest >= b.magnitude - rest) ++whole;
+        if (whole == magnitude_end) {
+            if (scale-- == 0) return fail(result);
+            whole = (whole + 4) / 10;
         }
-        if (digits <= 0) break;
-        whole = whole * power_of_ten[digits] + more;
-        rest = next - more * b.magnitude;
-        scale += digits;
+        strip_zeros(whole, scale);
+        return put_together(result, whole, whole ? scale : 0, a.negative != b.negative);
     }
-    if (scale < 0) return fail(result);
-    if (rest * 2 >= b.magnitude && ++whole == magnitude_end) {
-        if (scale-- == 0) return fail(result);
-        whole = (whole + 4) / 10;
-    }
-    strip_zeros(whole, scale);
-    return put_together(result, whole, whole ? scale : 0, negative);
 }
 
 shr_dec* whole_power(shr_dec* result, shr_dec base, u128 exponent) {
@@ -139,10 +150,6 @@ shr_dec* negative_power(shr_dec* result, const shr_dec* base, u128 exponent) {
         return shr_dec_div(&turned, &one, base) ? whole_power(result, turned, exponent) : fail(result);
     if (whole_power(&turned, *base, exponent)) return shr_dec_div(result, &one, &turned);
     return put_together(result, 0, 0, false);
-}
-
-long double to_long_double(const decimal_parts& parts) {
-    return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);
 }
 
 shr_dec* broken_power(shr_dec* result, const decimal_parts& base, const decimal_parts& exponent) {

@@ -84,7 +84,20 @@ int write_digits(char* text, u128 value) {
     return length + 19;
 }
 
-// Exact when both numbers of the division are; else the text of the decimal is read, which rounds once.
+// From the text of the decimal, which rounds once.
+template <typename Float>
+Float read_float(const decimal_parts& parts) {
+    char text[48];
+    char* end = text + write_digits(text, parts.magnitude);
+    *end++ = 'e';
+    end = std::to_chars(end, std::end(text), -parts.scale).ptr;
+    Float size = 0;
+    std::from_chars(text, end, size);
+    return size;
+}
+
+// Exact when both numbers of the division are. Else more bits tell, but where a little less or more would
+// become another number.
 template <typename Float>
 Float to_float(const shr_dec* value) {
     constexpr int exact_bits = std::numeric_limits<Float>::digits;
@@ -95,11 +108,9 @@ Float to_float(const shr_dec* value) {
         size = static_cast<Float>(static_cast<std::uint64_t>(parts.magnitude)) /
                static_cast<Float>(exact_powers[parts.scale]);
     } else {
-        char text[48];
-        char* end = text + write_digits(text, parts.magnitude);
-        *end++ = 'e';
-        end = std::to_chars(end, std::end(text), -parts.scale).ptr;
-        std::from_chars(text, end, size);
+        const long double near = to_long_double(parts), little = near * 0x1p-61L;
+        size = static_cast<Float>(near + little);
+        if (static_cast<Float>(near - little) != size) size = read_float<Float>(parts);
     }
     return parts.negative ? -size : size;
 }

@@ -41,6 +41,11 @@ inline shr_dec* put_together(shr_dec* result, u128 magnitude, int scale, bool ne
     return result;
 }
 
+// Its size, with an error of less than two of its last bits.
+inline long double to_long_double(const decimal_parts& parts) {
+    return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);
+}
+
 inline shr_dec* fail(shr_dec* result) {
     *result = shr_dec_zero;
     return nullptr;

@@ -68,26 +68,62 @@ constexpr std::uint64_t divide(u128 value, std::uint64_t by, std::uint64_t& rest
     return low;
 }
 
-constexpr u256 divide(const u256& value, std::uint64_t by) {
-    const std::uint64_t parts[4] = {
-        static_cast<std::uint64_t>(value.high >> 64), static_cast<std::uint64_t>(value.high),
-        static_cast<std::uint64_t>(value.low >> 64), static_cast<std::uint64_t>(value.low)};
-    std::uint64_t quotient[4] = {};
-    std::uint64_t rest = 0;
-    for (int i = 0; i < 4; i++) {
-        if (rest || parts[i]) quotient[i] = divide(u128(rest) << 64 | parts[i], by, rest);
+// The next 64 bits of a long division by a number whose highest bit is set. The rest is below that.
+constexpr std::uint64_t divide_on(u128& rest, std::uint64_t next, u128 by) {
+    const auto high = static_cast<std::uint64_t>(by >> 64), low = static_cast<std::uint64_t>(by);
+    // The upper half of the divisor gives a quotient that is up to two too large.
+    std::uint64_t quotient = ~std::uint64_t{0};
+    u128 over = 0;
+    if (rest >> 64 < high) {
+        std::uint64_t small = 0;
+        quotient = divide(rest, high, small);
+        over = small;
+    } else {
+        over = rest - u128(quotient) * high;
     }
-    return {u128(quotient[0]) << 64 | quotient[1], u128(quotient[2]) << 64 | quotient[3]};
+    for (; !(over >> 64) && u128(quotient) * low > (over << 64 | next); over += high) --quotient;
+    rest = (rest << 64 | next) - quotient * by;
+    return quotient;
 }
 
-// value / 10^digits, for up to 76 digits, rounded half away from zero.
-constexpr u256 drop_digits(u256 value, int digits) {
-    if (digits <= 0) return value;
-    const int low = digits - 1 < 38 ? digits - 1 : 38;
-    value = add(value, multiply(power_of_ten[low], power_of_ten[digits - 1 - low] * 5));
-    for (; digits > 0; digits -= 19)
-        value = divide(value, static_cast<std::uint64_t>(power_of_ten[digits < 19 ? digits : 19]));
-    return value;
+// The quotient fits 128 bits: value.high is below the divisor.
+constexpr u128 divide(const u256& value, u128 by, u128& rest) {
+    if (!(by >> 64)) {
+        const auto divisor = static_cast<std::uint64_t>(by);
+        std::uint64_t left = 0;
+        const u128 upper = divide(value.high << 64 | value.low >> 64, divisor, left);
+        const std::uint64_t lower =
+            divide(u128(left) << 64 | static_cast<std::uint64_t>(value.low), divisor, left);
+        rest = left;
+        return upper << 64 | lower;
+    }
+    const int shift = 128 - bit_length(by);
+    by <<= shift;
+    rest = value.high << shift | value.low >> 1 >> (127 - shift);
+    const u128 low = value.low << shift, upper = divide_on(rest, static_cast<std::uint64_t>(low >> 64), by);
+    const std::uint64_t lower = divide_on(rest, static_cast<std::uint64_t>(low), by);
+    rest >>= shift;
+    return upper << 64 | lower;
+}
+
+// For 10, 100 ...: 2^(127 + bits of the power) / power.
+inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
+    std::array<u128, powers_of_ten> table{};
+    u128 rest = 0;
+    for (int i = 1; i < powers_of_ten; ++i)
+        table[i] = divide({u128(1) << (bit_length(power_of_ten[i]) - 1), 0}, power_of_ten[i], rest);
+    return table;
+}();
+
+// value / 10^digits, from 1 to 38, rounded half up. The quotient fits 128 bits.
+constexpr u128 drop_digits(const u256& value, int digits) {
+    const u128 power = power_of_ten[digits];
+    const int bits = bit_length(power);
+    const u128 upper = value.high << (129 - bits) | value.low >> (bits - 1);
+    // This may be up to two too small.
+    u128 left = multiply(upper, reciprocals[digits]).high, dropped = value.low - left * power;
+    for (; dropped >= power; dropped -= power) ++left;
+    return left + (dropped >= power - dropped);
 }
 
 }  // namespace shr

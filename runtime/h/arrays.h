@@ -61,6 +61,8 @@ struct ob_array {
     ob_item_callback item_callback;
     std::uint16_t owns_items;
     bool plain_items;  // new items differ in nothing and own nothing
+    // Of items that are structures, once it is known that their objects are plain (objects.h).
+    class OB_RUNTIME_CLASS* structure;
 
     bool is_unbounded() const { return shape == 1; }
     // That names the class of the items. An array keeps it, whichever variable or field it comes to.

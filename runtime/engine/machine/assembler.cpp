@@ -97,7 +97,17 @@ void assembler::set_if(condition when, reg to) {
     byte(in_register | digits(0, to));
     emit(wide(load_byte), to, to);  // a narrow one would take other bytes of some registers
 }
-void assembler::extend_rax() { byte(0x99); }
+void assembler::extend_rax(bool is_wide) {
+    if (is_wide) byte(0x48);
+    byte(0x99);
+}
+void assembler::round_real(reg to, reg from, std::uint8_t how) {
+    byte(0x66);
+    byte(0x40 | (to >> 3 & 1) << 2 | (from >> 3 & 1));
+    for (std::uint8_t each : {0x0F, 0x3A, 0x0B}) byte(each);
+    byte(in_register | digits(to, from));
+    byte(how);
+}
 
 memory assembler::constant(std::uint64_t bits) {
     auto found = std::ranges::find(constants_, bits, &std::pair<std::uint64_t, label>::first);

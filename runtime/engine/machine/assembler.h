@@ -110,8 +110,9 @@ class assembler {
     void store_number(const memory& to, std::int32_t number, bool is_wide = false);
     void load_number(reg to, std::uint64_t number);
     void shift(opcode op, reg shifted, std::uint8_t by);
-    void set_if(condition when, reg to);  // to 1 or 0
-    void extend_rax();                    // into rdx, for a division
+    void set_if(condition when, reg to);                  // to 1 or 0
+    void extend_rax(bool is_wide);                        // into rdx, for a division
+    void round_real(reg to, reg from, std::uint8_t how);  // needs SSE4.1
 
     // A place with these 8 bytes.
     memory constant(std::uint64_t bits);

@@ -16,6 +16,22 @@ void compare_longs(writer& code, const rt_instruction* ip, operand_form form) {
         code.emit(test, left, left);
 }
 
+void compare_longlongs(writer& code, const rt_instruction* ip, operand_form form) {
+    const reg right = form == from_slot ? code.number(cell_of(ip->b)) : code.spare();
+    if (form == from_instruction) code.load_number(right, ip->bits);
+    code.emit(wide(compare), code.number(cell_of(ip->a)), right);
+}
+
+void compare_uints(writer& code, const rt_instruction* ip, operand_form form) {
+    const reg left = code.spare(), right = code.spare();
+    code.emit(load_uint, left, code.number(ip->a));
+    if (form == from_slot)
+        code.emit(load_uint, right, code.number(ip->b));
+    else
+        code.load_number(right, static_cast<std::uint16_t>(ip->bits));
+    code.emit(compare, left, right);
+}
+
 void compare_ints(writer& code, const rt_instruction* ip, operand_form form) {
     const reg left = code.spare(), right = code.spare();
     code.emit(load_int, left, code.number(ip->a));
@@ -138,6 +154,8 @@ void add_comparisons(emitter_table& table) {
     add_comparison(table, op_le_##name, {how, is_not_greater})
     SIGNED_COMPARISONS(long, compare_longs);
     SIGNED_COMPARISONS(int, compare_ints);
+    SIGNED_COMPARISONS(uint, compare_uints);  // which have become longs
+    SIGNED_COMPARISONS(longlong, compare_longlongs);
 #undef SIGNED_COMPARISONS
     for (std::uint16_t opcode : {op_eq_bool, op_eq_enum, op_eq_char})
         add_comparison(table, opcode, {compare_ints, is_equal});

@@ -36,20 +36,18 @@ void put_decimal(writer& code, std::int32_t slot, const halves& number) {
     code.put_number(cell_of(slot) + second_half, number.form);
 }
 
-void slow_without(writer& code, reg form, unsigned places) {
-    const reg expected = code.spare();
-    code.load_number(expected, form_of(places));
-    code.emit(wide(compare), form, expected);
+// Makes sure of the places that the number at the slot probably has.
+reg digits_at(writer& code, std::int32_t slot, unsigned places) {
+    const halves number = decimal_at(code, slot);
+    code.emit(wide(compare), number.form, code.constant(form_of(places)));
     code.slow(is_unequal);
-    code.release(expected);
+    code.release(number.form);
+    return number.digits;
 }
-// For one form, or two that are joined.
-void slow_if_unusual(writer& code, reg form) {
-    const reg others = code.spare();
-    code.load_number(others, ~form_of(shr::small_decimal::max_scale));
-    code.emit(wide(test), form, others);
-    code.slow(is_unequal);
-    code.release(others);
+void put_digits(writer& code, std::int32_t slot, reg digits, unsigned places) {
+    code.put_number(cell_of(slot), digits);
+    code.put_constant(cell_of(slot) + second_half, form_of(places));
+    code.expect_places(slot, places);
 }
 
 // A constant with so many places. Nothing for one that is below 0 or doesn't fit.
@@ -64,63 +62,43 @@ std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned pla
 unsigned places_of_constant(const rt_instruction* ip) {
     return static_cast<const shr_dec*>(ip->data)->flags & UINT8_MAX;
 }
+unsigned right_places(writer& code, const rt_instruction* ip, operand_form form) {
+    return form == from_slot ? code.likely_places(ip->b) : places_of_constant(ip);
+}
 
-// The right operand with the places of the left one, which are known for a constant alone.
-reg right_digits(writer& code, const rt_instruction* ip, operand_form form, reg left_form,
-                 std::optional<unsigned> places) {
-    if (form == from_slot) {
-        const halves right = decimal_at(code, ip->b);
-        code.emit(wide(compare), left_form, right.form);
-        code.slow(is_unequal);
-        if (places)
-            slow_without(code, left_form, *places);
-        else
-            slow_if_unusual(code, left_form);
-        return right.digits;
+// A copy with more places, which still fits 63 bits.
+reg raised(writer& code, reg digits, unsigned more) {
+    const reg copy = code.spare(), factor = code.spare();
+    code.emit(wide(load), copy, digits);
+    code.emit(wide(test), copy, copy);
+    code.slow(is_negative);
+    if (more) {
+        code.load_number(factor, static_cast<std::uint64_t>(power_of_ten[more]));
+        code.emit(wide(multiply), copy, factor);
+        code.slow(overflows);
     }
-    const unsigned expected = places.value_or(std::max(places_of_constant(ip), usual_places));
-    const std::optional<std::int64_t> digits = constant_with(ip, expected);
+    code.release(factor);
+    return copy;
+}
+// The right operand, with so many places.
+reg right_digits(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
+    if (form == from_slot) {
+        const unsigned own = code.likely_places(ip->b);
+        const reg digits = digits_at(code, ip->b, own);
+        return own == places ? digits : raised(code, digits, places - own);
+    }
+    const std::optional<std::int64_t> digits = constant_with(ip, places);
+    if (!digits) code.slow(always);
     const reg right = code.spare();
-    if (!digits) return code.slow(always), right;
-    slow_without(code, left_form, expected);
-    code.load_number(right, static_cast<std::uint64_t>(*digits));
+    code.load_number(right, static_cast<std::uint64_t>(digits.value_or(0)));
     return right;
 }
 
-// ---- arithmetic; a result with fixed places has those of the operands
+// ---- arithmetic
 
-using places_reader = std::optional<unsigned> (*)(const rt_instruction* ip, operand_form form);
-std::optional<unsigned> any_places(const rt_instruction*, operand_form) { return {}; }
-std::optional<unsigned> fixed_places(const rt_instruction* ip, operand_form form) {
+// Of the result, when they are fixed.
+unsigned fixed_places(const rt_instruction* ip, operand_form form) {
     return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
-}
-
-operation_emitter sums(places_reader places) {
-    return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const halves left = decimal_at(code, ip->a);
-        const reg right = right_digits(code, ip, form, left.form, places(ip, form)), sum = code.spare();
-        code.emit(wide(load), sum, left.digits);
-        code.emit(wide(add), sum, right);
-        code.slow(is_below);  // what its carry means
-        put_decimal(code, ip->c, {sum, left.form});
-    };
-}
-
-// One below 0 has its sign in the form.
-operation_emitter differences(places_reader places) {
-    return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const halves left = decimal_at(code, ip->a);
-        const reg right = right_digits(code, ip, form, left.form, places(ip, form)), rest = code.spare(),
-                  sign = code.spare();
-        code.emit(wide(load), rest, left.digits);
-        code.emit(wide(subtract), rest, right);
-        code.emit(wide(subtract_borrow), sign, sign);
-        code.emit(wide(differ), rest, sign);
-        code.emit(wide(subtract), rest, sign);
-        code.shift(wide(shift_left), sign, 63);
-        code.emit(wide(join), sign, left.form);
-        put_decimal(code, ip->c, {rest, sign});
-    };
 }
 
 // By a multiplication that leaves the quotient in the upper half. The number has 63 bits, the divisor is
@@ -140,6 +118,43 @@ void divide_by(writer& code, reg number, std::uint64_t divisor, ending end_as) {
     code.emit(wide(load), number, rdx);
     code.emit(wide(load), at_frame, kept);
     code.shift(wide(shift_right), number, shift - 1);
+    code.release(kept);
+}
+
+// The digits have 63 bits.
+void put_ended(writer& code, std::int32_t slot, reg digits, unsigned places, unsigned wanted, ending end_as) {
+    if (places > wanted)
+        divide_by(code, digits, static_cast<std::uint64_t>(power_of_ten[places - wanted]), end_as);
+    put_digits(code, slot, places < wanted ? raised(code, digits, wanted - places) : digits, wanted);
+}
+
+// The difference has its sign in the form.
+void put_difference(writer& code, std::int32_t slot, reg difference, unsigned places) {
+    const reg sign = code.spare();
+    code.emit(wide(subtract_borrow), sign, sign);
+    code.emit(wide(differ), difference, sign);
+    code.emit(wide(subtract), difference, sign);
+    code.shift(wide(shift_left), sign, 63);
+    code.emit(wide(join), sign, code.constant(form_of(places)));
+    put_decimal(code, slot, {difference, sign});
+    code.expect_places(slot, places);
+}
+
+// Both operands get the larger number of places, or those of the result.
+void write_sum(writer& code, const rt_instruction* ip, operand_form form, opcode op,
+               std::optional<unsigned> fixed, ending end_as) {
+    const unsigned left = code.likely_places(ip->a), most = std::max(left, right_places(code, ip, form)),
+                   places = std::max(most, fixed.value_or(0)), wanted = fixed.value_or(places);
+    if (places > shr::small_decimal::max_scale) return code.slow(always);
+    if (places > wanted) code.claim(rax);
+    const reg sum = raised(code, digits_at(code, ip->a, left), places - left),
+              right = right_digits(code, ip, form, places);
+    code.emit(wide(op), sum, right);
+    code.release(right);
+    if (op.byte == subtract.byte && places == wanted) return put_difference(code, ip->c, sum, places);
+    code.slow(is_below);
+    code.slow(is_negative);
+    put_ended(code, ip->c, sum, places, wanted, end_as);
 }
 
 reg multiply_digits(writer& code, reg left, reg right) {
@@ -150,99 +165,93 @@ reg multiply_digits(writer& code, reg left, reg right) {
     code.emit(wide(load), product, left);
     code.emit(wide(multiply), product, right);
     code.slow(overflows);
+    code.release(left);
+    code.release(right);
     return product;
 }
 
-// It has the places of both numbers.
-void write_product(writer& code, const rt_instruction* ip, operand_form form) {
-    const halves left = decimal_at(code, ip->a);
-    const reg places = code.spare();
-    reg right = no_register;
-    if (form == from_slot) {
-        const halves other = decimal_at(code, ip->b);
-        right = other.digits;
-        code.emit(wide(load), places, left.form);
-        code.emit(wide(join), places, other.form);
-        slow_if_unusual(code, places);
-        code.load_number(places, -form_of(0));
-        code.emit(wide(add), places, other.form);
-    } else {
-        const unsigned own = places_of_constant(ip);
-        const std::optional<std::int64_t> digits = constant_with(ip, own);
-        if (!digits) return code.slow(always);
-        slow_if_unusual(code, left.form);
-        right = code.spare();
-        code.load_number(right, static_cast<std::uint64_t>(*digits));
-        code.load_number(places, form_of(own) - form_of(0));
+void write_product(writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> fixed,
+                   ending end_as) {
+    const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
+                   places = left + right;
+    if (places > shr::small_decimal::max_scale) return code.slow(always);
+    if (places > fixed.value_or(places)) code.claim(rax);
+    const reg digits = digits_at(code, ip->a, left);
+    const reg product = multiply_digits(code, digits, right_digits(code, ip, form, right));
+    put_ended(code, ip->c, product, places, fixed.value_or(places), end_as);
+}
+
+// The number and the divisor have 63 bits.
+void divide_by_number(writer& code, reg number, reg divisor, ending end_as) {
+    const reg kept = code.spare(), rest = code.spare();
+    code.emit(wide(load), kept, at_frame);
+    code.emit(wide(load), rax, number);
+    code.emit(differ, rdx, rdx);
+    code.emit(wide(divide_rax), rax, divisor);
+    code.emit(wide(load), rest, rdx);
+    code.emit(wide(load), at_frame, kept);
+    if (end_as != ending::rounded) return;
+    // One more from half the divisor on.
+    code.emit(wide(add), rest, rest);
+    code.emit(wide(compare), rest, divisor);
+    code.emit_number(wide(subtract_borrow), rax, -1);
+}
+
+// The dividend gets the places of both the result and the divisor; the divisor those that it has too many.
+void write_quotient(writer& code, const rt_instruction* ip, operand_form form, unsigned wanted,
+                    ending end_as) {
+    constexpr std::int64_t end = power_of_ten[shr::small_decimal::max_scale];
+    const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
+                   places = std::max(wanted + right, left), more = places - wanted - right;
+    if (places - left > shr::small_decimal::max_scale) return code.slow(always);
+    code.claim(rax);
+    const reg dividend = raised(code, digits_at(code, ip->a, left), places - left);
+    if (form == from_instruction) {
+        const std::int64_t divisor = constant_with(ip, right + more).value_or(end);
+        if (divisor < 2 || divisor >= end) return code.slow(always);
+        divide_by(code, dividend, static_cast<std::uint64_t>(divisor), end_as);
+        return put_digits(code, ip->c, dividend, wanted);
     }
-    code.emit(wide(add), places, left.form);
-    put_decimal(code, ip->c, {multiply_digits(code, left.digits, right), places});
-}
-
-// A constant's places are dropped again; of two other numbers one must be whole.
-operation_emitter products(ending end_as) {
-    return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const unsigned places = *fixed_places(ip, form);
-        code.claim(rax);
-        const halves left = decimal_at(code, ip->a);
-        if (form == from_instruction) {
-            const unsigned own = places_of_constant(ip);
-            const std::optional<std::int64_t> digits = constant_with(ip, own);
-            if (!digits || own > shr::small_decimal::max_scale) return code.slow(always);
-            slow_without(code, left.form, places);
-            const reg right = code.spare();
-            code.load_number(right, static_cast<std::uint64_t>(*digits));
-            const reg product = multiply_digits(code, left.digits, right);
-            code.release(right);
-            if (own) divide_by(code, product, static_cast<std::uint64_t>(power_of_ten[own]), end_as);
-            return put_decimal(code, ip->c, {product, left.form});
-        }
-        const halves right = decimal_at(code, ip->b);
-        const reg sum = code.spare();
-        code.emit(wide(load), sum, left.form);
-        code.emit(wide(join), sum, right.form);
-        slow_if_unusual(code, sum);
-        code.load_number(sum, -form_of(0));
-        code.emit(wide(add), sum, left.form);
-        code.emit(wide(add), sum, right.form);
-        slow_without(code, sum, places);
-        put_decimal(code, ip->c, {multiply_digits(code, left.digits, right.digits), sum});
-    };
-}
-
-// By a whole constant.
-operation_emitter quotients(ending end_as) {
-    return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const std::optional<std::int64_t> divisor =
-            form == from_instruction ? constant_with(ip, 0) : std::nullopt;
-        if (!divisor || *divisor < 2) return code.slow(always);
-        code.claim(rax);
-        const halves left = decimal_at(code, ip->a);
-        slow_without(code, left.form, *fixed_places(ip, form));
-        code.emit(wide(test), left.digits, left.digits);
-        code.slow(is_negative);
-        const reg quotient = code.spare();
-        code.emit(wide(load), quotient, left.digits);
-        divide_by(code, quotient, static_cast<std::uint64_t>(*divisor), end_as);
-        put_decimal(code, ip->c, {quotient, left.form});
-    };
+    const reg divisor = right_digits(code, ip, form, right + more), tested = code.spare();
+    code.emit(load_address, tested, memory{divisor, -1});
+    code.emit(wide(compare), tested, code.constant(end - 1));
+    code.slow(is_not_below);
+    code.release(tested);
+    divide_by_number(code, dividend, divisor, end_as);
+    put_digits(code, ip->c, rax, wanted);
 }
 
 // ---- other types, comparisons, moves
 
-emitter conversions(bool has_places) {
+// A whole number.
+emitter conversions(std::uint16_t type, bool has_places) {
     return [=](writer& code, const rt_instruction* ip) {
-        constexpr unsigned most = 9;  // with which all longs fit
         const unsigned places = has_places ? static_cast<unsigned>(ip->b) : 0;
-        if (places > most) return code.slow(always);
-        const reg digits = code.spare(), form = code.spare();
-        code.emit(load_long, digits, code.number(ip->a));
-        code.emit(test, digits, digits);
-        code.slow(is_negative);
-        if (places) code.emit_number(wide(multiply), digits, static_cast<std::int32_t>(power_of_ten[places]));
-        code.load_number(form, form_of(places));
-        put_decimal(code, ip->c, {digits, form});
+        const reg number = code.spare();
+        extend(code, number, code.number(place_of(ip->a, type)), type);
+        put_digits(code, ip->c, raised(code, number, places), places);
     };
+}
+
+// A decimal that has the places, or is whole.
+void write_places(writer& code, const rt_instruction* ip) {
+    const auto places = static_cast<unsigned>(ip->b);
+    const halves number = decimal_at(code, ip->a);
+    const reg digits = code.spare(), form = code.spare();
+    const assembler::label fits = code.new_label();
+    code.emit(wide(load), digits, number.digits);
+    code.emit(wide(load), form, number.form);
+    code.emit(wide(differ), form, code.constant(form_of(places)));
+    code.shift(wide(shift_left), form, 1);
+    code.emit(wide(load), form, number.form);
+    code.jump(is_equal, fits);
+    code.emit(wide(compare), form, code.constant(form_of(0)));
+    code.slow(is_unequal);
+    code.emit(wide(load), digits, raised(code, digits, places));
+    code.load_number(form, form_of(places));
+    code.place(fits);
+    put_decimal(code, ip->c, {digits, form});
+    code.expect_places(ip->c, places);
 }
 
 // Zero needs no look at the places. What is below it becomes a small number, and the others follow.
@@ -261,10 +270,12 @@ void compare_with_zero(writer& code, const halves& left) {
     code.emit(wide(compare), value, border);
 }
 void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
-    const halves left = decimal_at(code, ip->a);
     if (form == from_instruction && constant_with(ip, usual_places) == 0)
-        return compare_with_zero(code, left);
-    code.emit(wide(compare), left.digits, right_digits(code, ip, form, left.form, {}));
+        return compare_with_zero(code, decimal_at(code, ip->a));
+    const unsigned own = code.likely_places(ip->a), places = std::max(own, right_places(code, ip, form));
+    const reg digits = digits_at(code, ip->a, own),
+              left = own == places ? digits : raised(code, digits, places - own);
+    code.emit(wide(compare), left, right_digits(code, ip, form, places));
 }
 
 void write_whole_decimal(writer& code, const rt_instruction* ip) {
@@ -274,40 +285,68 @@ void write_whole_decimal(writer& code, const rt_instruction* ip) {
     clear_flags(code, {at_frame, ip->c});
 }
 
-template <typename Write>
-void add_ended(emitter_table& table, std::uint16_t opcode, const Write& write) {
-    for (ending end_as : {ending::rounded, ending::truncated})
-        for (operand_form form : {from_slot, from_instruction}) {
-            rt_instruction made{find_operation(opcode)->run[form][plain]};
-            made.data = const_cast<shr_dec*>(&shr_dec_zero);  // no constant that becomes another operation
-            const ending_steps& steps = *end_result(made, end_as, 0);
-            const emitter writes = [form, write = write(end_as)](writer& code, const rt_instruction* ip) {
-                write(code, ip, form);
+// Writes an operation whose result has so many places, if these are fixed.
+using operation_writer = void (*)(writer& code, const rt_instruction* ip, operand_form form,
+                                  std::optional<unsigned> places, ending end_as);
+
+void add_ended(emitter_table& table, step* made, const shr_dec* constant,
+               const std::function<emitter(ending end_as)>& write) {
+    for (ending end_as : {ending::rounded, ending::truncated}) {
+        rt_instruction ended{made};
+        ended.data = const_cast<shr_dec*>(constant);
+        const ending_steps& steps = *end_result(ended, end_as, 0);
+        table.add(steps.plain, write(end_as), may_come_back);
+        table.add(steps.marked, with_flags(write(end_as), marked, type_decimal, false), may_come_back);
+    }
+}
+void add_arithmetic(emitter_table& table, std::uint16_t opcode, operation_writer write) {
+    if (opcode != op_div_dec)
+        add_operation(
+            table, opcode,
+            [=](writer& code, const rt_instruction* ip, operand_form form) {
+                write(code, ip, form, {}, ending::rounded);
+            },
+            may_come_back);
+    for (operand_form form : {from_slot, from_instruction})
+        // No constant that becomes another operation.
+        add_ended(table, find_operation(opcode)->run[form][plain], &shr_dec_zero, [=](ending end_as) {
+            return [=](writer& code, const rt_instruction* ip) {
+                write(code, ip, form, fixed_places(ip, form), end_as);
             };
-            table.add(steps.plain, writes, may_come_back);
-            table.add(steps.marked, with_flags(writes, marked, type_decimal, false), may_come_back);
-        }
+        });
 }
 
 }  // namespace
 
 void add_decimals(emitter_table& table) {
-    add_operation(table, op_add_dec, sums(any_places), may_come_back);
-    add_operation(table, op_sub_dec, differences(any_places), may_come_back);
-    add_operation(table, op_mult_dec, write_product, may_come_back);
-    add_ended(table, op_add_dec, [](ending) { return sums(fixed_places); });
-    add_ended(table, op_sub_dec, [](ending) { return differences(fixed_places); });
-    add_ended(table, op_mult_dec, products);
-    add_ended(table, op_div_dec, quotients);
+    add_arithmetic(
+        table, op_add_dec,
+        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
+           ending end_as) { write_sum(code, ip, form, add, places, end_as); });
+    add_arithmetic(
+        table, op_sub_dec,
+        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
+           ending end_as) { write_sum(code, ip, form, subtract, places, end_as); });
+    add_arithmetic(table, op_mult_dec, write_product);
+    add_arithmetic(
+        table, op_div_dec,
+        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
+           ending end_as) { write_quotient(code, ip, form, *places, end_as); });
 
-    const function_steps& conversion = *find_function(op_cnv_long_to_dec);
-    add_function(table, conversion, conversions(false), may_come_back);
-    rt_instruction made{conversion.run[plain]};
+#define WHOLE(name, type)                                                                                 \
+    add_function(table, *find_function(op_cnv_##name##_to_dec), conversions(type, false), may_come_back); \
+    add_ended(table, find_function(op_cnv_##name##_to_dec)->run[plain], nullptr,                          \
+              [](ending) { return conversions(type, true); })
+    WHOLE(int, type_int);
+    WHOLE(uint, type_uint);
+    WHOLE(long, type_long);
+    WHOLE(ulong, type_ulong);
+    WHOLE(longlong, type_longlong);
+#undef WHOLE
     for (ending end_as : {ending::rounded, ending::truncated}) {
-        made.run = conversion.run[plain];
-        const ending_steps& steps = *end_result(made, end_as, 0);
-        table.add(steps.plain, conversions(true), may_come_back);
-        table.add(steps.marked, with_flags(conversions(true), marked, type_decimal, false), may_come_back);
+        table.add(steps_of(end_as).plain, write_places, may_come_back);
+        table.add(steps_of(end_as).marked, with_flags(write_places, marked, type_decimal, false),
+                  may_come_back);
     }
 
     add_comparison(table, op_eq_dec, {compare_decimals, is_equal, false, may_come_back});

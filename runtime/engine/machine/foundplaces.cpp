@@ -1,6 +1,8 @@
 // How shared variables, what references lead to, fields and items are found.
 #include <bit>
 
+#include "../translation/objectsteps.h"
+#include "../translation/transfersteps.h"
 #include "arrays.h"
 #include "assign.h"
 #include "placeemitters.h"
@@ -233,7 +235,11 @@ void add_places(emitter_table& table) {
                    return found_place{{at_frame, ip->a}};
                },
                load_own_group, true});
-    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group});
+    table.add(make_lvalue_whole, table.find(steps_of(place_kind::variable).address)->write);
+    table.add(
+        need_object, [](writer& code, const rt_instruction* ip) { find_field(code, ip, false); },
+        may_come_back);
+    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group, false, true});
     add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
     add_place(
         table, steps_of(place_kind::own_field),
@@ -248,7 +254,8 @@ void add_places(emitter_table& table) {
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
                        load_class_group(code, ip->a, to);
-                   }});
+                   },
+                   false, kind == place_kind::plain_field});
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})
         add_place(table, steps_of(kind),
                   {[=](writer& code, const rt_instruction* ip) {

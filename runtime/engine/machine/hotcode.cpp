@@ -15,10 +15,10 @@ class hot_loops {
               std::uint32_t rounds);
 
     // Gives the step of the instruction at the end of a loop.
-    step* end_round(COB_THIS* session, const rt_instruction* ip);
-    void write(COB_THIS* session, std::uint32_t first, std::uint32_t last);
-    void write_all(COB_THIS* session) {
-        write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2);
+    step* end_round(COB_THIS* session, const rt_instruction* ip, const frame* at);
+    void write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at);
+    void write_all(COB_THIS* session, const frame* at) {
+        write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2, at);
     }
 
   private:
@@ -51,7 +51,7 @@ class hot_loops {
 namespace {
 
 position count_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return translation_of(at)->loops->end_round(session, ip)(session, ip, at);
+    return translation_of(at)->loops->end_round(session, ip, at)(session, ip, at);
 }
 
 }  // namespace
@@ -85,13 +85,13 @@ void hot_loops::restore(std::uint32_t index) {
     steps_.erase(index);
 }
 
-step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
+step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const frame* at) {
     const auto index = static_cast<std::uint32_t>(ip - instructions_.data());
     counted_loop& ended = *std::ranges::find(loops_, index, &counted_loop::counter);
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);
-        write(session, ended.first, ended.last);
+        write(session, ended.first, ended.last, at);
     }
     return its_step;
 }
@@ -114,9 +114,9 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
     return made;
 }
 
-void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last) {
+void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at) {
     const stretch described = describe(first, last);
-    stretch_writer made(session, described);
+    stretch_writer made(session, described, at);
     const std::byte* code = made.write() ? memory_.add(made.code()) : nullptr;
     if (!code) return;
     for (std::uint32_t i = first; i <= last; ++i)
@@ -131,6 +131,8 @@ std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instruction
     return std::make_shared<hot_loops>(instructions, std::move(jumps), rounds);
 }
 
-void write_routine(COB_THIS* session, const rt_translation& code) { code.loops->write_all(session); }
+void write_routine(COB_THIS* session, const rt_translation& code, const frame* at) {
+    code.loops->write_all(session, at);
+}
 
 }  // namespace engine::machine

@@ -1,6 +1,7 @@
 #include "numberemitters.h"
 
 #include <bit>
+#include <cmath>
 #include <limits>
 
 #include "../conversion.h"
@@ -38,9 +39,21 @@ void add_function(emitter_table& table, const function_steps& steps, const emitt
         table.add(steps.run[null], with_flags(write, null, steps.type, false), behind);
 }
 
+// The number with all its 64 bits.
+void extend(writer& code, reg to, reg from, std::uint16_t type) {
+    if (type == type_int)
+        code.emit(wide(load_int), to, from);
+    else if (type == type_long)
+        code.emit(load_long, to, from);
+    else
+        code.emit(wide(load), to, from);
+}
+
 namespace {
 
 constexpr std::uint32_t sign_bit = 31;
+
+constexpr opcode in_width(opcode op, std::uint16_t type) { return type == type_longlong ? wide(op) : op; }
 
 // ---- integers
 
@@ -52,46 +65,63 @@ void drop_upper_bits(writer& code, reg number, std::uint16_t type) {
         code.emit(load_uint, number, number);
 }
 
+// The right operand of an operation that takes registers alone.
+reg right_number(writer& code, const rt_instruction* ip, operand_form form, std::uint16_t type) {
+    if (form == from_slot) return code.number(place_of(ip->b, type));
+    const reg constant = code.spare();
+    code.load_number(constant, type == type_longlong ? ip->bits : static_cast<std::uint32_t>(ip->bits));
+    return constant;
+}
+
 operation_emitter integers(opcode op, std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const reg right = form == from_slot ? code.number(ip->b) : no_register;
-        const reg result = code.changed(ip->c, code.number(ip->a), right);
-        if (form == from_slot)
-            code.emit(op, result, right);
-        else
+        const bool is_short =
+            form == from_instruction && (type != type_longlong || ip->bits + (1u << sign_bit) <= UINT32_MAX);
+        const reg right = is_short ? no_register : right_number(code, ip, form, type);
+        const std::int32_t to = place_of(ip->c, type);
+        const reg result = code.changed(to, code.number(place_of(ip->a, type)), right);
+        if (is_short)
             code.emit_number(op, result, static_cast<std::int32_t>(ip->bits));
+        else
+            code.emit(op, result, right);
         drop_upper_bits(code, result, type);
-        code.put_number(ip->c, result);
+        code.put_number(to, result);
     };
 }
 
-// The left long stays where the relation holds.
-operation_emitter chosen(condition stays) {
+// The left number stays where the relation holds.
+operation_emitter chosen(condition stays, std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip, operand_form form) {
-        const reg right = form == from_slot ? code.number(ip->b) : code.spare();
-        if (form == from_instruction) code.load_number(right, static_cast<std::uint32_t>(ip->bits));
-        const reg result = code.changed(ip->c, code.number(ip->a), right);
-        code.emit(compare, result, right);
-        code.emit(load_if(opposite(stays)), result, right);
-        code.put_number(ip->c, result);
+        const reg right = right_number(code, ip, form, type);
+        const std::int32_t to = place_of(ip->c, type);
+        const reg result = code.changed(to, code.number(place_of(ip->a, type)), right);
+        code.emit(in_width(compare, type), result, right);
+        code.emit(in_width(load_if(opposite(stays)), type), result, right);
+        code.put_number(to, result);
     };
 }
 
-// The processor faults on the smallest number by -1, and on 0.
-void write_remainder(writer& code, const rt_instruction* ip, operand_form form) {
-    if (form == from_instruction) return code.slow(always);
-    code.claim(rax);
-    const reg divisor = code.number(ip->b), kept = code.spare();
+// Leaves it in rax, which is claimed. The processor faults on the smallest number by -1, and on 0.
+void leave_remainder(writer& code, std::uint16_t type, reg dividend, reg divisor) {
+    const reg kept = code.spare();
     code.emit(load_address, kept, memory{divisor, 1});
-    code.emit_number(compare, kept, 1);
+    code.emit_number(in_width(compare, type), kept, 1);
     code.slow(is_not_above);
     code.emit(wide(load), kept, at_frame);
-    code.emit(load, rax, code.number(ip->a));
-    code.extend_rax();
-    code.emit(divide_rax, rax, divisor);
-    code.emit(load, rax, rdx);
+    code.emit(in_width(load, type), rax, dividend);
+    code.extend_rax(type == type_longlong);
+    code.emit(in_width(divide_rax, type), rax, divisor);
+    code.emit(in_width(load, type), rax, rdx);
     code.emit(wide(load), at_frame, kept);
-    code.put_number(ip->c, rax);
+}
+
+operation_emitter remainders(std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        code.claim(rax);
+        const reg divisor = right_number(code, ip, form, type);
+        leave_remainder(code, type, code.number(place_of(ip->a, type)), divisor);
+        code.put_number(place_of(ip->c, type), rax);
+    };
 }
 
 // A long from 0 on is divided by multiplying it and dropping the lower bits. A negative one ends one below.
@@ -138,23 +168,36 @@ void write_constant_remainder(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, rest);
 }
 
-void write_negation(writer& code, const rt_instruction* ip) {
-    const reg result = code.changed(ip->c, code.number(ip->a));
-    code.emit(negate, rax, result);
-    code.put_number(ip->c, result);
+emitter negations(std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const std::int32_t to = place_of(ip->c, type);
+        const reg result = code.changed(to, code.number(place_of(ip->a, type)));
+        code.emit(in_width(negate, type), rax, result);
+        code.put_number(to, result);
+    };
 }
 
-void write_magnitude(writer& code, const rt_instruction* ip) {
-    const reg number = code.number(ip->a), sign = code.spare();
-    code.emit(load, sign, number);
-    code.shift(shift_signed, sign, sign_bit);
-    const reg result = code.changed(ip->c, number);
-    code.emit(differ, result, sign);
-    code.emit(subtract, result, sign);
-    code.put_number(ip->c, result);
+emitter magnitudes(std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const std::int32_t to = place_of(ip->c, type);
+        const reg number = code.number(place_of(ip->a, type)), sign = code.spare();
+        code.emit(wide(load), sign, number);
+        code.shift(in_width(shift_signed, type), sign, type == type_longlong ? 2 * sign_bit + 1 : sign_bit);
+        const reg result = code.changed(to, number);
+        code.emit(in_width(differ, type), result, sign);
+        code.emit(in_width(subtract, type), result, sign);
+        code.put_number(to, result);
+    };
 }
 
 // ---- doubles
+
+void put_long_as_real(writer& code, std::int32_t slot, reg number) {
+    const reg result = code.spare_real();
+    code.emit(differ_real, result, result);
+    code.emit(real_of_long, result, number);
+    code.put_real(slot, result);
+}
 
 // The largest number counts as an overflow.
 void put_checked(writer& code, const rt_instruction* ip, reg result) {
@@ -187,6 +230,38 @@ void write_division(writer& code, const rt_instruction* ip, operand_form form) {
     reals(divide_real)(code, ip, form);
 }
 
+// The long that the double is, from 0 on. Any other double is left to the step.
+reg whole_number(writer& code, std::int32_t slot) {
+    const reg given = code.real(slot), back = code.spare_real(), whole = code.spare();
+    code.emit(long_of_real, whole, given);
+    code.emit(differ_real, back, back);
+    code.emit(real_of_long, back, whole);
+    code.emit(compare_real, back, given);
+    code.slow(is_unequal);
+    code.emit_number(compare, whole, 0);
+    code.slow(is_less);
+    return whole;
+}
+
+// Most doubles whose remainder somebody wants are quotients that were made whole.
+void write_remainder_of_reals(writer& code, const rt_instruction* ip, operand_form form) {
+    if (form == from_slot) {
+        code.claim(rax);
+        const reg dividend = whole_number(code, ip->a);
+        leave_remainder(code, type_long, dividend, whole_number(code, ip->b));
+        return put_long_as_real(code, ip->c, rax);
+    }
+    const double by = ip->real;
+    if (!(by >= 1 && by <= std::numeric_limits<std::int32_t>::max() && by == std::trunc(by)))
+        return code.slow(always);
+    const reg rest = whole_number(code, ip->a), whole = code.spare();
+    code.emit(load, whole, rest);
+    quotient(static_cast<std::uint32_t>(by)).write(code, whole);
+    code.emit_number(multiply, whole, static_cast<std::int32_t>(by));
+    code.emit(subtract, rest, whole);
+    put_long_as_real(code, ip->c, rest);
+}
+
 void write_root(writer& code, const rt_instruction* ip) {
     const reg number = code.real(ip->a), result = code.spare_real();
     code.emit(differ_real, result, result);
@@ -194,6 +269,15 @@ void write_root(writer& code, const rt_instruction* ip) {
     code.slow(is_below);
     code.emit(root_of_real, result, number);
     code.put_real(ip->c, result);
+}
+
+enum direction : std::uint8_t { down = 9, up = 10 };
+emitter roundings(direction to) {
+    return [to](writer& code, const rt_instruction* ip) {
+        const reg result = code.spare_real();
+        code.round_real(result, code.real(ip->a), to);
+        code.put_real(ip->c, result);
+    };
 }
 
 // A bit is the sign of a double.
@@ -208,35 +292,16 @@ emitter signs(opcode op, std::uint64_t bits) {
 
 // ---- conversions
 
-// Whether it lies in the value field, with up to 32 bits.
-constexpr bool is_short(std::uint16_t type) {
-    return type == type_int || type == type_uint || type == type_byte || type == type_long ||
-           type == type_ulong;
-}
-
-// The number with all its 64 bits.
-void extend(writer& code, reg to, reg from, std::uint16_t type) {
-    if (type == type_int)
-        code.emit(wide(load_int), to, from);
-    else if (type == type_long)
-        code.emit(load_long, to, from);
-    else
-        code.emit(wide(load), to, from);
-}
-
 emitter conversions(std::uint16_t source, std::uint16_t target) {
     return [=](writer& code, const rt_instruction* ip) {
-        if (source == type_double) {
-            // Signed ones are made with 32 bits.
-            const reg result = code.spare();
-            const bool is_signed = target == type_int || target == type_long;
-            code.emit(is_signed ? long_of_real : wide(long_of_real), result, code.real(ip->a));
-            if (target == type_ulong) code.emit(load, result, result);
-            drop_upper_bits(code, result, target);
-            return code.put_number(ip->c, result);
-        }
         const reg number = code.spare();
-        extend(code, number, code.number(ip->a), source);
+        if (source == type_double) {
+            // Signed ones of up to 32 bits are made with these.
+            const bool is_short = target == type_int || target == type_long;
+            code.emit(is_short ? long_of_real : wide(long_of_real), number, code.real(ip->a));
+        } else {
+            extend(code, number, code.number(place_of(ip->a, source)), source);
+        }
         if (target == type_double) {
             const reg result = code.spare_real();
             code.emit(differ_real, result, result);
@@ -245,12 +310,12 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
         }
         if (target == type_long || target == type_ulong) code.emit(load, number, number);
         drop_upper_bits(code, number, target);
-        code.put_number(ip->c, number);
+        code.put_number(place_of(ip->c, target), number);
     };
 }
 
 void add_conversion(emitter_table& table, std::uint16_t opcode, std::uint16_t source, std::uint16_t target) {
-    if ((is_short(source) || source == type_double) && (is_short(target) || target == type_double))
+    if ((is_whole(source) || source == type_double) && (is_whole(target) || target == type_double))
         add_function(table, *find_function(opcode), conversions(source, target));
 }
 
@@ -266,38 +331,45 @@ emitter whole_quotients(std::uint16_t type) {
         quotient(static_cast<std::uint32_t>(~std::uint64_t{0} / ip->bits + 1)).write(code, number);
         code.emit(differ, number, turn);
         if (type == type_long) return code.put_number(ip->c, number);
-        const reg result = code.spare_real();
-        code.emit(differ_real, result, result);
-        code.emit(real_of_long, result, number);
-        code.put_real(ip->c, result);
+        put_long_as_real(code, ip->c, number);
     };
 }
 
 }  // namespace
 
 void add_numbers(emitter_table& table) {
-#define INTEGERS(name, type)                                       \
-    add_operation(table, op_add_##name, integers(add, type));      \
-    add_operation(table, op_sub_##name, integers(subtract, type)); \
-    add_operation(table, op_mult_##name, integers(multiply, type))
+#define INTEGERS(name, type)                                                       \
+    add_operation(table, op_add_##name, integers(in_width(add, type), type));      \
+    add_operation(table, op_sub_##name, integers(in_width(subtract, type), type)); \
+    add_operation(table, op_mult_##name, integers(in_width(multiply, type), type))
     INTEGERS(int, type_int);
     INTEGERS(uint, type_uint);
     INTEGERS(long, type_long);
     INTEGERS(ulong, type_ulong);
+    INTEGERS(longlong, type_longlong);
 #undef INTEGERS
-    add_operation(table, op_mod_long, write_remainder);
-    add_operation(table, op_min_long, chosen(is_less));
-    add_operation(table, op_max_long, chosen(is_greater));
+#define SIGNED(name, type)                                                  \
+    add_operation(table, op_mod_##name, remainders(type));                  \
+    add_operation(table, op_min_##name, chosen(is_less, type));             \
+    add_operation(table, op_max_##name, chosen(is_greater, type));          \
+    add_function(table, *find_function(op_negate_##name), negations(type)); \
+    add_function(table, *find_function(op_abs_##name), magnitudes(type))
+    SIGNED(long, type_long);
+    SIGNED(longlong, type_longlong);
+#undef SIGNED
     add_operation(table, op_add_double, reals(add_real));
     add_operation(table, op_sub_double, reals(subtract_real));
     add_operation(table, op_mult_double, reals(multiply_real));
     add_operation(table, op_div_double, write_division);
+    add_operation(table, op_mod_double, write_remainder_of_reals);
     constexpr std::uint64_t sign = std::uint64_t{1} << 63;
     add_function(table, *find_function(op_negate_double), signs(differ_real, sign));
     add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
-    add_function(table, *find_function(op_negate_long), write_negation);
-    add_function(table, *find_function(op_abs_long), write_magnitude);
     add_function(table, *find_function(op_sqrt), write_root);
+    if (__builtin_cpu_supports("sse4.1")) {
+        add_function(table, steps_of_floor(), roundings(down));
+        add_function(table, *find_ceiling(type_double), roundings(up));
+    }
 #define CONVERSION(source, target) \
     add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
     NUMBER_CONVERSIONS(CONVERSION)

@@ -15,6 +15,16 @@ void add_operation(emitter_table& table, std::uint16_t opcode, const operation_e
 void add_function(emitter_table& table, const function_steps& steps, const emitter& write,
                   continuation behind = goes_on);
 
+// Integers that machine code computes with.
+constexpr bool is_whole(std::uint16_t type) {
+    return type == type_int || type == type_uint || type == type_byte || type == type_long ||
+           type == type_ulong || type == type_longlong;
+}
+constexpr std::int32_t place_of(std::int32_t slot, std::uint16_t type) {
+    return type == type_longlong ? cell_of(slot) : slot;
+}
+void extend(writer& code, reg to, reg from, std::uint16_t type);
+
 struct relation {
     // Sets the processor's flags for two operands.
     void (*compare)(writer& code, const rt_instruction* ip, operand_form form);

@@ -18,6 +18,7 @@ struct place_writer {
     // register.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // of this routine
+    bool has_own_bits = false;     // in the instruction
 };
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);

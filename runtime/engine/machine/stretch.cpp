@@ -14,6 +14,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_comparisons(made);
         add_decimals(made);
         add_transfers(made);
+        add_variables(made);
         add_calls(made);
         add_places(made);
         add_records(made);
@@ -29,8 +30,8 @@ const emitter_table::entry* emitter_of(step* replaced) {
 
 }  // namespace
 
-stretch_writer::stretch_writer(COB_THIS* session, const stretch& written)
-    : session_(session), written_(written), held_(written.steps.size(), &nothing_held) {
+stretch_writer::stretch_writer(COB_THIS* session, const stretch& written, const frame* seen)
+    : session_(session), written_(written), seen_(seen), held_(written.steps.size(), &nothing_held) {
     for (step* each : written.steps) emitters_.push_back(each ? emitter_of(each) : nullptr);
     find_tight_loops();
 }
@@ -56,7 +57,7 @@ bool stretch_writer::is_tight(const stretch::loop& loop) const {
 void stretch_writer::choose_held(tight_loop& loop) {
     constexpr reg for_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
-    writer trial(session_, written_.instructions.data(), held_);
+    writer trial(session_, written_.instructions.data(), held_, seen_);
     write(trial, loop.all);
     std::vector<writer::use> uses = trial.uses();
     std::ranges::stable_sort(uses, std::ranges::greater(), &writer::use::count);
@@ -86,7 +87,7 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
 }
 
 bool stretch_writer::write() {
-    writer code(session_, written_.instructions.data(), held_);
+    writer code(session_, written_.instructions.data(), held_, seen_);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
     if (const rt_instruction* failed = code.short_of_registers()) {

@@ -26,8 +26,9 @@ void for_all_like(reg kind, Function function) {
 
 }  // namespace
 
-writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held)
-    : session_(session), first_(first), held_at_(held) {
+writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held,
+               const frame* seen)
+    : session_(session), first_(first), held_at_(held), seen_(seen) {
     for (std::size_t i = 0; i < held.size(); ++i) new_label();
 }
 
@@ -120,6 +121,15 @@ void writer::copy(reg to, reg from) {
 }
 
 // ---- numbers in the frame
+
+unsigned writer::likely_places(std::int32_t slot) const {
+    constexpr unsigned usual = 2;
+    if (const auto known = places_.find(slot); known != places_.end() && known->second != no_places)
+        return known->second;
+    shr::small_decimal::parts number;
+    const auto* last = reinterpret_cast<const std::byte*>(seen_) + cell_of(slot);
+    return take_apart(*reinterpret_cast<const shr_dec*>(last), number) ? number.scale : usual;
+}
 
 void writer::put_number(std::int32_t place, reg from) {
     emit(is_real(from) ? store_real : wide(store), from, memory{at_frame, place});

@@ -18,6 +18,7 @@
 
 #include <array>
 #include <functional>
+#include <unordered_map>
 
 #include "../translation/translation.h"
 #include "assembler.h"
@@ -49,8 +50,10 @@ inline constexpr register_contents nothing_held;
 
 class writer : public assembler {
   public:
-    // For the instructions from the first one on, with what is held while each of them runs.
-    writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held);
+    // For the instructions from the first one on, with what is held while each of them runs. `seen` is a
+    // frame in which they have run.
+    writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held,
+           const frame* seen);
 
     // ---- for emitters
 
@@ -80,6 +83,12 @@ class writer : public assembler {
     reg changed(std::int32_t place, reg from, reg kept = no_register);
     reg changed_real(std::int32_t slot, reg from, reg kept = no_register) {
         return changed(cell_of(slot), from, kept);
+    }
+
+    // How many places a decimal in the slot has most often, as far as that can be told.
+    unsigned likely_places(std::int32_t slot) const;
+    void expect_places(std::int32_t slot, std::uint64_t places) {
+        places_[slot] = static_cast<unsigned>(places);
     }
 
     void put_number(std::int32_t place, reg from);
@@ -170,6 +179,8 @@ class writer : public assembler {
     std::array<std::uint32_t, no_register> last_use_{};
     std::uint32_t clock_ = 0;
     std::vector<finding> findings_;
+    const frame* seen_;
+    std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
     std::vector<entrance> entrances_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;

@@ -21,6 +21,12 @@ step* call_step(bool on_own_object);
 // The same for methods, as long as all objects are of one class.
 step* method_step();
 
+// Runs the create event of the object in front of the place c, which the instruction before has just made.
+// The event has no arguments and no result.
+step begin_object;
+// Lets the call run that event. False when it can't be called as light routines are.
+bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_instruction& call);
+
 // Counts the calls of the routine that it begins; bits: how many are left until it becomes machine code.
 step count_call;
 

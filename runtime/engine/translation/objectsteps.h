@@ -5,7 +5,8 @@
 
 namespace engine {
 
-// Finds the class a of the routine's group, and becomes a step that makes its objects. To c.
+// Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
+// instruction calls the create event (begin_object), or runs nothing.
 step link_class;
 
 // The rest of place_steps::store_object, once the record is found.
@@ -33,6 +34,8 @@ step compare_objects;
 
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
+// The object at a is held by somebody else, too, and needs no count from now on.
+step uncount_operand;
 // Ends the packet at a, to whose field something has been assigned.
 step release_packet;
 

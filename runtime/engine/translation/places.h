@@ -13,6 +13,8 @@ struct any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address;
     // Operands of the routines that have called this one may share what it holds.
     static constexpr bool is_public = true;
+    // Else reading a decimal notes there how many places it had, which machine code then expects.
+    static constexpr bool has_own_bits = false;
 
     static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }
     static void take_null(const rt_instruction*, frame*, value_record& record, std::uint16_t flags) {
@@ -33,6 +35,7 @@ struct variable : any_place {
 };
 
 struct fixed : any_place {
+    static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame*) {
         return static_cast<value_record*>(ip->data);
     }
@@ -94,6 +97,7 @@ bool learn_class(const rt_instruction* ip, const OB_OBJECT* object);
 // A field whose class is known, and needs to be told nothing.
 template <typename Holder>
 struct plain_field_of : Holder {
+    static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame* at) {
         const OB_OBJECT* its = Holder::object(ip, at);
         return its && its->runtime_class == ip->data ? field_of(its, ip->b) : nullptr;

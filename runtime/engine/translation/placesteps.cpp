@@ -1,3 +1,4 @@
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "places.h"
 #include "systemtypes.h"
@@ -18,18 +19,18 @@ bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object) {
 
 namespace {
 
-enum class load_form { with_group, whole, number, value };
+enum class load_form { with_group, grown, whole, number, value };
 
 template <typename Place, load_form form>
 position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
-        return Place::missing(session, ip, at);
+        return form == load_form::grown ? Place::lacking(session, ip, at) : Place::missing(session, ip, at);
     if constexpr (form == load_form::value)
         if (record->is_null()) [[unlikely]]
             return bail_out(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);
-    if constexpr (form == load_form::with_group || form == load_form::whole)
+    if constexpr (form != load_form::number && form != load_form::value)
         to.group_id = is_class_type(record->type) ? Place::group(ip, at) : std::uint16_t{no_index};
     if constexpr (form == load_form::whole)
         share_record(to, *record);
@@ -62,6 +63,8 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
+    if constexpr (type == type_decimal && !Place::has_own_bits)
+        const_cast<rt_instruction*>(ip)->bits = static_cast<const shr_dec*>(cell)->flags & UINT8_MAX;
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);
@@ -129,6 +132,15 @@ position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return Place::is_public ? put_public_moment(session, ip, at, *record)
+                            : put_moment(session, ip, at, *record);
+}
+
+template <typename Place>
 position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -164,6 +176,7 @@ constexpr place_steps steps{
      load_cell<Place, type_decimal, nullable>},
     {load<Place, load_form::with_group>, load<Place, load_form::value>, load_cell<Place, type_double, plain>,
      load_cell<Place, type_longlong, plain>, load_cell<Place, type_decimal, plain>},
+    load<Place, load_form::grown>,
     load<Place, load_form::whole>,
     load_condition<Place>,
     store<Place, value_form::nullable>,
@@ -174,6 +187,7 @@ constexpr place_steps steps{
     {store_object<Place, false>, store_object<Place, true>},
     take_structure<Place>,
     store_texts<Place>,
+    store_moment<Place>,
     address<Place>,
     refer<Place>};
 

@@ -15,6 +15,8 @@ struct place_steps {
     step* load[reading_count];
     // The same for numbers that are expected not to be null.
     step* load_value[reading_count];
+    // A structure of which a part is written. If it is an array's next item, it is made first.
+    step* load_grown;
     // A record that becomes a whole operand.
     step* load_whole;
     // Loads a boolean for the jump_if_false behind it, and does that, too.
@@ -30,6 +32,8 @@ struct place_steps {
     step* take_structure;
     // c texts (textsteps.h) are joined.
     step* store_texts;
+    // The date or time that the instruction behind names (momentsteps.h).
+    step* store_moment;
     // Makes an lvalue operand.
     step* address;
     // Makes a new reference packet.

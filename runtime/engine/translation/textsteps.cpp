@@ -241,15 +241,16 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 
 // What the operands of a routine share is known once the routine that it calls is complete. What lasts is
 // theirs whatever happens to the record.
-position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
     const bool may_go =
         record.bits && !(values::owns_text(record) && values::is_lasting(record.pointer<char16_t>()));
-    if (may_go) {
-        if (at != session->call_stack_list && may_be_shared(session, at, record))
-            complete_frames(session, at);
-        if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
-            return bail_out(session, ip, at);
-    }
+    if (!may_go) return true;
+    if (at != session->call_stack_list && may_be_shared(session, at, record)) complete_frames(session, at);
+    return !session->shared_operands || !objmgr::is_shared_by_operand(session, record.pointer<void>());
+}
+
+position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!may_replace_data(session, at, record)) return bail_out(session, ip, at);
     return put_texts(session, ip, at, record);
 }
 

@@ -24,6 +24,9 @@ step hand_out_text;
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
+// Whether no operand of another routine has the data of the public record.
+bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
+
 // To c. A null text is left to the exact loop if a is 1.
 step take_text_length;
 // The code of the first letter, as an int or a char: b, which type.

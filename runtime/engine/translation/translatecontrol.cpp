@@ -120,8 +120,8 @@ bool translator::translate_call(const std::uint16_t* words) {
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
         const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
-        if (called &&
-            (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]))) {
+        if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
+                       call_on_moments(called->routine, call[2]))) {
             next_ = end;
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
@@ -186,6 +186,7 @@ bool translator::call_method(const std::uint16_t* words) {
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
     if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
+    uncount_object(count);
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
@@ -199,9 +200,24 @@ bool translator::call_method(const std::uint16_t* words) {
 
 // How far the next instruction, the call, is from those that copied its arguments (lending.h).
 void translator::tell_copiers(std::size_t arguments) {
-    for (std::size_t i = 1; i <= arguments; ++i)
-        if (const std::int32_t copier = top(i).copier; copier > last_foreign_)
-            out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
+    const auto call = static_cast<std::int32_t>(out_.instructions.size());
+    for (std::size_t i = 1; i <= arguments; ++i) {
+        const operand& argument = top(i);
+        if (argument.copies_own || argument.copier > last_foreign_)
+            out_.instructions[argument.copier].b =
+                argument.copies_own ? argument.copier - call : call - argument.copier;
+    }
+}
+
+// An object that only had to be counted while its method's arguments were made.
+void translator::uncount_object(std::size_t arguments) {
+    operand& object = top(arguments + 1);
+    if (object.is != operand_note::whole || !object.was_record) return;
+    note_ = note_stack();
+    emit(uncount_operand, object.place);
+    object.is = operand_note::record;
+    object.note = 0;
+    note_ = note_stack();
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are

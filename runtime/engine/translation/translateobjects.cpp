@@ -35,22 +35,28 @@ bool translator::translate_object(const std::uint16_t* words) {
             protect(0);
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
+            note_ = note_stack();
+            last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
             return true;
-        case op_copy_array_instance:
+        case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             // An argument may be lent.
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
+            const bool is_own = is_own_variable(top());
             place_topmost(1);
+            top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
+        }
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
-            bool is_given = is_given_away(top());
+            const bool is_given = is_given_away(top()), is_own = is_own_variable(top());
             place_topmost(1);
             if (follows(op_assign_obinst)) take_structure(word_at(next_));
+            top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
@@ -83,6 +89,14 @@ void translator::take_structure(const std::uint16_t* assignment) {
     fetch_array(top(2));
     emit_jump(to.steps->take_structure, to.a, to.b, to.bits,
               next_ + 1 + opcode_table[op_assign_obinst].words);
+}
+
+// Nothing but this routine can change it, not even what it calls.
+bool translator::is_own_variable(const operand& given) const {
+    const std::int32_t index = given.is == operand_note::record ? variable_at(given.place) : -1;
+    if (index < 0 || variables_[static_cast<std::size_t>(index)].shared) return false;
+    constexpr std::int32_t known = 64;
+    return index >= static_cast<std::int32_t>(out_.parameters) || (index < known && ~read_only_ >> index & 1);
 }
 
 // A variable of this routine that ends with the return behind.

@@ -180,14 +180,17 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
         push_whole();
         return true;
     }
-    // Reading past the end is the exact loop's business, whether that fails or lets the array grow.
-    auto how = static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
-    if (*words == op_index) how = as_record;
+    // Reading past the end is the exact loop's business. A structure may be made there.
+    const bool grows = *words == op_index;
+    const auto how =
+        grows ? as_record : static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
     if (how == reading_count) return false;
     operand subscript = pop(), array = pop();
     restart before = spare_load(array, subscript, kind);
     read(subscript, stack_.size() + 1);
-    load(item_of(array, before.is_set, subscript, kind), how, array.type);
+    const access item = item_of(array, before.is_set, subscript, kind);
+    load(item, how, array.type);
+    if (grows) out_.instructions.back().run = item.steps->load_grown;
     if (before.is_set) start_before(out_.instructions.back(), before);
     return true;
 }

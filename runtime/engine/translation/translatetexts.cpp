@@ -283,7 +283,10 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1 && pieces.front().is == operand_note::record) top().copier = copier;
+    if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
+        top().copier = copier;
+        top().copies_own = is_own_variable(pieces.front());
+    }
 }
 
 }  // namespace engine

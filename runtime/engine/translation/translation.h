@@ -80,6 +80,12 @@ struct operand_note {
     bool all_whole;  // this and all below
 };
 
+// The parameters of a routine that stay as they are, by their bits.
+struct lendable {
+    std::uint64_t parameters = 0;
+    bool touches_others = false;  // it may change what it did not make itself, or call who does
+};
+
 }  // namespace engine
 
 struct rt_instruction {
@@ -124,9 +130,9 @@ struct rt_translation {
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
     std::vector<std::shared_ptr<const engine::text_selection>> selections;
-    std::uint64_t lends;  // lendable_parameters (lending.h)
-    bool is_outdated;     // what it remembers may be gone
-    bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
+    engine::lendable lends;  // see lending.h
+    bool is_outdated;        // what it remembers may be gone
+    bool may_be_renewed;     // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).
     bool expects_values;

@@ -2,6 +2,7 @@
 
 #include "assign.h"
 #include "lastingtexts.h"
+#include "momentsteps.h"
 #include "plainvalues.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -91,6 +92,15 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
     return true;
 }
 
+bool make_moment(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
+    if (!is_moment(declared.type) || !values::has_plain_cell(declared) || declared.bits) return false;
+    void* cell = values::first_cell(session, declared, session->value_subpool);
+    if (!cell) return false;
+    variable.value.set_pointer(cell);
+    put_type(variable, declared.type, declared.flags & ~value_flag::null);
+    return true;
+}
+
 using later_variable = rt_translation::later_variable;
 
 bool make_known(COB_THIS* session, const later_variable& known, const value_record& declared,
@@ -114,7 +124,9 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
     if (!value.bits) return;
     if (value.is_array()) {
         const auto* array = value.pointer<ob_array>();
-        if (array->is_unbounded() && !array->size()) variable.array = *array;
+        if (!array->is_unbounded() || array->size()) return;
+        variable.array = *array;
+        values::learn_structure(session, *variable.array);
     } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
         OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
         if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;
@@ -135,14 +147,14 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
 }
 
 // These are false when that may run script.
-inline bool release_object_quietly(COB_THIS* session, frame* at, value_record& value) {
+inline bool release_object_quietly(COB_THIS* session, const frame* at, value_record& value) {
     auto* object = value.pointer<OB_OBJECT>();
     --object->on_stack.variables;
     if (object->is_unused() && !end_quietly(session, at, object)) return ++object->on_stack.variables, false;
     value.bits = 0;
     return true;
 }
-inline bool release_quietly(COB_THIS* session, frame* at, expr_stack_slot& variable) {
+inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
@@ -153,7 +165,7 @@ inline bool release_quietly(COB_THIS* session, frame* at, expr_stack_slot& varia
         if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
-    } else if (value.type == type_string && values::owns_text(value)) {
+    } else if ((value.type == type_string || is_moment(value.type)) && values::owns_text(value)) {
         if (!values::is_lasting(value.pointer<char16_t>()))
             shr_heap_free(session->heap, value.pointer<void>());
     } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
@@ -240,7 +252,8 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
     for (const later_variable& each : code.made_later) {
         const value_record& declared = code.routine->locals.names->entries[each.index].value;
-        if (!make_known(session, each, declared, variables[each.index]))
+        if (!make_moment(session, declared, variables[each.index]) &&
+            !make_known(session, each, declared, variables[each.index]))
             return make_other_variables(session, ip, at, &each);
     }
     NEXT(ip + 1, at);

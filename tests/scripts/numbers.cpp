@@ -1,0 +1,149 @@
+// Statements on amounts and other numbers, each in a loop over pairs of them. Steps and machine code must
+// give what the exact loop gives.
+#include <array>
+
+#include "../../runtime/engine/translation/translations.h"
+#include "script.h"
+
+namespace {
+
+// a, b and z have 2 places, p has 4, q as many as it gets; n and k are longs, w a longlong, d and e doubles.
+constexpr const char* statements[] = {"z = a + b",
+                                      "z = a - b",
+                                      "z = a * b",
+                                      "z = a + p",
+                                      "z = p - a",
+                                      "z = 1 - p",
+                                      "z = a * p",
+                                      "z = a * 1.075",
+                                      "z = a * n",
+                                      "z = a - n",
+                                      "z = n * k * 0.01",
+                                      "q = a + p",
+                                      "q = a - b",
+                                      "q = a * p * p",
+                                      "q = a + n",
+                                      "z += a",
+                                      "z -= p",
+                                      "z += a * 0.5",
+                                      "z *= 1.5",
+                                      "z = -a",
+                                      "z = Abs(a - b)",
+                                      "z = Max(a, b)",
+                                      "z = Min(p, 100)",
+                                      "z = a * (100 - n) / 100",
+                                      "z = a / 3",
+                                      "z = a / 1.19",
+                                      "p = p / 12",
+                                      "z = a * p / 12",
+                                      "p = a / 700",
+                                      "if b <> 0 then z = a / b",
+                                      "if b <> 0 then p = a * 100 / b",
+                                      "if p <> 0 then z = a / p",
+                                      "if n <> 0 then z = a / n",
+                                      "if b <> 0 then z = a / b * 100",
+                                      "if b <> 0 then z = a - p / b",
+                                      "if n <> 0 then z = p / n * k",
+                                      "if b <> 0 then d = a / b * 100",
+                                      "if b <> 0 then q = a / b",
+                                      "z = Round(a * p, 1)",
+                                      "z = Round(a * p / 12, 2)",
+                                      "z = Truncate(a * p, 2)",
+                                      "z = Truncate(a / 7, 1)",
+                                      "z = Round(a, 0)",
+                                      "q = Round(p, 3)",
+                                      "z = Int(a)",
+                                      "z = Ceiling(p)",
+                                      "q = Mod(a, 5)",
+                                      "n = a",
+                                      "w = a * 100",
+                                      "z = w",
+                                      "z = w * 0.01",
+                                      "z = d",
+                                      "d = a * 0.07",
+                                      "d = a / 3",
+                                      "d = a * e",
+                                      "if a > b then z = a",
+                                      "if a >= p then z = p",
+                                      "if a < n then z = n",
+                                      "if a = 5 then z = 1",
+                                      "if a <= 0 then z = -a",
+                                      "if a > 99.995 then z = a",
+                                      "d = Int(e)",
+                                      "d = Ceiling(e / 3)",
+                                      "n = Int(e * 10)",
+                                      "if k <> 0 then n = Int(n / k)",
+                                      "w = w * 31 + n",
+                                      "w = Mod(w, 1000003)",
+                                      "w = Max(w, n)",
+                                      "if k <> 0 then w = Mod(w, k)",
+                                      "if w > k then w = -w",
+                                      "w = Abs(w - k)",
+                                      "w = e",
+                                      "d = w",
+                                      "n = w"};
+
+std::string program() {
+    std::string text = "global type numbers from nonvisualobject\nend type\n\n", calls;
+    for (std::size_t i = 0; i < std::size(statements); ++i) {
+        const std::string name = "f" + std::to_string(i);
+        text += "public function string " + name + R"( ()
+    decimal{2} a, b, z, amounts[] = {0, 0.01, 1, 2.5, 19.99, 100, 99.99, -0.05, -7, -1234.56, 1000000, 92233720368547.58}
+    decimal{4} p, rates[] = {0.07, 1, 0.0835, 100, -2.5, 0, 33.3333, 12345.6789, 0.0001, 0.5, 0.005, 365}
+    decimal q
+    long n, k, i, j
+    longlong w
+    double d, e
+    string all
+    for i = 1 to 12
+        for j = 1 to 12
+            a = amounts[i]
+            b = amounts[j]
+            p = rates[j]
+            q = 0
+            n = i * j - 20
+            k = j - 4
+            w = n * 5000000000
+            e = a
+            )" + statements[i] +
+                R"(
+            all += String(z) + " " + String(p) + " " + String(q) + " " + String(n) + " " + String(w) + " " + String(d) + ";"
+        end for
+    end for
+    return all
+end function
+
+)";
+        calls += "    all += " + name + "()\n";
+    }
+    return text + "public function string run ()\n    string all\n" + calls +
+           "    return all\nend function\n";
+}
+
+TEST(Numbers, AreComputedAlikeInAllLoops) {
+    temporary_folder folder;
+    write_file(folder.path() / "numbers.sru", program());
+    script_program compiled(folder.path() / "numbers.sru");
+    ASSERT_TRUE(compiled);
+    std::array<std::string, 3> results;
+    const engine::translation_options options[] = {
+        {.only_exact = true}, {.rounds = engine::translation_options::never}, {.rounds = 3}};
+    for (std::size_t i = 0; i < results.size(); ++i) {
+        script_run running(compiled);
+        ASSERT_TRUE(running);
+        engine::options_of(running.session()) = options[i];
+        results[i] = running.call("run");
+    }
+    ASSERT_GT(results[0].size(), std::size(statements) * 1000) << results[0];
+    // Tells the first statement that differs, not all results.
+    for (const std::string& each : {results[1], results[2]}) {
+        const auto at =
+            static_cast<std::size_t>(std::ranges::mismatch(results[0], each).in1 - results[0].begin());
+        const auto rounds = std::ranges::count(results[0].substr(0, at), ';');
+        EXPECT_TRUE(each == results[0]) << statements[rounds / 144] << ", round " << rounds % 144 << ": "
+                                        << results[0].substr(results[0].rfind(';', at) + 1, 80) << "\nbut "
+                                        << each.substr(results[0].rfind(';', at) + 1, 80);
+    }
+}
+
+}  // namespace
