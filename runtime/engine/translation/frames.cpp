@@ -138,7 +138,8 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 
 inline bool can_wait(const operand_note& note) {
     return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
-                                          note.is == operand_note::item || note.is == operand_note::record);
+                                          note.is == operand_note::item || note.is == operand_note::record ||
+                                          note.is == operand_note::held);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -277,6 +278,19 @@ void complete_frames(COB_THIS* session, frame* innermost) {
     }
 }
 
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from) {
+    const value_record value = from.value;
+    if (value.is_array() || !lies_in_cell(value.type)) {
+        share_variable(to, from);
+        return make_owned(session, to);
+    }
+    numbers::visit(value.type, [&](auto type) {
+        numbers::put<type>(to, numbers::get<type>(session, value), value.is_null());
+        return 0;
+    });
+    to.flags = 0;
+}
+
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
@@ -285,6 +299,10 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::record:
             if (&to != &from) to.group_id = group_id;
             share_variable(to, from);
+            break;
+        case operand_note::held:
+            if (&to != &from) to.group_id = group_id;
+            copy_held(session, to, from);
             break;
         case operand_note::number:
             put_number(to, note, &from);
@@ -362,6 +380,8 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
+    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
+        return false;
     return shared_data(session, at).may_have_part_of(object);
 }
 

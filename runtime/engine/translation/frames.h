@@ -58,6 +58,8 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 // The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
+// What a value of type any holds becomes an operand, with data of its own.
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from);
 
 // Whether the operands from this note down can be forgotten.
 bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top);

@@ -78,13 +78,6 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return create && create.prototype().kind() == routine_system;
 }
 
-// The only places on the stack that scripts assign to are variables.
-inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
-                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
-    return offset < sizeof(ob_call_stacks::slots);
-}
-
 // Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
 [[gnu::noinline]] position end_object(COB_THIS* session, const rt_instruction* behind, frame* at,
                                       OB_OBJECT* object) {

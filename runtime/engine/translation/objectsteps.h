@@ -5,6 +5,13 @@
 
 namespace engine {
 
+// The only places on the stack that scripts assign to are variables.
+inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
+    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
+                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
+    return offset < sizeof(ob_call_stacks::slots);
+}
+
 // Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;

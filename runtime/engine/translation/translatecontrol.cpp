@@ -1,5 +1,6 @@
 // Translating jumps, returns and calls.
 #include "activities.h"
+#include "anysteps.h"
 #include "callsteps.h"
 #include "errorsteps.h"
 #include "objectsteps.h"
@@ -64,9 +65,10 @@ bool translator::translate_return(const std::uint16_t* words) {
         protect(0);
         bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
                          flags_of_number(top().type) && top().type != type_real;
-        std::int32_t variable = top().is == operand_note::record ? variable_at(top().place) : -1;
+        std::int32_t variable = is_record(top()) ? variable_at(top().place) : -1;
         if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared) {
-            emit(give_variable, top().place, out_.group->id, own_place(0));
+            emit(top().is == operand_note::held ? give_held : give_variable, top().place, out_.group->id,
+                 own_place(0));
             top() = whole_at(0);
             note_ = note_stack();
         } else if (!is_number) {
