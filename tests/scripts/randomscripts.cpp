@@ -291,7 +291,9 @@ class program_writer {
     void write_simple(bool in_loop) {
         unsigned kind = random_() % 20;
         if (kind < 3) return write_note();
-        if (kind < 5 && callable_) return line(call(functions_[random_() % callable_], 2));
+        if (kind < 5 && callable_)
+            return line(call(functions_[random_() % callable_], 2,
+                             chance(25) ? one_of({"me.dynamic ", "this.dynamic "}) : ""));
         if (kind == 5) {
             std::string test = value("boolean", 2);
             return line("if " + test + " then " +

@@ -183,7 +183,6 @@ void translator::place(std::size_t index) {
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
     const operand placed = std::exchange(each, whole_at(index));
-    each.was_record = placed.is == operand_note::record;
     if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
         each.form = placed.form;
         each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};
