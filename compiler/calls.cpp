@@ -350,7 +350,7 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
         auto depth = static_cast<std::uint16_t>(count - i);
         bool is_alone =
             std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
-                         [this](const expression* each) { return may_change_variables(*each); });
+                         [&](const expression* each) { return may_be_changed_by(*each, argument); });
         // A system function changes no text, blob or date that it is given, so it needs no copy.
         const value_type& passed = parameter.type.is(type_any) ? argument.type : parameter.type;
         bool is_lent = is_alone && is_of_system(target) && !use.is_posted && !passed.is_array &&

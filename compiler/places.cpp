@@ -43,7 +43,13 @@ bool hands_over(const expression& value, const name* variable) {
         return part.kind == expression_kind::name && as<name_use>(part).word == variable;
     };
     return any_part(value, [&](const expression& part) {
-        return part.kind == expression_kind::call && any_part(part, names_it);
+        if (part.kind != expression_kind::call) return false;
+        const auto& use = as<call_use>(part);
+        if (!use.target || (use.object && any_part(*use.object, names_it))) return any_part(part, names_it);
+        const auto& parameters = use.target->parameters;
+        for (std::size_t i = 0; i < std::min(use.arguments.size(), parameters.size()); ++i)
+            if (parameters[i].mode == pass_reference && any_part(*use.arguments[i], names_it)) return true;
+        return false;
     });
 }
 
@@ -188,6 +194,15 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
     const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
     if (!variable || variable->place.kind == variable_place::field) return is_in_structure;
     return variable->place.kind != variable_place::local || hands_over(value, variable->word);
+}
+
+// Whether a value that was not copied could be another one once a later one is computed. A variable of the
+// script's own changes only when it is handed over.
+bool script_compiler::may_be_changed_by(const expression& later, const expression& value) {
+    if (!may_change_variables(later)) return false;
+    if (!is_variable(value)) return true;
+    const auto [place, word] = place_in(value);
+    return place->kind != variable_place::local || place->is_read_only || hands_over(later, word);
 }
 
 // All on the way to the target, from the left.

@@ -174,6 +174,7 @@ class script_compiler {
     void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
     bool is_endangered(const expression& target, const expression& value) const;
+    bool may_be_changed_by(const expression& later, const expression& value);
     void settle_all_subscripts(const expression& target);
     expression* settle_before(const expression& target, expression* value, const value_type& type);
 

@@ -333,7 +333,7 @@ holding script_compiler::emit_operation(const operation_use& use) {
         return holding::plain;
     }
     holding left = emit_as(*use.left, use.operands);
-    if (may_change_variables(*use.right) && (left == holding::shared)) {
+    if (left == holding::shared && may_be_changed_by(*use.right, *use.left)) {
         copy(left, use.operands);
         left = holding::owned;
     }

@@ -1,5 +1,6 @@
 #include "win/path.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <pwd.h>
 #include <sys/stat.h>
@@ -10,6 +11,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <new>
 #include <vector>
 
 #include "win/error.h"
@@ -120,6 +122,19 @@ std::string native_path(std::u16string_view path) {
 
 bool is_directory(std::u16string_view path) { return S_ISDIR(mode_of(path)); }
 bool is_plain_file(std::u16string_view path) { return S_ISREG(mode_of(path)); }
+
+std::optional<std::vector<std::string>> names_in(const std::string& native_folder) {
+    struct closes {
+        void operator()(DIR* folder) const { closedir(folder); }
+    };
+    const std::unique_ptr<DIR, closes> folder(opendir(native_folder.c_str()));
+    if (!folder && errno == ENOMEM) throw std::bad_alloc();
+    if (!folder) return std::nullopt;
+    std::vector<std::string> names;
+    while (const dirent* const each = readdir(folder.get()))
+        if (const std::string_view name = each->d_name; name != "." && name != "..") names.emplace_back(name);
+    return names;
+}
 
 std::string user_file(const char* variable, std::string_view name) {
     if (const char* named = std::getenv(variable)) return named;

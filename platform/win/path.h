@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Against the current directory; the file need not exist.
 std::optional<std::u16string> GetFullPathNameW(std::u16string_view path);
@@ -41,6 +42,10 @@ std::string native_path(std::u16string_view path);
 bool is_directory(std::u16string_view path);
 // No directory, device or pipe.
 bool is_plain_file(std::u16string_view path);
+
+// What stands in a folder, but for "." and "..", in no order; nothing when it can't be read. The standard
+// library's own way ends the program when memory runs out.
+std::optional<std::vector<std::string>> names_in(const std::string& native_folder);
 
 // The native path of a file that the product keeps for the user: what the environment variable names, else
 // ~/.config/orvant/NAME. Empty for a user without a home.

@@ -9,7 +9,6 @@
 #include <cerrno>
 #include <cstdlib>
 #include <ctime>
-#include <filesystem>
 #include <memory>
 
 #include "win/error.h"
@@ -119,16 +118,18 @@ bool save_file(std::u16string_view path, std::string_view bytes) {
 }
 
 void clear_abandoned(const std::string& path) {
-    std::error_code error;
-    for (const auto& each : std::filesystem::directory_iterator(folder_of(path), error)) {
-        const std::string name = each.path().filename();
+    const std::string folder = folder_of(path);
+    const auto names = names_in(folder);
+    if (!names) return;
+    for (const std::string& name : *names) {
         if (!name.starts_with(prefix) || !name.ends_with(suffix)) continue;
-        const file left(open(each.path().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW), true);
+        const std::string whole = folder + name;
+        const file left(open(whole.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW), true);
         struct stat status;
         if (left && fstat(left.descriptor(), &status) == 0 && S_ISREG(status.st_mode) &&
             std::abs(std::time(nullptr) - status.st_mtime) > surely_abandoned &&
             flock(left.descriptor(), LOCK_EX | LOCK_NB) == 0)
-            unlink(each.path().c_str());
+            unlink(whole.c_str());
     }
 }
 

@@ -16,10 +16,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <string>
 
 #include "win/error.h"
+#include "win/path.h"
 #include "win/socket.h"
 #include "win/utf8.h"
 
@@ -190,15 +190,15 @@ std::unique_ptr<stream_listener> listen_pipe(std::u16string_view name) {
 
 std::vector<std::u16string> pipes_named(std::u16string_view beginning) {
     const std::string wanted = file_name_of(beginning);
-    std::vector<std::pair<std::filesystem::file_time_type, std::string>> found;
-    std::error_code failure;
-    std::filesystem::directory_iterator each(pipe_folder(), failure);
-    for (; !failure && each != std::filesystem::directory_iterator(); each.increment(failure)) {
-        const std::string file = each->path().filename();
-        std::error_code gone;
-        if (!file.starts_with(wanted) || !each->is_socket(gone)) continue;
-        const auto time = each->last_write_time(gone);
-        if (!gone) found.emplace_back(time, file);
+    std::vector<std::pair<std::int64_t, std::string>> found;
+    const std::string folder = pipe_folder();
+    const auto files = names_in(folder);
+    if (!files) return {};
+    for (const std::string& file : *files) {
+        struct stat status;
+        if (file.starts_with(wanted) && stat((folder + '/' + file).c_str(), &status) == 0 &&
+            S_ISSOCK(status.st_mode))
+            found.emplace_back(status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec, file);
     }
     std::ranges::sort(found);
     std::vector<std::u16string> names;

@@ -49,13 +49,13 @@ struct entry {
 std::vector<entry> entries_of(std::u16string_view folder, std::u16string_view pattern, std::uint16_t types) {
     namespace fs = std::filesystem;
     std::vector<entry> found;
-    std::error_code failure;
     const fs::path place(win::native_path(folder));
     if (types & folders && place != place.root_path()) found.push_back({u"..", true});
-    for (fs::directory_iterator each(place, failure), end; !failure && each != end; each.increment(failure)) {
-        const std::string native = each->path().filename().string();
+    const auto names = win::names_in(place.native());
+    if (!names) return found;
+    for (const std::string& native : *names) {
         std::error_code unknown;
-        const fs::file_status state = each->status(unknown);
+        const fs::file_status state = fs::status(place / native, unknown);
         const bool is_folder = fs::is_directory(state), is_hidden = native.starts_with('.'),
                    is_read_only = (state.permissions() & fs::perms::owner_write) == fs::perms::none;
         if (is_hidden && !(types & hidden)) continue;

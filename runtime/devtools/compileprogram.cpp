@@ -22,6 +22,7 @@
 #include "shr/text.h"
 #include "win/error.h"
 #include "win/module.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;
@@ -66,13 +67,20 @@ std::u16string_view compiled_extension(const std::string& extension) {
 // What is no UTF-8 in it is replaced.
 std::u16string name_of(const fs::path& path) { return win::from_utf8(path.native()); }
 
+std::vector<fs::path> paths_in(const fs::path& folder) {
+    std::vector<fs::path> paths;
+    if (const auto names = win::names_in(folder.native()))
+        for (const std::string& each : *names) paths.push_back(folder / each);
+    return paths;
+}
+
 std::vector<source_file> files_in(const fs::path& folder) {
     std::vector<source_file> files;
-    std::error_code error;
-    for (const auto& each : fs::directory_iterator(folder, error)) {
-        std::u16string_view extension = compiled_extension(each.path().extension().string());
-        if (extension.empty() || !each.is_regular_file(error)) continue;
-        files.push_back({each.path(), name_of(each.path().filename()), name_of(each.path().stem())});
+    std::error_code unknown;
+    for (const fs::path& each : paths_in(folder)) {
+        std::u16string_view extension = compiled_extension(each.extension().string());
+        if (extension.empty() || !is_regular_file(each, unknown)) continue;
+        files.push_back({each, name_of(each.filename()), name_of(each.stem())});
         files.back().entry += extension;
     }
     std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.entry < b.entry; });
@@ -190,15 +198,15 @@ bool copy_entries(shr_lib* from, const char16_t* library) {
 void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<source_file>& files) {
     constexpr std::uintmax_t largest = 1 << 20;
     std::error_code error;
-    for (const auto& each : fs::directory_iterator(folder, error)) {
-        auto has_its_name = [&](const source_file& file) { return file.path.stem() == each.path().stem(); };
-        if (!each.is_regular_file(error) || each.file_size(error) > largest ||
+    for (const fs::path& each : paths_in(folder)) {
+        auto has_its_name = [&](const source_file& file) { return file.path.stem() == each.stem(); };
+        if (!is_regular_file(each, error) || file_size(each, error) > largest ||
             std::ranges::any_of(files, has_its_name))
             continue;
-        const std::u16string text = u'\n' + read_text(each.path());
+        const std::u16string text = u'\n' + read_text(each);
         if (text.find(u"\nglobal type ") != text.npos || text.find(u"\nglobal function ") != text.npos)
             devtools::tell_compiler_error(session, compile_error::not_an_entry,
-                                          name_of(each.path().filename()).c_str());
+                                          name_of(each.filename()).c_str());
     }
 }
 

@@ -2,7 +2,7 @@
 #include "comparison.h"
 
 #include "any.h"
-#include "shr/datetime.h"
+#include "moments.h"
 #include "shr/text.h"
 
 namespace {
@@ -18,17 +18,9 @@ std::int32_t finish(COB_THIS* session, bool result, bool null) {
 int order_texts(const void* a, const void* b) {
     return shr_text_compare(static_cast<const char16_t*>(a), static_cast<const char16_t*>(b));
 }
-int order_dates(const void* a, const void* b) {
-    return shr_date_days_after(static_cast<const shr_datetime*>(a), static_cast<const shr_datetime*>(b));
-}
-// To the whole second.
-int order_times(const void* a, const void* b) {
-    return shr_time_seconds_after(static_cast<const shr_datetime*>(a), static_cast<const shr_datetime*>(b));
-}
-int order_datetimes(const void* a, const void* b) {
-    if (int days = order_dates(a, b)) return days;
-    if (int seconds = order_times(a, b)) return seconds;
-    return shr_datetime_compare(static_cast<const shr_datetime*>(a), static_cast<const shr_datetime*>(b));
+template <std::int32_t order(const shr_datetime&, const shr_datetime&)>
+int order_moments(const void* a, const void* b) {
+    return order(*static_cast<const shr_datetime*>(a), *static_cast<const shr_datetime*>(b));
 }
 // Equal or not.
 int order_blobs(const void* a, const void* b) {
@@ -128,9 +120,9 @@ COMPARE_EQUAL(char, type_int)
     OPCODE(le_##name) { return compare_data<less_or_equal>(session, ip, order); }
 
 COMPARE_DATA(string, order_texts)
-COMPARE_DATA(date, order_dates)
-COMPARE_DATA(time, order_times)
-COMPARE_DATA(datetime, order_datetimes)
+COMPARE_DATA(date, order_moments<moments::order_dates>)
+COMPARE_DATA(time, order_moments<moments::order_times>)
+COMPARE_DATA(datetime, order_moments<moments::order_datetimes>)
 COMPARE_DATA_EQUAL(binary, order_blobs)
 
 OPCODE(gt_char) { return compare_chars<greater>(session); }

@@ -61,6 +61,8 @@ struct ob_array {
     ob_item_callback item_callback;
     std::uint16_t owns_items;
     bool plain_items;  // new items differ in nothing and own nothing
+    // Of items that are structures, once it is known that their objects are plain (objects.h).
+    class OB_RUNTIME_CLASS* structure;
 
     bool is_unbounded() const { return shape == 1; }
     // That names the class of the items. An array keeps it, whichever variable or field it comes to.
@@ -84,8 +86,8 @@ struct ob_array {
 // Makes an item of an unbounded array exist, with all before it.
 value_record* ob_array_reach(ob_array* array, std::uint32_t index);
 
-// Appends an item to an unbounded array, if that runs no script and raises no error.
-bool ob_array_append_quietly(ob_array* array);
+// The same if that runs no script and raises no error. Else it returns false, and some items may be there.
+bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
 
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {

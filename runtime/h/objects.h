@@ -40,7 +40,11 @@ class OB_RUNTIME_CLASS {
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
     // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
+    // What is in the fields: numbers that lie there; these and values with a cell of their own; or more.
+    enum class contents : std::uint8_t { anything, cells, numbers };
+    contents holds;
 
+    void set_image(value_record* image, std::uint32_t count);
     bool descends_from(std::uint16_t system_class) const {
         const OB_RUNTIME_CLASS* each = this;
         while (each && each->class_id != system_class) each = each->ancestor;
@@ -155,6 +159,7 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     void end_unheld(std::uint32_t force) { (void)destroy(1, force); }
 
     std::uint32_t holder_count() const { return holders.size() + on_stack.variables; }
+    bool is_held_once() const { return holder_count() == 1 && !(on_stack.operands | on_stack.frames); }
     // Whether the last release would destroy it: no exception is looked at.
     bool is_unused() const { return !(holder_count() | on_stack.operands | on_stack.frames); }
     // Clears every place that names the object.
@@ -226,18 +231,26 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
                             OB_OBJECT** object);
     // Objects of a plain class are made without running a script or raising an error; null without memory.
+    // They may have structures of such classes.
     static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // Whether all but the create event is so.
     static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
-    // The same for a copy. Null, too, when a field leads to an object, an array or a blob.
+    // Whether nobody is told of new objects, nor counts on them.
+    static bool makes_unseen(COB_THIS* session);
+    // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
     OB_OBJECT* clone_plain() const;
+    OB_OBJECT* clone_fields() const;  // when it is known that none does
     // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
     // might notice, or a field leads to something.
     bool take_values(const OB_OBJECT_LOCAL& from);
     // Ends an unused object where no script can run and nobody looks. False, and nothing has happened, when
     // that is not sure.
     static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
+    // Whether a structure that lies in this place, so deep in others, can end with it by discard().
+    static bool ends_with(const value_record& place, int depth);
+    // Ends an object that nothing else names, with its cells, arrays and structures.
+    void discard();
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
@@ -269,8 +282,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
     OB_OBJECT_LOCAL* allocate_twin() const;
-    // Ends an object that nothing names, and whose fields own nothing but cells.
-    void discard();
+    bool take_cells(const OB_OBJECT_LOCAL& from);
     bool initialise();
     ob_status construct();
 };
@@ -281,6 +293,13 @@ inline bool holds_object(const value_record& value) {
     return is_class_type(value.type) && (value.flags & shape) == (value_word::heap & shape) &&
            !value.is_packet();
 }
+
+// The same for a structure, which belongs to this place alone.
+inline bool holds_structure(const value_record& value) {
+    return value.flags & value_flag::autoinstantiated && holds_object(value);
+}
+// Those that lie deeper in others are made, copied and ended one by one.
+inline constexpr int deepest_plain_structure = 8;
 
 // Creation and destruction.
 OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);

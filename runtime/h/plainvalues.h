@@ -20,7 +20,7 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 // The value has one.
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
-// An unbounded array without items, for those of the type.
+// An unbounded array without items, for those of the type. It knows the class of structures.
 ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
 // One for the same items.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
@@ -28,8 +28,17 @@ ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
 // there is no memory.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                               ob_array_bound bounds);
-// Whether free_plain_array can free it, once no operand shares anything.
-bool is_plain_array(const ob_array& array);
+// Lets it know the class of its structures, for which groups may be loaded.
+void learn_structure(COB_THIS* session, ob_array& array);
+// A copy with items of its own, which lead to nothing but cells, structures and arrays. Null when there is no
+// memory.
+ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
+// The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
+bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
+// An array takes the numbers of another one into its own memory. False when it takes more than that.
+bool take_plain_items(ob_array& to, const ob_array& from);
+// Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
+bool is_plain_array(const ob_array& array, int depth = 0);
 // False when an item leads to something else: the array is still there then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 

@@ -89,10 +89,8 @@ class place_list {
     void add_disks() {
         for (const std::string& parent :
              {"/run/media/" + environment("USER"), "/media/" + environment("USER")}) {
-            std::error_code none;
-            for (std::filesystem::directory_iterator each(parent, none), end; !none && each != end;
-                 each.increment(none))
-                add(each->path().string(), place_kind::disk);
+            if (const auto names = win::names_in(parent))
+                for (const std::string& each : *names) add(parent + '/' + each, place_kind::disk);
         }
     }
 };

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <set>
 #include <vector>
 
@@ -85,15 +84,11 @@ class collector {
   private:
     archive_failure add_members(const std::string& path, const std::string& name, identity folder) {
         if (std::ranges::find(above_, folder) != above_.end()) return circle;
-        std::error_code error;
-        std::vector<std::string> members;
-        for (std::filesystem::directory_iterator each(path, error), end; !error && each != end;
-             each.increment(error))
-            members.push_back(each->path().filename());
-        if (error) return no_source;
-        std::ranges::sort(members);
+        auto members = win::names_in(path);
+        if (!members) return no_source;
+        std::ranges::sort(*members);
         above_.push_back(folder);
-        for (const std::string& each : members)
+        for (const std::string& each : *members)
             if (const auto failure = add(path + "/" + each, name + "/" + each); failure != none)
                 return failure;
         above_.pop_back();

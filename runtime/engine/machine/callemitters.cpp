@@ -6,7 +6,6 @@
 #include "../translation/variablesteps.h"
 #include "layouts.h"
 #include "session.h"
-#include "shr/smalldecimal.h"
 
 namespace engine::machine {
 
@@ -33,64 +32,6 @@ emitter arguments(bool is_real) {
                       static_cast<std::uint16_t>(ip->bits));
         clear_flags(code, {at_frame, ip->c});
     };
-}
-
-// The parameter gets the type that it is declared with, but for these flags of the argument.
-void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t kept) {
-    const reg type = code.spare();
-    code.emit(load, type, flags_at(ip->a));
-    code.emit_number(intersect, type, kept);
-    code.emit_number(join, type, ip->b & ~kept);
-    code.emit(store, type, flags_at(ip->a));
-    code.load_number(type, expr_stack_slot::variable);
-    code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
-}
-
-// One that has other places than declared is rounded by the step.
-void write_decimal_parameter(writer& code, const rt_instruction* ip) {
-    const unsigned places = value_record{0, static_cast<std::uint16_t>(ip->b), type_decimal}.detail();
-    if (places != no_places) {
-        const reg form = code.spare();
-        code.emit(wide(load), form, code.number(cell_of(ip->a) + second_half));
-        code.shift(wide(shift_right), form, shr::small_decimal::flags_shift);
-        code.emit_number(intersect, form, UINT8_MAX);
-        code.emit_number(compare, form, static_cast<std::int32_t>(places));
-        code.slow(is_unequal);
-    }
-    write_declared_type(code, ip, value_flag::null | value_flag::storage);
-}
-
-// An object is counted as that of a variable now.
-void write_object_parameter(writer& code, const rt_instruction* ip) {
-    const std::int32_t counts = place_in_object(&OB_OBJECT::on_stack);
-    const reg object = code.number(ip->a);
-    const assembler::label is_none = code.new_label();
-    code.emit(wide(test), object, object);
-    code.jump(is_equal, is_none);
-    code.emit_number(subtract, memory{object, counts + std::int32_t{offsetof(ob_stack_places, operands)}}, 1);
-    code.emit_number(add, memory{object, counts + std::int32_t{offsetof(ob_stack_places, variables)}}, 1);
-    code.place(is_none);
-    write_declared_type(code, ip, value_flag::null);
-}
-
-// The variables begin with what they are declared with.
-void write_variables(writer& code, const rt_instruction* ip) {
-    const std::vector<expr_stack_slot>& initial = ip->owner->initial;
-    std::int32_t place = -static_cast<std::int32_t>(initial.size() * sizeof(expr_stack_slot));
-    for (const expr_stack_slot& first : initial) {
-        std::uint64_t cell[2];
-        std::memcpy(cell, first.cell, sizeof cell);
-        if (first.flags & expr_stack_slot::holds_address) {
-            code.put_constant(cell_of(place), cell[0]);
-            code.put_constant(cell_of(place) + 8, cell[1]);
-            code.put_own_cell(place);
-        } else {
-            code.put_constant(place, first.value.bits);
-        }
-        code.store_number(flags_at(place), first.value.type << 16 | first.value.flags);
-        code.store_number({at_frame, place + group_place}, first.flags << 16 | first.group_id);
-        place += static_cast<std::int32_t>(sizeof first);
-    }
 }
 
 // ---- calls
@@ -221,12 +162,6 @@ void add_calls(emitter_table& table) {
     table.add(make_number_whole, arguments(false));
     table.add(make_cell_whole, arguments(true));
     table.add(count_call, [](writer&, const rt_instruction*) {});
-    table.add(step_of_passing(passing::item), [](writer& code, const rt_instruction* ip) {
-        write_declared_type(code, ip, value_flag::null);
-    });
-    table.add(step_of_passing(passing::decimal), write_decimal_parameter, may_come_back);
-    table.add(step_of_passing(passing::object), write_object_parameter);
-    table.add(open_variables, write_variables);
     table.add(call_step(false), write_call, comes_back);
     table.add(call_step(true), write_call_on_own_object, comes_back);
     table.add(method_step(), write_method_call, comes_back);

@@ -39,6 +39,7 @@ void add_numbers(emitter_table& table);
 void add_comparisons(emitter_table& table);
 void add_decimals(emitter_table& table);
 void add_transfers(emitter_table& table);
+void add_variables(emitter_table& table);
 void add_calls(emitter_table& table);
 void add_places(emitter_table& table);
 void add_records(emitter_table& table);

@@ -1,6 +1,8 @@
 // How shared variables, what references lead to, fields and items are found.
 #include <bit>
 
+#include "../translation/objectsteps.h"
+#include "../translation/transfersteps.h"
 #include "arrays.h"
 #include "assign.h"
 #include "placeemitters.h"
@@ -233,6 +235,10 @@ void add_places(emitter_table& table) {
                    return found_place{{at_frame, ip->a}};
                },
                load_own_group, true});
+    table.add(make_lvalue_whole, table.find(steps_of(place_kind::variable).address)->write);
+    table.add(
+        need_object, [](writer& code, const rt_instruction* ip) { find_field(code, ip, false); },
+        may_come_back);
     add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group, false, true});
     add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
     add_place(

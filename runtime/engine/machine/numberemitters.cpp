@@ -1,6 +1,7 @@
 #include "numberemitters.h"
 
 #include <bit>
+#include <cmath>
 #include <limits>
 
 #include "../conversion.h"
@@ -100,20 +101,25 @@ operation_emitter chosen(condition stays, std::uint16_t type) {
     };
 }
 
-// The processor faults on the smallest number by -1, and on 0.
+// Leaves it in rax, which is claimed. The processor faults on the smallest number by -1, and on 0.
+void leave_remainder(writer& code, std::uint16_t type, reg dividend, reg divisor) {
+    const reg kept = code.spare();
+    code.emit(load_address, kept, memory{divisor, 1});
+    code.emit_number(in_width(compare, type), kept, 1);
+    code.slow(is_not_above);
+    code.emit(wide(load), kept, at_frame);
+    code.emit(in_width(load, type), rax, dividend);
+    code.extend_rax(type == type_longlong);
+    code.emit(in_width(divide_rax, type), rax, divisor);
+    code.emit(in_width(load, type), rax, rdx);
+    code.emit(wide(load), at_frame, kept);
+}
+
 operation_emitter remainders(std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip, operand_form form) {
         code.claim(rax);
-        const reg divisor = right_number(code, ip, form, type), kept = code.spare();
-        code.emit(load_address, kept, memory{divisor, 1});
-        code.emit_number(in_width(compare, type), kept, 1);
-        code.slow(is_not_above);
-        code.emit(wide(load), kept, at_frame);
-        code.emit(in_width(load, type), rax, code.number(place_of(ip->a, type)));
-        code.extend_rax(type == type_longlong);
-        code.emit(in_width(divide_rax, type), rax, divisor);
-        code.emit(in_width(load, type), rax, rdx);
-        code.emit(wide(load), at_frame, kept);
+        const reg divisor = right_number(code, ip, form, type);
+        leave_remainder(code, type, code.number(place_of(ip->a, type)), divisor);
         code.put_number(place_of(ip->c, type), rax);
     };
 }
@@ -186,6 +192,13 @@ emitter magnitudes(std::uint16_t type) {
 
 // ---- doubles
 
+void put_long_as_real(writer& code, std::int32_t slot, reg number) {
+    const reg result = code.spare_real();
+    code.emit(differ_real, result, result);
+    code.emit(real_of_long, result, number);
+    code.put_real(slot, result);
+}
+
 // The largest number counts as an overflow.
 void put_checked(writer& code, const rt_instruction* ip, reg result) {
     code.emit(compare_real, result,
@@ -215,6 +228,38 @@ void write_division(writer& code, const rt_instruction* ip, operand_form form) {
         code.slow(is_equal);
     }
     reals(divide_real)(code, ip, form);
+}
+
+// The long that the double is, from 0 on. Any other double is left to the step.
+reg whole_number(writer& code, std::int32_t slot) {
+    const reg given = code.real(slot), back = code.spare_real(), whole = code.spare();
+    code.emit(long_of_real, whole, given);
+    code.emit(differ_real, back, back);
+    code.emit(real_of_long, back, whole);
+    code.emit(compare_real, back, given);
+    code.slow(is_unequal);
+    code.emit_number(compare, whole, 0);
+    code.slow(is_less);
+    return whole;
+}
+
+// Most doubles whose remainder somebody wants are quotients that were made whole.
+void write_remainder_of_reals(writer& code, const rt_instruction* ip, operand_form form) {
+    if (form == from_slot) {
+        code.claim(rax);
+        const reg dividend = whole_number(code, ip->a);
+        leave_remainder(code, type_long, dividend, whole_number(code, ip->b));
+        return put_long_as_real(code, ip->c, rax);
+    }
+    const double by = ip->real;
+    if (!(by >= 1 && by <= std::numeric_limits<std::int32_t>::max() && by == std::trunc(by)))
+        return code.slow(always);
+    const reg rest = whole_number(code, ip->a), whole = code.spare();
+    code.emit(load, whole, rest);
+    quotient(static_cast<std::uint32_t>(by)).write(code, whole);
+    code.emit_number(multiply, whole, static_cast<std::int32_t>(by));
+    code.emit(subtract, rest, whole);
+    put_long_as_real(code, ip->c, rest);
 }
 
 void write_root(writer& code, const rt_instruction* ip) {
@@ -286,10 +331,7 @@ emitter whole_quotients(std::uint16_t type) {
         quotient(static_cast<std::uint32_t>(~std::uint64_t{0} / ip->bits + 1)).write(code, number);
         code.emit(differ, number, turn);
         if (type == type_long) return code.put_number(ip->c, number);
-        const reg result = code.spare_real();
-        code.emit(differ_real, result, result);
-        code.emit(real_of_long, result, number);
-        code.put_real(ip->c, result);
+        put_long_as_real(code, ip->c, number);
     };
 }
 
@@ -319,6 +361,7 @@ void add_numbers(emitter_table& table) {
     add_operation(table, op_sub_double, reals(subtract_real));
     add_operation(table, op_mult_double, reals(multiply_real));
     add_operation(table, op_div_double, write_division);
+    add_operation(table, op_mod_double, write_remainder_of_reals);
     constexpr std::uint64_t sign = std::uint64_t{1} << 63;
     add_function(table, *find_function(op_negate_double), signs(differ_real, sign));
     add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));

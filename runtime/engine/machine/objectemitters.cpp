@@ -1,6 +1,7 @@
 // Questions about objects and arrays.
 #include "../translation/objectsteps.h"
 
+#include "../translation/placesteps.h"
 #include "arrays.h"
 #include "layouts.h"
 
@@ -68,9 +69,40 @@ void write_upper_bound(writer& code, const rt_instruction* ip) {
     code.put_type(ip->c, type_long, value_word::inline32);
 }
 
+// The variable counts the object in place of its former one, which does not end. The instruction behind runs
+// nothing.
+emitter variable_stores(bool is_counted) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const reg given = code.number(ip->c), former = code.number(ip->a), type = code.spare(),
+                  other = code.spare();
+        const assembler::label is_object = code.new_label(), had_none = code.new_label();
+        slow_if_nothing(code, given);
+        code.slow_if_null(ip->c);
+        code.emit(load, type, flags_at(ip->c));
+        jump_if_object(code, type, other, is_object);
+        code.slow(always);
+        code.place(is_object);
+        code.emit_number(test, flags_at(ip->a), value_flag::autoinstantiated);
+        code.slow(is_unequal);
+        code.emit(wide(test), former, former);
+        code.jump(is_equal, had_none);
+        slow_if_last(code, former, other);
+        code.emit_number(subtract, variables_of(former), 1);
+        code.place(had_none);
+        code.emit_number(add, variables_of(given), 1);
+        if (is_counted) code.emit_number(subtract, operands_of(given), 1);
+        code.emit_number(intersect, flags_at(ip->a), ~std::int32_t{value_flag::null});
+        code.put_number(ip->a, given);
+        code.take_next();
+    };
+}
+
 }  // namespace
 
 void add_objects(emitter_table& table) {
+    const place_steps& variables = steps_of(place_kind::variable);
+    for (bool is_counted : {false, true})
+        table.add(variables.store_object[is_counted], variable_stores(is_counted), may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
     table.add(compare_objects, write_object_comparison);

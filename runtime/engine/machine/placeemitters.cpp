@@ -2,6 +2,7 @@
 
 #include "../translation/transfersteps.h"
 #include "../translation/variablesteps.h"
+#include "assign.h"
 #include "shr/smalldecimal.h"
 
 namespace engine::machine {
@@ -116,6 +117,21 @@ void write_condition(writer& code, const rt_instruction* ip, const place_writer&
     code.take_next();
 }
 
+// The operand that assigns to the place.
+void write_address(writer& code, const rt_instruction* ip, const place_writer& place) {
+    const found_place found = place.find(code, ip);
+    const bool is_item = found.array != no_register;
+    const reg word = code.spare();
+    place.load_group(code, ip, found, word);
+    code.emit_number(join, word,
+                     (expr_stack_slot::holds_address | (is_item ? expr_stack_slot::item : 0)) << 16);
+    code.emit(store, word, memory{at_frame, ip->c + group_place});
+    code.emit(load, word, found.record.part(type_place));
+    code.emit(store, word, flags_at(ip->c));
+    code.emit(load_address, word, found.record);
+    code.put_number(ip->c, word);
+}
+
 // ---- writing
 
 // Items all have the same flags, but for what varies between the null and the others.
@@ -181,6 +197,28 @@ void write_decimal_store(writer& code, const rt_instruction* ip, const place_wri
     if (place.may_be_variable) code.forget_all();
 }
 
+// The packet that a parameter has.
+void write_passed_packet(writer& code, const rt_instruction* ip) {
+    const reg packet = code.number(ip->a), word = code.spare();
+    slow_if_nothing(code, packet);
+    code.emit(load, word, flags_at(ip->a));
+    code.emit_number(intersect, word, value_flag::reference_mode);
+    code.emit_number(compare, word, value_flag::reference_packet);
+    code.slow(is_unequal);
+    const reg flags = code.spare();
+    code.emit(load_uint, word, memory{packet, offsetof(ot_refpak, type)});
+    code.shift(shift_left, word, 16);
+    code.emit(load_uint, flags, memory{packet, offsetof(ot_refpak, flags)});
+    code.emit(join, word, flags);
+    code.emit_number(intersect, word, ~std::int32_t{value_flag::reference_mode});
+    code.emit_number(join, word, value_flag::reference_packet);
+    code.emit(store, word, flags_at(ip->c));
+    code.emit(load_uint, word, memory{packet, offsetof(ot_refpak, class_group)});
+    code.emit_number(join, word, expr_stack_slot::holds_address << 16);
+    code.emit(store, word, memory{at_frame, ip->c + group_place});
+    code.put_number(ip->c, code.changed(ip->c, packet));
+}
+
 }  // namespace
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place) {
@@ -202,6 +240,8 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
         add(loads[as_decimal], write_cell_load, type_decimal);
     }
     add(steps.load_condition, write_condition);
+    add_store(steps.address, write_address);
+    add_store(steps.load_grown, write_record_load, false);
     add_store(steps.store, write_store, true);
     add_store(steps.store_plain, write_store, false);
     add_store(steps.store_constant, write_constant_store);
@@ -210,6 +250,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
 }
 
 void add_records(emitter_table& table) {
+    table.add(pass_packet, write_passed_packet, may_come_back);
     table.add(make_variable_whole, write_whole_variable, may_come_back);
     table.add(make_record_whole, [](writer& code, const rt_instruction* ip) {
         share_record(code, ip->c, {at_frame, ip->c});

@@ -14,6 +14,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_comparisons(made);
         add_decimals(made);
         add_transfers(made);
+        add_variables(made);
         add_calls(made);
         add_places(made);
         add_records(made);

@@ -114,26 +114,6 @@ bool skips_event(const rt_instruction* call, frame* at, const call_target& targe
     return true;
 }
 
-// In a class that the routine's group names.
-const call_target* find_in_class(COB_THIS* session, const frame* at, std::uint16_t class_id,
-                                 std::uint16_t slot, std::int32_t count) {
-    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, at->translated->group, class_id);
-    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(count))
-                         : nullptr;
-}
-
-// The function that PUSH_FUNC_CLASS and the call behind it mean.
-const call_target* find_function(COB_THIS* session, const rt_instruction* ip, const rt_translation& caller) {
-    const std::uint16_t* words = caller.code->code + ip->pc;
-    std::uint16_t index = words[1], slot = words[1 + 2 + 1];
-    ob_group* group = caller.group;
-    ob_class_entry* record = ob_get_class_entry(session, &group, caller.class_id);
-    if (!record || !ob_func_indirect(session, &group, &record, &index)) return nullptr;
-    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, record->header->class_id);
-    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(ip->a))
-                         : nullptr;
-}
-
 // ---- functions, and the events of ancestors, which run on the caller's object
 
 template <bool on_own_object>
@@ -304,14 +284,18 @@ inline OB_OBJECT* called_object(const rt_instruction* ip, frame* at) {
 }
 inline std::uint16_t method_slot(const rt_instruction* ip) { return static_cast<std::uint16_t>(ip->c); }
 
+inline std::int32_t first_argument(const rt_instruction* call) {
+    return call->c + (keeps_object(call) ? 0 : std::int32_t{sizeof(expr_stack_slot)});
+}
+
 const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
                                const OB_RUNTIME_CLASS* runtime_class) {
     return find_target(session, runtime_class, method_slot(ip), static_cast<std::uint32_t>(ip[1].a));
 }
 
 position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    end_waiting(session, at, slot(at, ip[1].c));
-    return run_opcodes(session, ip + 2, at);
+    end_waiting(session, at, *(&slot(at, first_argument(ip + 1)) - 1));
+    return run_opcodes(session, end_of_call(ip + 1), at);
 }
 
 position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
@@ -320,7 +304,7 @@ position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, co
     session->pcode_pc = behind_call(*at->translated, ip + 1);
     if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)
         return fail_system_call(session, at);
-    return finish_native_call(session, count + 1, ip + 2, at);
+    return finish_native_call(session, count + 1, end_of_call(ip + 1), at);
 }
 
 // In b: whether the arguments fit light routines, which is not known before a class with a script has come
@@ -366,8 +350,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
         return remember_method(session, ip, at);
     const call_target& target = *known.target;
     if (!target.is_light || ip->b != fitting) return call_long_method(session, ip, at, target);
-    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
-    callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
+    frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target.frame_distance));
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
     callee->translated = target.code;
@@ -396,10 +379,11 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
 }
 
-void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run) {
-    const std::int32_t first_argument = call[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot));
-    lend_arguments(*at->translated, call, first_argument, *target.code);
-    call[1].b = first_argument + target.frame_distance;
+void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run,
+                       const OB_OBJECT* object) {
+    const std::int32_t first = first_argument(call + 1);
+    lend_arguments(*at->translated, call, first, *target.code, object);
+    call[1].b = first + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;
 }
@@ -419,7 +403,33 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
     return call_long_method(session, ip, at, target_in(ip));
 }
 
+// ---- new objects
+
+// As if the event had failed with the error that the stack is full.
+[[gnu::noinline]] position refuse_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+    complete(session, call, at);
+    note_failed_beginning(call, at);
+    objmgr::make_room(session, static_cast<std::uint32_t>(call->b) / sizeof(expr_stack_slot));
+    return leave(at);
+}
+
 }  // namespace
+
+position begin_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip->b));
+    if (is_full(session, callee)) [[unlikely]]
+        return refuse_object(session, ip, at);
+    return enter_lightly(session, ip, at, callee, new_object(ip, at), ip->start);
+}
+
+bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
+    const call_target* target = find_target(session, its_class, system_type::kernobject::slot::create, 0);
+    if (!target || !target->is_light) return false;
+    call.b = call.c + target->frame_distance;
+    call.start = target->code->start();
+    call.run = begin_object;
+    return true;
+}
 
 step* call_step(bool on_own_object) { return on_own_object ? call_function<true> : call_function<false>; }
 step* method_step() { return call_method; }
@@ -434,7 +444,7 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     // Finding the routine may load groups.
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
-    const call_target* target = find_function(session, ip, *at->translated);
+    const call_target* target = find_named_function(session, *at->translated, ip);
     if (link_native(session, call, target)) return run_opcodes(session, ip + 1, at);
     return link_function<false>(session, call, at, target);
 }
@@ -443,7 +453,7 @@ position call_ancestor_event_first(COB_THIS* session, const rt_instruction* ip, 
     complete(session, ip, at);
     const std::uint16_t* words = session->pcode_pc;
     return link_function<true>(session, const_cast<rt_instruction*>(ip), at,
-                               find_in_class(session, at, words[3], words[1], ip->a));
+                               find_in_class(session, *at->translated, words[3], words[1], ip->a));
 }
 
 position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -461,14 +471,10 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_method(session, ip, object->runtime_class);
-    bool is_whole = ip->b;
-    call->b = is_whole || !target     ? unfit
-              : target->is_empty      ? undecided
-              : fit(session, *target) ? fitting
-                                      : unfit;
+    call->b = !target ? unfit : target->is_empty ? undecided : fit(session, *target) ? fitting : unfit;
     call->data = object->runtime_class;
     if (call->b == fitting)
-        link_light_method(call, at, *target, call_method);
+        link_light_method(call, at, *target, call_method, object);
     else
         call->run = call_any_method;
     return run_again(session, ip, at);
@@ -476,13 +482,13 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
 
 position call_inherited_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    const call_target* target =
-        find_in_class(session, at, static_cast<std::uint16_t>(ip->bits), method_slot(ip), ip[1].a);
+    const call_target* target = find_in_class(session, *at->translated, static_cast<std::uint16_t>(ip->bits),
+                                              method_slot(ip), ip[1].a);
     if (!target) return run_method_opcodes(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     call->data = const_cast<call_target*>(target);
     if (fit(session, *target))
-        link_light_method(call, at, *target, call_inherited);
+        link_light_method(call, at, *target, call_inherited, nullptr);
     else
         call->run = call_long_inherited;
     return run_again(session, ip, at);

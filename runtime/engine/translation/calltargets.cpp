@@ -6,6 +6,7 @@
 #include "shr/text.h"
 #include "systemtypes.h"
 #include "translations.h"
+#include "variables.h"
 #include "variablesteps.h"
 
 namespace engine {
@@ -47,7 +48,7 @@ bool fits(const value_record& declared, const expr_stack_slot& argument) {
     const value_record& given = argument.value;
     passing passed = passing_of(declared);
     if ((passed == passing::packet) != given.is_packet()) return false;
-    if (passed == passing::packet) return true;
+    if (passed == passing::packet || passed == passing::any) return true;
     bool is_alike =
         declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));
     bool needs_copy =
@@ -66,6 +67,25 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
     return known.get();
 } catch (const std::bad_alloc&) {
     return nullptr;
+}
+
+const call_target* find_in_class(COB_THIS* session, const rt_translation& caller, std::uint16_t class_id,
+                                 std::uint16_t slot, std::int32_t arguments) {
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, caller.group, class_id);
+    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(arguments))
+                         : nullptr;
+}
+
+const call_target* find_named_function(COB_THIS* session, const rt_translation& caller,
+                                       const rt_instruction* call) {
+    const std::uint16_t* words = caller.code->code + call->pc;
+    std::uint16_t index = words[1], slot = words[1 + 2 + 1];
+    ob_group* group = caller.group;
+    ob_class_entry* record = ob_get_class_entry(session, &group, caller.class_id);
+    if (!record || !ob_func_indirect(session, &group, &record, &index)) return nullptr;
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, record->header->class_id);
+    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(call->a))
+                         : nullptr;
 }
 
 const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments) {

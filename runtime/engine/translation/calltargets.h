@@ -37,6 +37,12 @@ namespace engine {
 // The routine behind a slot of the class. Null when the class has none.
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                                std::uint32_t arguments);
+// The same for a class that the caller's group names.
+const call_target* find_in_class(COB_THIS* session, const rt_translation& caller, std::uint16_t class_id,
+                                 std::uint16_t slot, std::int32_t arguments);
+// The function that PUSH_FUNC_CLASS and the call behind it mean.
+const call_target* find_named_function(COB_THIS* session, const rt_translation& caller,
+                                       const rt_instruction* call);
 const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments);
 // Whether the topmost operands can be the parameters without being converted or copied.
 bool fit(COB_THIS* session, const call_target& target);

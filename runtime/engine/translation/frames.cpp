@@ -4,6 +4,7 @@
 #include "../loop.h"
 #include "../results.h"
 #include "activities.h"
+#include "arrays.h"
 #include "assign.h"
 #include "runstate.h"
 #include "steps.h"
@@ -48,7 +49,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
 }
 
 // The result lies above the operand that counts the object of the call.
-[[gnu::noinline]] position replace_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+[[gnu::noinline]] position drop_object(COB_THIS* session, const rt_instruction* call, frame* at) {
     session->pcode_pc = skip_releases(behind_call(*at->translated, call)) + 2;
     session->expr_stack_top = &slot(at, call->c) + 2;
     replace_operands(session, 1);
@@ -71,9 +72,9 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     enter(session, caller, *caller->translated);
     caller->object = session->current_object;
     expr_stack_slot& place = slot(caller, call->c);
-    bool counts_object = is_method_call(call) && !(place.flags & is_waiting);
+    bool counts_object = is_method_call(call) && !keeps_object(call) && !(place.flags & is_waiting);
     move_operand((&place)[counts_object], *at->operands());
-    if (counts_object) return replace_object(session, call, caller);
+    if (counts_object) return drop_object(session, call, caller);
     NEXT(call + 1, caller);
 }
 
@@ -137,7 +138,8 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 
 inline bool can_wait(const operand_note& note) {
     return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
-                                          note.is == operand_note::item || note.is == operand_note::record);
+                                          note.is == operand_note::item || note.is == operand_note::record ||
+                                          note.is == operand_note::held);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -199,6 +201,58 @@ void complete_frame(COB_THIS* session, frame* at) {
     objmgr::note_shared_operands(session, at);
 }
 
+// What arguments and operands of routines that are not complete may have, too. They lie between the last
+// complete frame and the innermost one.
+class shared_data {
+  public:
+    shared_data(const COB_THIS* session, const frame* at)
+        : first_(session->call_stack_list->operands()), end_(reinterpret_cast<const expr_stack_slot*>(at)) {}
+
+    bool may_have(std::uint64_t bits) const {
+        constexpr std::ptrdiff_t most = 64;  // are looked at
+        return end_ - first_ > most || std::any_of(first_, end_, [bits](const expr_stack_slot& each) {
+                   return each.value.bits == bits;
+               });
+    }
+    // Whether one of them may have what a field holds.
+    bool may_have_part_of(const OB_OBJECT* object) {
+        if (!object->fields) return false;
+        const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
+        return may_have_any({object->fields, count});
+    }
+
+  private:
+    static std::uint64_t mark_of(std::uint64_t bits) { return std::uint64_t{1} << (bits / 16 % 64); }
+
+    bool may_have_any(std::span<const value_record> values) {
+        return std::any_of(values.begin(), values.end(), [this](const value_record& each) {
+            if (each.bits && holds_structure(each)) return may_have_part_of(each.pointer<OB_OBJECT>());
+            return objmgr::has_data(each) &&
+                   (may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>())));
+        });
+    }
+    // There may be many items: a bit tells most of them apart.
+    bool may_have_item(const ob_array& array) {
+        if (array.plain_items && array.item_type != type_any) return false;
+        for (const expr_stack_slot* each = first_; !is_marked_ && each < end_; ++each)
+            marks_ |= mark_of(each->value.bits);
+        is_marked_ = true;
+        for (std::uint32_t i = 0; i < array.size();) {
+            const std::span<const value_record> run = array.run(i);
+            const bool has_one = std::any_of(run.begin(), run.end(), [this](const value_record& each) {
+                return (is_class_type(each.type) || marks_ & mark_of(each.bits)) && may_have_any({&each, 1});
+            });
+            if (has_one) return true;
+            i += static_cast<std::uint32_t>(run.size());
+        }
+        return false;
+    }
+
+    const expr_stack_slot *first_, *end_;
+    std::uint64_t marks_ = 0;
+    bool is_marked_ = false;
+};
+
 }  // namespace
 
 bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
@@ -224,6 +278,19 @@ void complete_frames(COB_THIS* session, frame* innermost) {
     }
 }
 
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from) {
+    const value_record value = from.value;
+    if (value.is_array() || !lies_in_cell(value.type)) {
+        share_variable(to, from);
+        return make_owned(session, to);
+    }
+    numbers::visit(value.type, [&](auto type) {
+        numbers::put<type>(to, numbers::get<type>(session, value), value.is_null());
+        return 0;
+    });
+    to.flags = 0;
+}
+
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
@@ -232,6 +299,10 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::record:
             if (&to != &from) to.group_id = group_id;
             share_variable(to, from);
+            break;
+        case operand_note::held:
+            if (&to != &from) to.group_id = group_id;
+            copy_held(session, to, from);
             break;
         case operand_note::number:
             put_number(to, note, &from);
@@ -299,30 +370,22 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
-// Their arguments and operands lie between the last complete frame and the innermost one.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
-    constexpr std::ptrdiff_t most = 64;
-    const expr_stack_slot *first = session->call_stack_list->operands(),
-                          *end = reinterpret_cast<const expr_stack_slot*>(at);
-    return end - first > most || std::any_of(first, end, [&](const expr_stack_slot& each) {
-               return each.value.bits == value.bits;
-           });
+    return shared_data(session, at).may_have(value.bits);
 }
 
-bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object) {
+bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     if (at == session->call_stack_list) return false;
     constexpr int most = 16;
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
-    if (!object->fields) return false;
-    const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
-    for (const value_record& field : std::span(object->fields, count))
-        if (objmgr::has_data(field) && may_be_shared(session, at, field)) return true;
-    return false;
+    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
+        return false;
+    return shared_data(session, at).may_have_part_of(object);
 }
 
-bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object) {
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
     return !is_in_use(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
 }
 
@@ -339,7 +402,14 @@ void close_frame(COB_THIS* session, frame* at) {
         tell_end(session, *at, told);
     enter(session, caller, *caller->translated);
     jump(session, place);
+    if (session->pending_exception) note_failed_beginning(call, caller);
     push_used_arguments(session, call);
+}
+
+void note_failed_beginning(const rt_instruction* call, frame* caller) {
+    if (!makes_object(call)) return;
+    if (OB_OBJECT* made = new_object(call, caller))
+        static_cast<OB_OBJECT_LOCAL*>(made)->no_destructor_event = true;
 }
 
 void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
@@ -363,6 +433,7 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     make_operands_whole(session, at, code, top);
     session->pcode_pc = behind_call(code, call);
     session->expr_stack_top = at->operands() + code.notes[top].count;
+    note_failed_beginning(call, at);
     push_used_arguments(session, call);
     leave_no_result(session, type_any);
     return leave(at);
@@ -375,10 +446,11 @@ position return_to_caller(COB_THIS* session, frame* at) {
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
     if (!take_call_result(session, result)) return leave(caller);
+    if (makes_object(call)) return proceed(session, call + 1, caller);
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
-    return proceed(session, call + 1, caller);
+    return proceed(session, end_of_call(call), caller);
 }
 
 }  // namespace engine

@@ -6,8 +6,9 @@
 // as the exact loop does, and `caller_call` keeps the call itself.
 #pragma once
 
+#include "callsteps.h"
 #include "group.h"
-#include "translation.h"
+#include "objectsteps.h"
 
 namespace engine {
 
@@ -27,12 +28,22 @@ inline void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
 }
 // The instruction that the frame of a method keeps runs nothing (callsteps.h).
 inline bool is_method_call(const rt_instruction* call) { return !call->run; }
+// The object stays an operand under the result, which replaces it afterwards.
+inline bool keeps_object(const rt_instruction* call) { return call[1].run == replace_object; }
+// Where the caller goes on when it has the result already.
+inline const rt_instruction* end_of_call(const rt_instruction* call) { return call + 1 + keeps_object(call); }
+// What it calls is the create event of a new object.
+inline bool makes_object(const rt_instruction* call) { return call->run == begin_object; }
+inline OB_OBJECT* new_object(const rt_instruction* call, frame* at) {
+    return (&slot(at, call->c) - 1)->value.pointer<OB_OBJECT>();
+}
 // The p-code behind the opcode that calls, which for a function has PUSH_FUNC_CLASS in front.
 inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call) {
     constexpr std::uint32_t words_of_method = 1 + 4, words_of_event = 1 + 5,
-                            words_of_function = 1 + 2 + 1 + 3;
+                            words_of_function = 1 + 2 + 1 + 3, words_of_creation = 1 + 2;
     const std::uint16_t* words = caller.code->code + call->pc;
     return words + (is_method_call(call)     ? words_of_method
+                    : makes_object(call)     ? words_of_creation
                     : *words == op_eventcall ? words_of_event
                                              : words_of_function);
 }
@@ -47,6 +58,8 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 // The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
+// What a value of type any holds becomes an operand, with data of its own.
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from);
 
 // Whether the operands from this note down can be forgotten.
 bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top);
@@ -75,15 +88,17 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.
-bool is_in_use(COB_THIS* session, frame* at, const OB_OBJECT* object);
+bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.
-bool end_quietly(COB_THIS* session, frame* at, OB_OBJECT* object);
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
 
 // Ends the innermost routine, whose frame is complete. Its caller is innermost then, behind the call, whose
 // arguments are empty. The result is the session's last one.
 void close_frame(COB_THIS* session, frame* at);
+// An object whose create event ends with an exception ends without its other events.
+void note_failed_beginning(const rt_instruction* call, frame* caller);
 void push_used_arguments(COB_THIS* session, const rt_instruction* call);
 // Leaves translated code in front of that instruction, with an exception pending. Routines that are not
 // complete have no try statements; they end here if nobody can notice.

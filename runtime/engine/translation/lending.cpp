@@ -23,41 +23,71 @@ constexpr std::int32_t most_lent = 64;
 class change_finder {
   public:
     change_finder(COB_THIS* session, const rt_translation& routine, const code_shape& shape)
-        : session_(session), routine_(routine), shape_(shape), makers_(shape.deepest + 1) {}
+        : session_(session), routine_(routine), shape_(shape), operands_(shape.deepest + 1) {
+        for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.variable_count, most_lent); ++i) {
+            const value_record& declared = routine.routine->locals.entry(i)->value;
+            if (is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated))
+                holders_ |= bit(i);
+        }
+    }
 
-    // The parameters that stay as they are. None when anything else changes.
-    std::uint64_t unchanged() {
+    lendable find() {
         const std::uint16_t *begin = routine_.code->code, *end = begin + routine_.code->code_bytes / 2;
         for (const std::uint16_t* words = begin; words < end; words = next_) {
             next_ = words + 1 + opcode_table[*words].words;
             depth_ = shape_.depth[static_cast<std::size_t>(words - begin)];
             if (depth_ == code_shape::unreachable) continue;
-            if (!stays_inside(words)) return 0;
+            if (!look_at(words)) return {};
             note_operands(words);
         }
-        return ~changed_;
+        return {~changed_, touches_others_};
     }
 
   private:
+    struct operand {
+        const std::uint16_t* maker = nullptr;
+        std::uint64_t part_of = 0;  // these variables, whose values it may lie in
+    };
+
+    static std::uint64_t bit(std::uint32_t variable) {
+        return variable < most_lent ? std::uint64_t{1} << variable : 0;
+    }
+
+    operand* operand_at(std::int32_t from_top) {
+        const std::int32_t level = depth_ - from_top;
+        return level >= 0 && level < std::ssize(operands_) ? &operands_[static_cast<std::size_t>(level)]
+                                                           : nullptr;
+    }
+    std::uint64_t parts_taken(std::int32_t count) {
+        std::uint64_t all = 0;
+        for (; count > 0; --count)
+            if (const operand* taken = operand_at(count)) all |= taken->part_of;
+        return all;
+    }
+
     void note_operands(const std::uint16_t* words) {
         if (*words == op_copy_array_instance || *words == op_copy_structure_instance) return;
         const auto taken = static_cast<std::int32_t>(operands_taken(words));
-        for (std::int32_t i = depth_ - taken; i < depth_ + real_effect(words); ++i)
-            if (i >= 0 && i < std::ssize(makers_)) makers_[static_cast<std::size_t>(i)] = words;
+        // What an object refers to is no part of the variable that holds the object.
+        const std::uint64_t part_of = *words == op_push_local_var ? bit(words[1])
+                                      : opcode_details[*words].family == opcode_family::call
+                                          ? 0
+                                          : parts_taken(taken) & ~holders_;
+        for (std::int32_t i = taken; i > -real_effect(words); --i)
+            if (operand* made = operand_at(i)) *made = {words, part_of};
     }
 
-    bool change(std::uint32_t variable) {
-        if (variable < most_lent) changed_ |= std::uint64_t{1} << variable;
-        return true;
+    // A part of the value at this operand from the top is written to.
+    void change_part(std::int32_t from_top) {
+        const operand* whole = operand_at(from_top);
+        if (whole) changed_ |= whole->part_of;
+        touches_others_ |= !whole || !whole->maker || !owns_parts(whole->maker);
     }
-    // A part of the value at this operand from the top is written to: it must belong to a variable.
-    bool change_part(std::int32_t from_top) {
-        const std::int32_t level = depth_ - from_top;
-        const std::uint16_t* maker = level < 0 ? nullptr : makers_[static_cast<std::size_t>(level)];
-        if (!maker || *maker != op_push_local_var) return false;
+    bool owns_parts(const std::uint16_t* maker) const {
+        if (*maker != op_push_local_var) return false;
         const value_record& declared = routine_.routine->locals.entry(maker[1])->value;
-        const bool owns_parts = declared.is_array() || declared.flags & value_flag::autoinstantiated;
-        return owns_parts && !declared.reference_mode() && change(maker[1]);
+        return (declared.is_array() || declared.flags & value_flag::autoinstantiated) &&
+               !declared.reference_mode();
     }
 
     bool only_computes(const std::uint16_t* push) const {
@@ -67,23 +97,31 @@ class change_finder {
         return called && called->routine.prototype().only_computes();
     }
 
-    bool stays_inside(const std::uint16_t* words) {
+    // False for what is not known.
+    bool look_at(const std::uint16_t* words) {
         switch (*words) {
             case op_push_local_var_lv:
-            case op_push_local_var_rp: return change(words[1]);
+            case op_push_local_var_rp: changed_ |= bit(words[1]); return true;
             // What is handed on as the result must be its own.
-            case op_push_local_var: return !is_returned() || change(words[1]);
+            case op_push_local_var:
+                if (is_returned()) changed_ |= bit(words[1]);
+                return true;
             case op_index_lv:
-            case op_dot_lv: return change_part(2);
-            case op_push_func_class: return only_computes(words);
+            case op_dot_lv: change_part(2); return true;
+            case op_push_func_class: touches_others_ |= !only_computes(words); return true;
             case op_class_call:
             case op_class_call_double:
             case op_class_call_dec:
             case op_class_call_longlong:
             case op_class_call_any:
             case op_noop: return true;
-            case op_index_rp:
-            case op_dot_fld_update_index_rp:
+            // The object may be a structure that is used like a value.
+            case op_dotfunccall:
+            case op_dotfunccall_double:
+            case op_dotfunccall_dec:
+            case op_dotfunccall_longlong:
+            case op_dotfunccall_any: change_part(words[3] + 1); return touches_others_ = true;
+            case op_eventcall:
             case op_push_shared_var_lv:
             case op_push_shared_var_rp:
             case op_push_local_globref_lv:
@@ -92,9 +130,13 @@ class change_finder {
             case op_push_local_argref_rp:
             case op_push_shared_globref_lv:
             case op_push_shared_globref_rp:
-            case op_destroy:
             case op_create:
-            case op_create_ext_obj:
+            case op_create_ext_obj: return touches_others_ = true;
+            case op_index_rp:
+            case op_dot_fld_update_index_rp:
+            case op_destroy:
+                changed_ |= parts_taken(static_cast<std::int32_t>(operands_taken(words)));
+                return touches_others_ = true;
             case op_create_using:
             case op_halt:
             case op_breakpoint:
@@ -115,15 +157,30 @@ class change_finder {
     COB_THIS* session_;
     const rt_translation& routine_;
     const code_shape& shape_;
-    std::vector<const std::uint16_t*> makers_;  // of the operands
+    std::vector<operand> operands_;
+    std::uint64_t holders_ = 0;  // variables with an object, or an array of them
     const std::uint16_t* next_ = nullptr;
     std::int32_t depth_ = 0;
     std::uint64_t changed_ = 0;
+    bool touches_others_ = false;
 };
 
 }  // namespace
 
-std::uint64_t lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape) {
+std::uint64_t read_only_parameters(COB_THIS* session, const rt_translation& routine) {
+    ob_group* group = routine.group;
+    const ob_class_entry* record = ob_get_class_entry(session, &group, routine.class_id);
+    const std::uint16_t prototype = routine.routine->header->key;
+    if (!record || !record->prototypes || prototype >= record->ext->prototype_count) return ~std::uint64_t{0};
+    const ob_prototype& declared = record->prototypes[prototype];
+    const ob_prototype_argument* arguments = objmgr::arguments_of(group, declared);
+    std::uint64_t found = 0;
+    for (std::uint32_t i = 0; i < std::min<std::uint32_t>(declared.argument_count(), most_lent); ++i)
+        if (arguments[i].mode() == pass_readonly) found |= std::uint64_t{1} << i;
+    return found;
+}
+
+lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape) {
     const auto is_copied = [&](std::uint32_t i) {
         const value_record& declared = routine.routine->locals.entry(i)->value;
         return !declared.reference_mode() && (declared.is_array() || declared.type == type_string ||
@@ -132,46 +189,60 @@ std::uint64_t lendable_parameters(COB_THIS* session, const rt_translation& routi
     std::uint64_t copied = 0;
     for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
         if (is_copied(i)) copied |= std::uint64_t{1} << i;
-    return copied ? copied & change_finder(session, routine, shape).unchanged() : 0;
+    if (!copied) return {};
+    lendable found = change_finder(session, routine, shape).find();
+    found.parameters &= copied;
+    return found;
 }
 
 namespace {
 
 bool is_text_copier(const rt_instruction& each) { return each.run == join_texts || each.run == lend_text; }
 
-// Calls with the instruction and the place of each argument that is copied for the call.
+struct copied_argument {
+    rt_instruction& copier;
+    std::int32_t place;
+    bool is_own;  // a copy of the caller's own variable
+};
+
+// Calls with each argument that is copied for the call.
 template <typename Use>
-void for_each_copier(const rt_translation& caller, const rt_instruction* call, Use&& use) {
+void for_each_copied(const rt_translation& caller, const rt_instruction* call, Use&& use) {
     for (auto* each = const_cast<rt_instruction*>(call); --each > caller.instructions.data();) {
         const bool is_text = is_text_copier(*each);
-        if ((is_text || each->run == copy_structure || each->run == copy_array) && each + each->b == call)
-            use(*each, is_text ? each->a : each->c);
+        if ((is_text || each->run == copy_structure || each->run == copy_array) &&
+            each + std::abs(each->b) == call)
+            use(copied_argument{*each, is_text ? each->a : each->c, each->b < 0});
     }
 }
 
 }  // namespace
 
 void lend_arguments(const rt_translation& caller, const rt_instruction* call, std::int32_t first_argument,
-                    const rt_translation& routine) {
-    if (!routine.lends) return;
-    for_each_copier(caller, call, [&](rt_instruction& copier, std::int32_t place) {
-        const std::int32_t argument = (place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
-        if (argument >= most_lent || ~routine.lends >> argument & 1) return;
-        if (is_text_copier(copier))
-            copier.run = lend_text;
+                    const rt_translation& routine, const OB_OBJECT* object) {
+    const lendable& lends = routine.lends;
+    if (!lends.parameters) return;
+    // A structure with functions may lie in the variable that is passed to it.
+    const bool keeps_own = !object || !object->runtime_class->record->header->is_autoinstantiated();
+    for_each_copied(caller, call, [&](const copied_argument& each) {
+        const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
+        if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
+        if (lends.touches_others && !(each.is_own && keeps_own)) return;
+        if (is_text_copier(each.copier))
+            each.copier.run = lend_text;
         else
-            copier.a = lent;
+            each.copier.a = lent;
     });
 }
 
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
-    for_each_copier(*at->translated, call, [&](rt_instruction& copier, std::int32_t place) {
-        if (copier.run != lend_text && copier.a != lent) return;
-        if (is_text_copier(copier))
-            copier.run = join_texts;
+    for_each_copied(*at->translated, call, [&](const copied_argument& each) {
+        if (each.copier.run != lend_text && each.copier.a != lent) return;
+        if (is_text_copier(each.copier))
+            each.copier.run = join_texts;
         else
-            copier.a = 0;
-        copy_operand(session, slot(at, place));
+            each.copier.a = 0;
+        copy_operand(session, slot(at, each.place));
     });
 }
 

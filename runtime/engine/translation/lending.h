@@ -1,9 +1,12 @@
 // Arguments that need no copy.
 //
 // A routine owns what it is given by value, so its callers copy arrays, structures and texts. Many routines
-// only look at them: they change nothing but their own variables, and call nothing but functions that
-// compute. For such a one the copying instructions of a call are switched off when the call is linked, and
-// the parameter is lent, as a read-only one is.
+// only look at them. For such a one the copying instructions of a call are switched off when the call is
+// linked, and the parameter is lent, as a read-only one is.
+//
+// What is lent must stay as it is until the routine ends. If that changes nothing but its own variables, and
+// calls nothing but functions that compute, it is lent anything. Others are lent only variables of the
+// calling routine that nobody else can reach, such as the list that a sort hands on to itself.
 #pragma once
 
 #include "translation.h"
@@ -11,12 +14,14 @@
 
 namespace engine {
 
-// Bit i: parameter i stays as it is, and so does all that the routine did not make itself.
-std::uint64_t lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape);
+// Bit i: parameter i is declared read-only, so what it stands for may change.
+std::uint64_t read_only_parameters(COB_THIS* session, const rt_translation& routine);
+lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape);
 
-// Every copying instruction has its distance from the call in b.
+// Every copying instruction has its distance from the call in b, negative when it copies a variable of the
+// caller's own. The object is that of a method.
 void lend_arguments(const rt_translation& caller, const rt_instruction* call, std::int32_t first_argument,
-                    const rt_translation& routine);
+                    const rt_translation& routine, const OB_OBJECT* object = nullptr);
 // The call will lead elsewhere from now on. Its arguments are complete.
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call);
 

@@ -26,8 +26,10 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
     OB_OBJECT* made;
     const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
-    if (done >= 0)
+    if (made)
         put_made(operand(session, 1), made, *its_class);
+    else if (done >= 0)
+        put_type(operand(session, 1), its_class->class_id, value_word::heap);
     else if (!session->pending_exception)
         session->routine_failed = 1;
 }
@@ -36,16 +38,18 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
-    return proceed(session, ip + 1, at);
+    return proceed(session, ip + 2, at);
 }
 
+// The next instruction is the call of the create event, if there is one.
+template <bool has_event>
 position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
     if (!made) [[unlikely]]
         return bail_out(session, ip, at);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + 1, at);
+    NEXT(ip + (has_event ? 1 : 2), at);
 }
 
 // For a class whose create event is that of all runtime errors: a new one tells where it was made.
@@ -57,7 +61,12 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + 1, at);
+    NEXT(ip + 2, at);
+}
+
+// Its fields need no script, and its event may be called as light routines are.
+bool begins_lightly(COB_THIS* session, OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
+    return OB_OBJECT_LOCAL::has_plain_fields(session, its_class) && link_beginning(session, its_class, call);
 }
 
 bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
@@ -67,13 +76,6 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     ob_called_routine create =
         objmgr::find_routine(session, its_class, system_type::kernobject::slot::create);
     return create && create.prototype().kind() == routine_system;
-}
-
-// The only places on the stack that scripts assign to are variables.
-inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
-                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
-    return offset < sizeof(ob_call_stacks::slots);
 }
 
 // Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
@@ -122,9 +124,10 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
         auto* linked = const_cast<rt_instruction*>(ip);
         linked->b = line_of(*at->translated, *ip);
         linked->data = its_class;
-        linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object
-                      : is_plain_error(session, its_class)          ? create_error
-                                                                    : create_object;
+        linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class)   ? create_plain_object<false>
+                      : is_plain_error(session, its_class)            ? create_error
+                      : begins_lightly(session, its_class, linked[1]) ? create_plain_object<true>
+                                                                      : create_object;
     }
     return leave(at);
 }
@@ -229,6 +232,15 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     NEXT(ip + 1, at);
 }
 
+position replace_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& place = slot(at, ip->a);
+    auto* object = place.value.pointer<OB_OBJECT>();
+    move_operand(place, slot(at, ip->c));
+    if (!object || --object->on_stack.operands || !object->is_unused() || end_quietly(session, at, object))
+        NEXT(ip + 1, at);
+    return end_object(session, ip, at, object);
+}
+
 position release_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
     auto* object = static_cast<OB_OBJECT*>(packet->target);
@@ -244,6 +256,14 @@ position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
     if (dropped.flags & owns || (dropped.value.bits && holds_object(dropped.value))) [[unlikely]]
         return release(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position uncount_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    auto* object = slot(at, ip->a).value.pointer<OB_OBJECT>();
+    if (!object || !object->holder_count()) [[unlikely]]
+        return bail_out(session, ip, at);
+    --object->on_stack.operands;
     NEXT(ip + 1, at);
 }
 

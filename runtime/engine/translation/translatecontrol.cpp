@@ -1,5 +1,6 @@
 // Translating jumps, returns and calls.
 #include "activities.h"
+#include "anysteps.h"
 #include "callsteps.h"
 #include "errorsteps.h"
 #include "objectsteps.h"
@@ -64,9 +65,10 @@ bool translator::translate_return(const std::uint16_t* words) {
         protect(0);
         bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
                          flags_of_number(top().type) && top().type != type_real;
-        std::int32_t variable = top().is == operand_note::record ? variable_at(top().place) : -1;
+        std::int32_t variable = is_record(top()) ? variable_at(top().place) : -1;
         if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared) {
-            emit(give_variable, top().place, out_.group->id, own_place(0));
+            emit(top().is == operand_note::held ? give_held : give_variable, top().place, out_.group->id,
+                 own_place(0));
             top() = whole_at(0);
             note_ = note_stack();
         } else if (!is_number) {
@@ -120,8 +122,8 @@ bool translator::translate_call(const std::uint16_t* words) {
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
         const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
-        if (called &&
-            (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]))) {
+        if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
+                       call_on_moments(called->routine, call[2]))) {
             next_ = end;
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
@@ -186,22 +188,44 @@ bool translator::call_method(const std::uint16_t* words) {
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
     if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
+    uncount_object(count);
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
-    emit(is_inherited ? call_inherited_first : call_method_first, object.place,
-         object.is == operand_note::whole, descriptor[0], descriptor[1]);
-    last_foreign_ =
-        static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, next_place()));
+    const bool is_whole = object.is == operand_note::whole;
+    const std::int32_t result = is_whole ? own_place(stack_.size() + 1) : next_place();
+    emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
+         descriptor[1]);
+    last_foreign_ = static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, result));
     next_ = end;
+    if (is_whole) {
+        push_whole();
+        emit_behind(replace_object, object.place, 0, result);
+        pop();
+    }
     return true;
 }
 
 // How far the next instruction, the call, is from those that copied its arguments (lending.h).
 void translator::tell_copiers(std::size_t arguments) {
-    for (std::size_t i = 1; i <= arguments; ++i)
-        if (const std::int32_t copier = top(i).copier; copier > last_foreign_)
-            out_.instructions[copier].b = static_cast<std::int32_t>(out_.instructions.size()) - copier;
+    const auto call = static_cast<std::int32_t>(out_.instructions.size());
+    for (std::size_t i = 1; i <= arguments; ++i) {
+        const operand& argument = top(i);
+        if (argument.copies_own || argument.copier > last_foreign_)
+            out_.instructions[argument.copier].b =
+                argument.copies_own ? argument.copier - call : call - argument.copier;
+    }
+}
+
+// An object that only had to be counted while its method's arguments were made.
+void translator::uncount_object(std::size_t arguments) {
+    operand& object = top(arguments + 1);
+    if (object.is != operand_note::whole || !object.was_record) return;
+    note_ = note_stack();
+    emit(uncount_operand, object.place);
+    object.is = operand_note::record;
+    object.note = 0;
+    note_ = note_stack();
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are

@@ -11,8 +11,8 @@ namespace engine {
 
 namespace {
 
-constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong,
-                                                  op_dot_dec};
+constexpr opcode field_readings[reading_count] = {op_dot,          op_noop,    op_dot_double,
+                                                  op_dot_longlong, op_dot_dec, op_dot_any};
 
 std::int32_t distance_of(std::uint16_t field) {
     return field * static_cast<std::int32_t>(sizeof(value_record));
@@ -35,22 +35,28 @@ bool translator::translate_object(const std::uint16_t* words) {
             protect(0);
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
+            note_ = note_stack();
+            last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
             return true;
-        case op_copy_array_instance:
+        case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             // An argument may be lent.
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
+            const bool is_own = is_own_variable(top());
             place_topmost(1);
+            top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
+        }
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
-            bool is_given = is_given_away(top());
+            const bool is_given = is_given_away(top()), is_own = is_own_variable(top());
             place_topmost(1);
             if (follows(op_assign_obinst)) take_structure(word_at(next_));
+            top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
@@ -85,6 +91,14 @@ void translator::take_structure(const std::uint16_t* assignment) {
               next_ + 1 + opcode_table[op_assign_obinst].words);
 }
 
+// Nothing but this routine can change it, not even what it calls.
+bool translator::is_own_variable(const operand& given) const {
+    const std::int32_t index = given.is == operand_note::record ? variable_at(given.place) : -1;
+    if (index < 0 || variables_[static_cast<std::size_t>(index)].shared) return false;
+    constexpr std::int32_t known = 64;
+    return index >= static_cast<std::int32_t>(out_.parameters) || (index < known && ~read_only_ >> index & 1);
+}
+
 // A variable of this routine that ends with the return behind.
 bool translator::is_given_away(const operand& given) const {
     const std::uint16_t* last =
@@ -96,8 +110,7 @@ bool translator::is_given_away(const operand& given) const {
 
 // About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
-    if (top().is != operand_note::record && (top().is != operand_note::number || !top().may_be_null()))
-        return false;
+    if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);

@@ -61,6 +61,7 @@ struct operand_note {
         record,    // a copy of the record at `place`; an object counts the operand
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
+        held,      // what the any at `place` holds, with data of its own
         text,      // the constant text `bits`
         part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
@@ -78,6 +79,12 @@ struct operand_note {
     std::uint16_t count;  // of operands up to this one
     kind is;
     bool all_whole;  // this and all below
+};
+
+// The parameters of a routine that stay as they are, by their bits.
+struct lendable {
+    std::uint64_t parameters = 0;
+    bool touches_others = false;  // it may change what it did not make itself, or call who does
 };
 
 }  // namespace engine
@@ -123,7 +130,7 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
-    std::uint64_t lends;                        // lendable_parameters (lending.h)
+    engine::lendable lends;                     // see lending.h
     bool is_outdated;                           // what it remembers may be gone
     bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other

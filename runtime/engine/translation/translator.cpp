@@ -4,12 +4,17 @@
 #include "../machine/hotcode.h"
 #include "activities.h"
 #include "callsteps.h"
+#include "lending.h"
 #include "transfersteps.h"
 
 namespace engine {
 
 translator::translator(COB_THIS* session, rt_translation& out, const code_shape& shape)
-    : session_(session), out_(out), shape_(shape), by_handler_(options_of(session).by_handler) {
+    : session_(session),
+      out_(out),
+      shape_(shape),
+      by_handler_(options_of(session).by_handler),
+      read_only_(read_only_parameters(session, out)) {
     const ob_looksym& table = out.routine->locals;
     for (std::uint32_t i = 0; i < out.variable_count; ++i) {
         const value_record& value = table.entry(i)->value;
@@ -117,11 +122,11 @@ void translator::expect_parameters() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known =
-        *words != by_handler_ &&
-        (translate_constant(words) || translate_variable(words) || translate_number(words) ||
-         translate_assignment(words) || translate_control(words) || translate_call(words) ||
-         translate_item(words) || translate_object(words) || translate_list(words) || translate_text(words));
+    bool known = *words != by_handler_ &&
+                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
+                  translate_item(words) || translate_object(words) || translate_list(words) ||
+                  translate_text(words) || translate_any(words) || translate_moment(words));
     if (!known) emit_handler(words);
 }
 

@@ -44,7 +44,9 @@ class translator {
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
+        bool was_record = false;   // before it was put whole into its slot
         std::int32_t copier = -1;  // the instruction that copied an argument
+        bool copies_own = false;   // a variable that only this routine reaches
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
         step* complete = nullptr;  // its step when somebody reads the flags, too
         access target;             // that a value was loaded from, or that is assigned to
@@ -105,8 +107,13 @@ class translator {
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
     // A copy of a record lies in the operand's own slot; an object does not count it yet.
     void push_record(std::uint16_t type);
+    void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
+    // Whether it is read where it lies, as a record with its type.
+    static bool is_record(const operand& read) {
+        return read.is == operand_note::record || read.is == operand_note::held;
+    }
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
@@ -147,6 +154,13 @@ class translator {
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
     void compare(const comparison_steps& steps);
+
+    // translatemoments.cpp
+    bool translate_moment(const std::uint16_t* words);
+    bool push_moment(const std::uint16_t* words, std::uint16_t type);
+    bool copy_moment(const std::uint16_t* words, std::uint16_t type);
+    bool assign_moment(const std::uint16_t* words);
+    bool call_on_moments(const ob_called_routine& called, std::size_t count);
 
     // translateplaces.cpp
     bool translate_variable(const std::uint16_t* words);
@@ -190,6 +204,7 @@ class translator {
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
+    bool is_own_variable(const operand& given) const;
     bool is_given_away(const operand& given) const;
     void take_structure(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
@@ -204,12 +219,24 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments);
+    void uncount_object(std::size_t arguments);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
     bool is_in_list();
     ob_array_bound skip_bounds(std::uint16_t count);
     bool translate_list(const std::uint16_t* words);
+
+    // translateanys.cpp
+    bool translate_any(const std::uint16_t* words);
+    bool is_value(const operand& value) const;
+    void emit_value(const operand& value);
+    bool convert_any(std::uint16_t type);
+    void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
+    void compute_anys(step* run);
+    bool count_variable(std::int32_t by);
+    access any_target(const operand& lvalue, std::uint16_t form) const;
+    bool assign_any(const std::uint16_t* words);
 
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
@@ -232,13 +259,14 @@ class translator {
     const code_shape& shape_;
     std::int32_t by_handler_;
     std::vector<variable> variables_;
+    std::uint64_t read_only_;  // parameters (lending.h)
     std::vector<operand> stack_;
     std::vector<jump> jumps_;
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
-    std::int32_t last_foreign_ =
-        0;  // the last instruction that may have changed what an argument is a copy of
+    // The last instruction that may have changed what an argument is a copy of.
+    std::int32_t last_foreign_ = 0;
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results

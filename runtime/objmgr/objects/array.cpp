@@ -3,6 +3,7 @@
 #include "calls.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "loader.h"
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
@@ -160,8 +161,16 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
 }
 
 ob_array* values::make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags) {
-    return make_unbounded_quietly(model_of(session, item_type, item_flags, 1, ob_array_item_init_callback),
-                                  session->value_subpool);
+    ob_array model = model_of(session, item_type, item_flags, 1, ob_array_item_init_callback);
+    learn_structure(session, model);
+    return make_unbounded_quietly(model, session->value_subpool);
+}
+
+void values::learn_structure(COB_THIS* session, ob_array& array) {
+    if (!holds_structure({0, array.item_flags, array.item_type})) return;
+    ob_group* group = find_group(session, array.item_group);
+    OB_RUNTIME_CLASS* structure = group ? ob_get_runtime_class(session, group, array.item_type) : nullptr;
+    if (structure && OB_OBJECT_LOCAL::is_plain(session, structure)) array.structure = structure;
 }
 
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
@@ -171,10 +180,19 @@ ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
     return make_unbounded_quietly(model, session->value_subpool);
 }
 
-bool values::is_plain_array(const ob_array& array) {
-    const bool leads_nowhere = array.plain_items ? array.item_type != type_any
-                                                 : has_plain_cell({0, array.item_flags, array.item_type});
-    return array.owns_items && (leads_nowhere || !array.size());
+bool values::is_plain_array(const ob_array& array, int depth) {
+    const value_record item{0, array.item_flags, array.item_type};
+    if (!array.owns_items) return false;
+    if (array.plain_items ? array.item_type != type_any : has_plain_cell(item)) return true;
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> run = array.run(i);
+        const bool are_plain = std::all_of(run.begin(), run.end(), [depth](const value_record& each) {
+            return holds_structure(each) && (!each.bits || OB_OBJECT_LOCAL::ends_with(each, depth));
+        });
+        if (!are_plain) return false;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return true;
 }
 
 ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
@@ -191,6 +209,47 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
     return nullptr;
 }
 
+ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
+    const std::uint32_t count = array.size();
+    ob_array* copy = array.is_unbounded() ? make_unwritten_twin(session, array, count, {})
+                                          : make_bounded_quietly(array, session->value_subpool, count,
+                                                                 {array.bounds(), array.dimensions});
+    if (!copy) return nullptr;
+    copy->owns_items = 1;
+    const bool owns_cells = !array.plain_items || array.item_type == type_any;
+    bool is_whole = true;
+    for (std::uint32_t i = 0; i < count;) {
+        const std::span<value_record> from = array.run(i), to = copy->run(i);
+        std::copy(from.begin(), from.end(), to.begin());
+        for (std::size_t k = 0; owns_cells && k < from.size(); ++k)
+            is_whole = copy_data(session, to[k], is_whole ? from[k] : value_record{}) && is_whole;
+        i += static_cast<std::uint32_t>(from.size());
+    }
+    if (is_whole) return copy;
+    free_plain_array(session, copy);
+    return nullptr;
+}
+
+bool values::take_plain_items(ob_array& to, const ob_array& from) {
+    const std::uint32_t count = from.size();
+    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.item_type == from.item_type &&
+                           to.item_flags == from.item_flags && to.item_group == from.item_group &&
+                           from.plain_items && from.item_type != type_any;
+    if (!are_alike || (to.is_unbounded() ? count > to.elements->room && !add_blocks(to, count - 1)
+                                         : count != to.count || to.dimensions != from.dimensions))
+        return false;
+    if (to.is_unbounded())
+        to.elements->used = count;
+    else
+        std::copy_n(from.bounds(), from.dimensions, to.bounds());
+    for (std::uint32_t i = 0; i < count;) {
+        const std::span<value_record> run = from.run(i);
+        std::copy(run.begin(), run.end(), to.run(i).begin());
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return true;
+}
+
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (session->shared_operands || !array->owns_items) return false;
     // An item of type any may have got a text since.
@@ -199,8 +258,13 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
         std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
             if (!item.bits || item.kind() != storage_kind::heap) continue;
-            if (!has_plain_cell(item)) return false;
-            shr_heap_free(session->heap, std::exchange(item, {0, item.flags, item.type}).pointer<void>());
+            const bool is_cell = has_plain_cell(item);
+            if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
+            const value_record former = std::exchange(item, {0, item.flags, item.type});
+            if (is_cell)
+                shr_heap_free(session->heap, former.pointer<void>());
+            else
+                former.pointer<OB_OBJECT_LOCAL>()->discard();
         }
         i += static_cast<std::uint32_t>(run.size());
     }
@@ -267,7 +331,8 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
-bool ob_array_append_quietly(ob_array* array) {
+// False when an item's making may run a script, or there is no memory.
+static bool append_quietly(ob_array* array) {
     ob_dynarray& elements = *array->elements;
     if (elements.used == elements.room && !add_blocks(*array, elements.used)) return false;
     value_record item = plain_item(*array);
@@ -275,15 +340,29 @@ bool ob_array_append_quietly(ob_array* array) {
         if (array->item_callback != ob_array_item_init_callback || item.is_null()) return false;
         if (values::has_plain_cell(item))
             item.set_pointer(values::first_cell(array->session, item, array->session->value_subpool));
+        else if (array->structure && !array->session->development_env &&
+                 OB_OBJECT_LOCAL::makes_unseen(array->session))
+            item.set_pointer(OB_OBJECT_LOCAL::create_plain(array->session, array->structure));
         if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
     }
-    *elements.at(elements.used++) = item;
+    value_record& place = *elements.at(elements.used++);
+    place = item;
+    objmgr::hold_structure(place);
+    return true;
+}
+
+bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
+    constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
+    const ob_dynarray& elements = *array->elements;
+    if (index >= elements.used + most) return false;
+    while (elements.used <= index)
+        if (!append_quietly(array)) return false;
     return true;
 }
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
     ob_dynarray& elements = *array->elements;
-    if (index == elements.used && ob_array_append_quietly(array)) return elements.at(index);
+    if (ob_array_reach_quietly(array, index)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

@@ -5,6 +5,7 @@
 #include "convert.h"
 #include "group.h"
 #include "objectparts.h"
+#include "plainvalues.h"
 #include "variables.h"
 
 namespace {
@@ -135,6 +136,7 @@ std::uint32_t ob_array_item_init_callback(COB_THIS* session, ob_array* array, va
     item->type = array->item_type;
     item->flags = array->item_flags;
     complete_item(session, find_group(session, array->item_group), item);
+    if (!array->structure) values::learn_structure(session, *array);
     return 1;
 }
 

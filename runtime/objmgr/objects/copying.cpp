@@ -1,12 +1,15 @@
-// Copies of structures that run no script and raise no error.
+// Copies of structures, and of what they hold, that run no script and raise no error.
 #include <algorithm>
 #include <cstring>
+#include <span>
 #include <utility>
 
 #include "activities.h"
+#include "arrays.h"
 #include "objectparts.h"
 #include "objects.h"
 #include "plainvalues.h"
+#include "shr/datetime.h"
 #include "shr/decimal.h"
 
 namespace {
@@ -14,16 +17,55 @@ namespace {
 inline bool is_inline_value(const value_record& value) {
     return !value.is_array() && value.kind() != storage_kind::heap;
 }
-inline bool leads_nowhere(const value_record& value) {
-    return !value.bits || is_inline_value(value) || (values::has_plain_cell(value) && !value.is_null());
-}
+
+// Whether all is copied by copying cells, structures and arrays of such. A structure that an array holds may
+// be the one that gets the copy, so it matters whether arrays may have them.
+class plain_search {
+  public:
+    explicit plain_search(bool in_arrays) : in_arrays_(in_arrays) {}
+
+    bool has_plain_fields(const OB_OBJECT* object) {
+        if (depth_ > deepest_plain_structure || typeid(*object) != typeid(OB_OBJECT_LOCAL)) return false;
+        const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
+        if (local->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return !local->parent;
+        return !local->parent && are_plain({local->fields, local->field_count});
+    }
+
+  private:
+    bool are_plain(std::span<const value_record> all) {
+        return std::all_of(all.begin(), all.end(),
+                           [this](const value_record& each) { return is_plain(each); });
+    }
+    bool is_plain(const value_record& value) {
+        if (!value.bits || is_inline_value(value)) return true;
+        if (value.is_array()) return has_plain_items(*value.pointer<ob_array>());
+        if (!holds_structure(value)) return values::has_plain_cell(value) && !value.is_null();
+        ++depth_;
+        const bool plain = has_plain_fields(value.pointer<OB_OBJECT>());
+        --depth_;
+        return plain;
+    }
+    bool has_plain_items(const ob_array& array) {
+        if (array.plain_items && array.item_type != type_any) return true;
+        if (!in_arrays_ && is_class_type(array.item_type)) return false;
+        for (std::uint32_t i = 0; i < array.size();) {
+            const std::span<value_record> run = array.run(i);
+            if (!are_plain(run)) return false;
+            i += static_cast<std::uint32_t>(run.size());
+        }
+        return true;
+    }
+
+    bool in_arrays_;
+    int depth_ = 0;
+};
 
 // Nobody but its one holder knows the object, and no script waits for its end.
 bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
-    return object.holder_count() == 1 && !(object.on_stack.operands | object.on_stack.frames) &&
-           object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying && !session->shared_operands &&
-           !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
-           !trace_active(session) && !objmgr::runs_event(session, object.runtime_class, 1);
+    return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying &&
+           !session->shared_operands && !is_told(session, activity::object_destroy) &&
+           !is_told(session, activity::object_create) && !trace_active(session) &&
+           !objmgr::runs_event(session, object.runtime_class, 1);
 }
 
 // The block of the old text may have room for the new one.
@@ -38,15 +80,41 @@ bool take_text(char16_t* cell, char16_t* text) {
 // What lies in a cell of the same type can stay there.
 bool take_cell(value_record& to, const value_record& from) {
     if (to.type != from.type) return false;
-    if (from.type == type_string) return take_text(to.pointer<char16_t>(), from.pointer<char16_t>());
-    if (from.type != type_double && from.type != type_decimal) return false;
-    std::memcpy(to.pointer<void>(), from.pointer<void>(),
-                from.type == type_double ? sizeof(double) : sizeof(shr_dec));
+    std::size_t size;
+    switch (from.type) {
+        case type_string: return take_text(to.pointer<char16_t>(), from.pointer<char16_t>());
+        case type_double:
+        case type_longlong: size = sizeof(double); break;
+        case type_decimal: size = sizeof(shr_dec); break;
+        default: size = sizeof(shr_datetime); break;
+    }
+    std::memcpy(to.pointer<void>(), from.pointer<void>(), size);
     return true;
 }
 
-// Both lead nowhere. False when there is no memory; the value is whole in any case.
+// False when there is no memory, or when the former array stays; the value is whole in any case.
+bool take_array(COB_THIS* session, value_record& to, const value_record& from) {
+    auto *former = to.pointer<ob_array>(), *array = from.pointer<ob_array>();
+    if (!former || !array || to.is_null() || from.is_null()) return false;
+    if (values::take_plain_items(*former, *array)) return true;
+    ob_array* copy = values::copy_plain_array(session, *array);
+    if (!copy) return false;
+    if (values::free_plain_array(session, former)) return to.set_pointer(copy), true;
+    ob_free_array(session, copy);
+    return false;
+}
+
+bool take_structure(const value_record& to, const value_record& from) {
+    auto *structure = to.pointer<OB_OBJECT_LOCAL>(), *other = from.pointer<OB_OBJECT_LOCAL>();
+    return structure && other && !to.is_null() && !from.is_null() && structure->take_values(*other);
+}
+
+// Both lead nowhere. The value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+    if (is_inline_value(from) && is_inline_value(to)) return to = from, true;
+    if (from.is_array()) return take_array(session, to, from);
+    if (holds_structure(from)) return take_structure(to, from);
+    if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
     const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
     void* cell = to.pointer<void>();
     if (is_cell && had_cell && take_cell(to, from)) {
@@ -63,30 +131,40 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
 
 }  // namespace
 
+bool values::copy_data(COB_THIS* session, value_record& to, const value_record& from) {
+    to = from;
+    if (!from.bits || is_inline_value(from)) return true;
+    to.set_pointer(from.is_array()         ? copy_plain_array(session, *from.pointer<ob_array>())
+                   : holds_structure(from) ? from.pointer<OB_OBJECT_LOCAL>()->clone_fields()
+                                           : copy_of_cell(session, from));
+    objmgr::hold_structure(to);
+    return to.bits;
+}
+
 OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
-    if (parent || !std::all_of(fields, fields + field_count, leads_nowhere)) return nullptr;
+    return plain_search(true).has_plain_fields(this) ? clone_fields() : nullptr;
+}
+
+// Where memory runs out, the next collection ends what was copied.
+OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
     OB_OBJECT_LOCAL* copy = allocate_twin();
-    for (std::uint32_t i = 0; copy && i < field_count; ++i) {
-        copy->fields[i] = fields[i];
-        if (!fields[i].bits || is_inline_value(fields[i])) continue;
-        copy->fields[i].set_pointer(values::copy_of_cell(session, fields[i]));
-        if (!copy->fields[i].bits) std::exchange(copy, nullptr)->discard();
-    }
+    for (std::uint32_t i = 0; copy && i < field_count; ++i)
+        if (!values::copy_data(session, copy->fields[i], fields[i])) return nullptr;
     return copy;
 }
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    bool are_inline = true;
-    for (std::uint32_t i = 0; i < field_count; ++i) {
-        if (is_inline_value(fields[i]) && is_inline_value(from.fields[i])) continue;
-        are_inline = false;
-        if (!leads_nowhere(fields[i]) || !leads_nowhere(from.fields[i])) return false;
-    }
-    if (are_inline) {
-        std::memcpy(static_cast<void*>(fields), from.fields, field_count * sizeof(value_record));
-        return true;
-    }
+    if (runtime_class->holds != OB_RUNTIME_CLASS::contents::numbers) return take_cells(from);
+    for (std::uint32_t i = 0; i < field_count; ++i) fields[i] = from.fields[i];
+    return true;
+}
+
+[[gnu::noinline]] bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
+    const bool may_lead_on = runtime_class->holds == OB_RUNTIME_CLASS::contents::anything;
+    if (may_lead_on &&
+        !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
+        return false;
     for (std::uint32_t i = 0; i < field_count; ++i)
         if (!take_value(session, fields[i], from.fields[i])) return false;
     return true;

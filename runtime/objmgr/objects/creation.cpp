@@ -93,18 +93,43 @@ const ob_array_constant* empty_array(const ob_group* group, const value_record& 
     return constant->shape == 1 && !constant->count ? constant : nullptr;
 }
 
-bool is_plain(const ob_group* group, const value_record& declared) {
-    return objmgr::starts_as_copy(declared) || empty_array(group, declared) ||
-           (!declared.bits && values::has_plain_cell(declared));
+// Of the structure that the field holds from the start.
+OB_RUNTIME_CLASS* class_of_structure(COB_THIS* session, ob_group* group, const value_record& declared) {
+    return ob_get_runtime_class(session, group, declared.type);
+}
+
+bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int depth);
+
+bool is_plain(COB_THIS* session, ob_group* group, const value_record& declared, int depth) {
+    if (!holds_structure(declared))
+        return objmgr::starts_as_copy(declared) || empty_array(group, declared) ||
+               (!declared.bits && values::has_plain_cell(declared));
+    OB_RUNTIME_CLASS* structure = declared.bits ? nullptr : class_of_structure(session, group, declared);
+    return structure && has_plain_fields(session, structure, depth + 1) &&
+           !objmgr::runs_event(session, structure, 0);
+}
+
+// The depth ends the search in one that holds itself, which is an error.
+bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int depth) {
+    if (depth > deepest_plain_structure || runtime_class->is_menu ||
+        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class))
+        return false;
+    const value_record* image = runtime_class->instance_image;
+    return std::all_of(image, image + runtime_class->field_count, [&](const value_record& declared) {
+        return is_plain(session, runtime_class->group, declared, depth);
+    });
 }
 
 // Of a plain field. Without memory it holds nothing.
-value_record first_value(COB_THIS* session, const ob_group* group, const value_record& declared) {
+value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = copied_value(declared);
     if (const ob_array_constant* array = empty_array(group, declared)) {
         first.set_kind(storage_kind::heap);
         first.set_pointer(values::make_empty_array(session, objmgr::item_handle(group->id, array->item_type),
                                                    array->item_flags));
+    } else if (holds_structure(declared)) {
+        OB_RUNTIME_CLASS* structure = class_of_structure(session, group, declared);
+        first.set_pointer(structure ? OB_OBJECT_LOCAL::create_plain(session, structure) : nullptr);
     } else if (first.kind() == storage_kind::heap && !is_class_type(first.type)) {
         first.set_pointer(values::first_cell(session, declared, session->value_subpool));
     }
@@ -258,6 +283,10 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (!may_be_made(session, runtime_class) || !has_image(session, runtime_class)) return status::fail;
     if (!parent && runtime_class->record->ext->outer_class != no_class)
         parent = find_parent(session, runtime_class);
+    if (!parent && !trace_active(session) && is_plain(session, runtime_class)) {
+        *object = create_plain(session, runtime_class);
+        return *object ? status::ok : status::out_of_memory;
+    }
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
     if (!made) return status::out_of_memory;
 
@@ -278,7 +307,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (made->phase == life::ended) {
         // Its constructor destroyed it.
         made->deleteObject(1);
-        return result < 0 ? result : status::fail;
+        return result < 0 ? result : status::nothing_done;
     }
     if (result < 0) {
         made->end_unheld(1);
@@ -293,14 +322,11 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
 }
 
 bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->lifetimes->collect_always || is_told(session, activity::object_create) ||
-        runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
-        !has_image(session, runtime_class))
-        return false;
-    const value_record* image = runtime_class->instance_image;
-    return std::all_of(image, image + runtime_class->field_count, [&](const value_record& declared) {
-        return ::is_plain(runtime_class->group, declared);
-    });
+    return makes_unseen(session) && ::has_plain_fields(session, runtime_class, 0);
+}
+bool OB_OBJECT_LOCAL::makes_unseen(COB_THIS* session) {
+    return !session->lifetimes->collect_always && !is_told(session, activity::object_create) &&
+           session->run_mode != mode_minimal;
 }
 
 OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
@@ -314,6 +340,7 @@ OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* ru
         }
         made->fields[i] = first_value(session, runtime_class->group, declared);
         if (!made->fields[i].bits) return made->discard(), nullptr;
+        objmgr::hold_structure(made->fields[i]);
     }
     return made;
 }
@@ -323,6 +350,8 @@ void OB_OBJECT_LOCAL::discard() {
         if (field.is_array()) {
             auto* array = field.pointer<ob_array>();
             if (array && !values::free_plain_array(session, array)) ob_narray_free(session, array);
+        } else if (field.bits && holds_object(field)) {
+            field.pointer<OB_OBJECT_LOCAL>()->discard();
         } else if (field.kind() == storage_kind::heap && !field.is_null()) {
             shr_heap_free(session->heap, field.pointer<void>());
         }

@@ -82,20 +82,28 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     }
 }
 
-// Whether nobody can notice that the object itself ends.
-bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
-    return object->is_unused() && !object->parent && !object->underlying && session->call_stack_list &&
-           !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
-           !is_told(session, activity::object_destroy) && !trace_active(session) &&
-           !object->runtime_class->is_menu && !objmgr::runs_event(session, object->runtime_class, 1);
+bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
+    return !object->parent && !object->underlying && !object->runtime_class->is_menu &&
+           !objmgr::runs_event(session, object->runtime_class, 1);
 }
 
-// Whether ending it may end other objects.
-bool leads_on(const OB_OBJECT_LOCAL* object) {
-    return std::any_of(object->fields, object->fields + object->field_count, [](const value_record& field) {
-        if (field.is_array()) return field.bits && !values::is_plain_array(*field.pointer<ob_array>());
-        return field.bits && (field.reference_mode() || holds_object(field));
-    });
+// Whether nobody can notice that the object itself ends.
+bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
+    return object->is_unused() && session->call_stack_list && !session->lifetimes->creation_depth &&
+           !session->gc_running && !session->shared_operands && !is_told(session, activity::object_destroy) &&
+           !trace_active(session) && has_plain_end(session, object);
+}
+
+// Whether ending it may end other objects, but for its structures.
+bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
+    return !std::all_of(object->fields, object->fields + object->field_count,
+                        [depth](const value_record& field) {
+                            if (!field.bits) return true;
+                            if (field.is_array())
+                                return values::is_plain_array(*field.pointer<ob_array>(), depth);
+                            return !field.reference_mode() &&
+                                   (!holds_object(field) || OB_OBJECT_LOCAL::ends_with(field, depth));
+                        });
 }
 
 // Everything up to the release of the fields.
@@ -160,6 +168,16 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 }
 
 }  // namespace
+
+bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
+    const auto* object = place.pointer<OB_OBJECT>();
+    if (!holds_structure(place) || depth == deepest_plain_structure ||
+        typeid(*object) != typeid(OB_OBJECT_LOCAL))
+        return false;
+    const auto* structure = static_cast<const OB_OBJECT_LOCAL*>(object);
+    return structure->is_held_once() && structure->phase == life::alive &&
+           has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
+}
 
 bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
     auto* local =

@@ -24,6 +24,11 @@ inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
            !(slot.flags & expr_stack_slot::holds_address);
 }
 
+// A new structure gets its place, which is listed in the object itself.
+inline void hold_structure(const value_record& place) {
+    if (place.bits && holds_structure(place)) (void)place.pointer<OB_OBJECT>()->holders.add(&place, false);
+}
+
 // The class of an array's items.
 inline std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
     return class_handle(is_class_type(type) ? group_id : no_index, type);

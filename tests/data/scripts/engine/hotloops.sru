@@ -50,6 +50,21 @@ public subroutine test_doubles ()
     sum                                         // => 888169970
 end subroutine
 
+public subroutine test_remainders_of_doubles ()
+    double edges[] = {0, 1, -1, 0.5, 7, -7, 64.25, 2147483647, 2147483648, 1e300, 10}
+    double x, y, sum
+    long i, j
+    for i = 1 to UpperBound(edges)
+        for j = 1 to UpperBound(edges)
+            x = edges[i]
+            y = edges[j]
+            if y <> 0 then sum = sum * 3 + Mod(x, y)
+            sum = Mod(sum + Mod(x, 7) * 5 + Mod(x, 16), 1000003)
+        end for
+    end for
+    sum                                         // => 667730
+end subroutine
+
 private function decimal{2} share (decimal{2} amount, decimal rate)
     return amount * rate
 end function

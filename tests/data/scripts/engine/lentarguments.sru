@@ -22,6 +22,32 @@ public function string take (long given[], string text, spot third)
     return String(given[1]) + text + String(third.x)
 end function
 
+type pile from nonvisualobject autoinstantiate
+    long items[]
+    long sum
+end type
+
+// The pile that is added may be this one.
+public function long add (pile other)
+    long i, all
+    for i = 1 to UpperBound(other.items)
+        items[i] += other.items[i]
+        all += other.items[i]
+        touch()
+    end for
+    return all + other.sum
+end function
+
+public subroutine touch ()
+    sum += 100
+end subroutine
+
+public function long add_items (long given[])
+    items[1] = 50
+    touch()
+    return given[1]
+end function
+
 global type lentarguments from nonvisualobject
     spot own
     long numbers[]
@@ -164,6 +190,46 @@ public subroutine test_what_is_lent_outlives_its_owner ()
     end for
 end subroutine
 
+public function string changed (ref string given, ref long items[], ref spot whole)
+    given = "other"
+    items[1] = 5
+    whole.x = 6
+    return "!"
+end function
+
+private function string own_changed ()
+    return changed(text, numbers, own)
+end function
+
+private function string shown (readonly string given, readonly long items[], readonly spot whole, string last)
+    return given + String(items[1]) + String(whole.x) + last
+end function
+
+private function string shown_lent (readonly string given, readonly long items[], readonly spot whole)
+    return given + shown(given, items, whole, own_changed()) + given
+end function
+
+public subroutine test_later_operands_change_no_earlier_one ()
+    string name = "a text of some length"
+    long items[] = {1}
+    spot whole
+    whole.x = 2
+    shown(name, items, whole, changed(name, items, whole))  // => a text of some length12!
+    shown(name, items, whole, own_changed())                // => other56!
+    name + changed(name, items, whole)                      // => other!
+    name = "first"
+    name + changed(name, items, whole) + name               // => first!other
+    text = "mine"
+    numbers = {3}
+    own.x = 4
+    text + own_changed()                                    // => mine!
+    text = "mine"
+    numbers = {3}
+    own.x = 4
+    shown_lent("it", numbers, own)                          // => itit34!it
+    numbers[1]                                              // => 5
+end subroutine
+
 // Only the first 64 parameters can be lent.
 public function long change_last (spot first,
         long n2, long n3, long n4, long n5, long n6, long n7, long n8, long n9, long n10,
@@ -187,5 +253,100 @@ public subroutine test_the_last_of_many_is_its_own ()
             46, 47, 48, 49, 50, 51, 52, 53, 54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 64, own)
         made                                // => 6
         own.x                               // => 3
+    end for
+end subroutine
+
+// These only look at what they are given, but others that they call may reach it.
+public function long[] merged (long given[], long first, long last)
+    long left[], right[], all[], i
+    if first = last then
+        all[1] = given[first]
+        return all
+    end if
+    left = merged(given, first, (first + last - 1) / 2)
+    right = merged(given, (first + last - 1) / 2 + 1, last)
+    for i = 1 to UpperBound(left)
+        all[UpperBound(all) + 1] = left[i]
+    end for
+    for i = 1 to UpperBound(right)
+        all[UpperBound(all) + 1] = right[i]
+    end for
+    return all
+end function
+
+public function long after_change (long given[], string word, spot third)
+    change_now()
+    return given[1] * 100 + third.x * 10 + Len(word)
+end function
+
+public function long beside_reference (long given[], ref long others[])
+    others[1] = 9
+    change_now()
+    return given[1]
+end function
+
+public function long of_readonly (readonly long given[], readonly string word, readonly spot third)
+    return after_change(given, word, third)
+end function
+
+public function long changed_below (long given[], spot third, long depth)
+    if depth > 0 then return changed_below(given, third, depth - 1) + given[1] + third.x
+    given[1] = 1000
+    third.x = 2000
+    third.parts[2] = 5
+    return given[1] + third.x + UpperBound(third.parts)
+end function
+
+public function long changed_by_method (pile given)
+    given.touch()
+    return given.sum
+end function
+
+public function long first_renamed (spot given[])
+    given[1].x = 30
+    given[1].parts[1] = 4
+    change_now()
+    return given[1].x + given[1].parts[1]
+end function
+
+public subroutine test_others_are_called ()
+    long i, list[], result
+    string word
+    spot there, places[]
+    pile heap
+    for i = 1 to 4
+        list = {1, 2, 3, 4, 5}
+        word = "abc"
+        there.x = 4
+        numbers = {1, 2}
+        text = "ab"
+        own.x = 3
+        UpperBound(merged(list, 1, 5)) + merged(list, 1, 5)[5]     // => 10
+        after_change(list, word, there)     // => 143
+        after_change(numbers, text, own)    // => 787
+        numbers = {1, 2}
+        own.x = 3
+        after_change(numbers, "ab", own)    // => 132
+        numbers = {1, 2}
+        of_readonly(numbers, word, there)   // => 143
+        numbers[1]                          // => 7
+        beside_reference(list, list)        // => 1
+        list[1]                             // => 9
+        changed_below(list, there, 2)       // => 3028
+        list[1] + there.x                   // => 13
+        UpperBound(there.parts)             // => 0
+        heap.items = {1, 2, 3}
+        heap.sum = 5
+        heap.add(heap)                      // => 11
+        heap.items[3] + heap.sum            // => 311
+        heap.add_items(heap.items)          // => 2
+        heap.items = {1}
+        changed_by_method(heap)             // => 505
+        heap.sum                            // => 405
+        all(list, word, there, changed(list) + renamed(there))     // => 9abc4104
+        places[1].x = 2
+        places[1].parts[1] = 1
+        first_renamed(places)               // => 34
+        places[1].x + places[1].parts[1]    // => 3
     end for
 end subroutine

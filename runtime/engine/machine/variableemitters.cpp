@@ -1,0 +1,149 @@
+// How variables begin, what arguments become parameters, and how variables end.
+//
+// Steps that do the same to several variables, one after the other, leave what is done as it is: the step may
+// go on anywhere among them.
+#include "../translation/variablesteps.h"
+
+#include "../translation/callsteps.h"
+#include "../translation/transfersteps.h"
+#include "layouts.h"
+#include "shr/smalldecimal.h"
+
+namespace engine::machine {
+
+namespace {
+
+// ---- parameters
+
+// The parameter gets the type that it is declared with, but for these flags of the argument.
+void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t kept) {
+    const reg type = code.spare();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(intersect, type, kept);
+    code.emit_number(join, type, ip->b & ~kept);
+    code.emit(store, type, flags_at(ip->a));
+    code.load_number(type, expr_stack_slot::variable);
+    code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
+}
+
+// One that has other places than declared is rounded by the step.
+void write_decimal_parameter(writer& code, const rt_instruction* ip) {
+    const unsigned places = value_record{0, static_cast<std::uint16_t>(ip->b), type_decimal}.detail();
+    if (places != no_places) {
+        const reg form = code.spare();
+        code.emit(wide(load), form, code.number(cell_of(ip->a) + second_half));
+        code.shift(wide(shift_right), form, shr::small_decimal::flags_shift);
+        code.emit_number(intersect, form, UINT8_MAX);
+        code.emit_number(compare, form, static_cast<std::int32_t>(places));
+        code.slow(is_unequal);
+    }
+    write_declared_type(code, ip, value_flag::null | value_flag::storage);
+}
+
+// An object is counted as that of a variable now.
+void write_object_parameter(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a);
+    const assembler::label is_none = code.new_label();
+    code.emit(wide(test), object, object);
+    code.jump(is_equal, is_none);
+    code.emit_number(subtract, operands_of(object), 1);
+    code.emit_number(add, variables_of(object), 1);
+    code.place(is_none);
+    write_declared_type(code, ip, value_flag::null);
+}
+
+// What the operand doesn't own stays lent.
+void write_data_parameter(writer& code, const rt_instruction* ip) {
+    constexpr std::int32_t kept = value_flag::null | value_flag::storage;
+    slow_if_nothing(code, code.number(ip->a));
+    const reg type = code.spare(), given = code.spare();
+    const assembler::label is_owned = code.new_label(), is_told = code.new_label();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(intersect, type, kept);
+    code.emit_number(join, type, ip->b & ~kept);
+    code.emit(load_uint, given, memory{at_frame, ip->a + flags_place});
+    code.emit_number(test, given, expr_stack_slot::owns_value);
+    code.jump(is_unequal, is_owned);
+    code.emit_number(join, type, value_flag::read_only);
+    code.emit_number(intersect, given, expr_stack_slot::shares_value);
+    code.emit_number(join, given, expr_stack_slot::variable);
+    code.jump(always, is_told);
+    code.place(is_owned);
+    code.load_number(given, expr_stack_slot::variable);
+    code.place(is_told);
+    code.emit(store, type, flags_at(ip->a));
+    code.emit(store_int, given, memory{at_frame, ip->a + flags_place});
+}
+
+// ---- other variables
+
+// They begin with what they are declared with.
+void write_variables(writer& code, const rt_instruction* ip) {
+    const std::vector<expr_stack_slot>& initial = ip->owner->initial;
+    std::int32_t place = -static_cast<std::int32_t>(initial.size() * sizeof(expr_stack_slot));
+    for (const expr_stack_slot& first : initial) {
+        std::uint64_t cell[2];
+        std::memcpy(cell, first.cell, sizeof cell);
+        if (first.flags & expr_stack_slot::holds_address) {
+            code.put_constant(cell_of(place), cell[0]);
+            code.put_constant(cell_of(place) + 8, cell[1]);
+            code.put_own_cell(place);
+        } else {
+            code.put_constant(place, first.value.bits);
+        }
+        code.store_number(flags_at(place), first.value.type << 16 | first.value.flags);
+        code.store_number({at_frame, place + group_place}, first.flags << 16 | first.group_id);
+        place += static_cast<std::int32_t>(sizeof first);
+    }
+}
+
+// ---- ends
+
+// What a variable was lent goes on without it. All else that is no object has its block freed by the step.
+void slow_if_owned(writer& code, std::int32_t place, reg type) {
+    const assembler::label is_lent = code.new_label();
+    code.emit_number(intersect, type, value_flag::reference_mode);
+    code.emit_number(compare, type, value_flag::read_only);
+    code.jump(is_equal, is_lent);
+    code.emit_number(compare, type, value_flag::reference_packet);
+    code.slow(is_unequal);
+    code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);
+    code.slow(is_unequal);
+    code.place(is_lent);
+}
+
+void release_variable(writer& code, std::int32_t place) {
+    const reg value = code.number(place), type = code.spare(), other = code.spare();
+    const assembler::label is_object = code.new_label(), is_done = code.new_label();
+    code.emit(wide(test), value, value);
+    code.jump(is_equal, is_done);
+    code.emit(load, type, flags_at(place));
+    jump_if_object(code, type, other, is_object);
+    slow_if_owned(code, place, type);
+    code.jump(always, is_done);
+    code.place(is_object);
+    slow_if_last(code, value, other);
+    code.emit_number(subtract, variables_of(value), 1);
+    code.place(is_done);
+    for (reg each : {value, type, other}) code.release(each);
+    code.put_constant(place, 0);
+}
+void write_releases(writer& code, const rt_instruction* ip) {
+    for (std::int32_t place : ip->owner->owners) release_variable(code, place);
+}
+
+}  // namespace
+
+void add_variables(emitter_table& table) {
+    table.add(step_of_passing(passing::item), [](writer& code, const rt_instruction* ip) {
+        write_declared_type(code, ip, value_flag::null);
+    });
+    table.add(step_of_passing(passing::decimal), write_decimal_parameter, may_come_back);
+    table.add(step_of_passing(passing::object), write_object_parameter);
+    table.add(step_of_passing(passing::data), write_data_parameter, may_come_back);
+    table.add(open_variables, write_variables);
+    table.add(release_objects, write_releases, may_come_back);
+    table.add(release_variables, write_releases, may_come_back);
+}
+
+}  // namespace engine::machine

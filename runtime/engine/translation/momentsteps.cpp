@@ -1,0 +1,191 @@
+#include "momentsteps.h"
+
+#include "moments.h"
+#include "shr/lastingblocks.h"
+#include "texts.h"
+
+namespace engine {
+
+using namespace texts;
+
+namespace {
+
+using moment = shr_datetime;
+using moment_order = std::int32_t(const moment&, const moment&);
+
+// Null for null.
+inline const moment* moment_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return reinterpret_cast<const moment*>(units_at(session, ip, at));
+}
+// Null when it takes more than looking, or the operand owns it.
+inline const moment* lent_moment(const rt_instruction* ip, frame* at) {
+    return reinterpret_cast<const moment*>(lent_units(ip, at));
+}
+
+// False when there is no memory.
+inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t type, const moment& value) {
+    void* cell = shr_heap_alloc(session->heap, sizeof value, session->value_subpool);
+    if (!cell) return false;
+    std::memcpy(cell, &value, sizeof value);
+    to.value.set_pointer(cell);
+    put_type(to, type, value_word::heap);
+    to.group_id = no_index;
+    to.flags = expr_stack_slot::owns_value;
+    return true;
+}
+
+// ---- comparison
+
+enum answer : std::int32_t { no, yes, unknown };
+
+template <typename Relation, moment_order order>
+[[gnu::noinline]] answer compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const moment *a = moment_at(session, ip, at), *b = moment_at(session, ip + 1, at);
+    const answer holds = a && b ? Relation::of(order(*a, *b), 0) ? yes : no : unknown;
+    release(session, ip, 2, at);
+    return holds;
+}
+template <typename Relation, moment_order order>
+[[gnu::always_inline]] inline answer compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const moment *a = lent_moment(ip, at), *b = lent_moment(ip + 1, at);
+    if (!a || !b) [[unlikely]]
+        return compare_exactly<Relation, order>(session, ip, at);
+    return Relation::of(order(*a, *b), 0) ? yes : no;
+}
+
+template <typename Relation, moment_order order>
+position give_answer(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const answer holds = compare<Relation, order>(session, ip + 1, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = holds == yes;
+    put_type(to, type_boolean, value_word::inline16 | (holds == unknown ? value_flag::null : 0));
+    to.flags = 0;
+    NEXT(ip + 3, at);
+}
+template <typename Relation, moment_order order, bool when>
+position jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if ((compare<Relation, order>(session, ip + 1, at) == yes) != when) NEXT(ip + 3, at);
+    NEXT(jump_target(ip), at);
+}
+
+template <typename Relation, moment_order order>
+constexpr text_comparison comparison{give_answer<Relation, order>,
+                                     {jump<Relation, order, false>, jump<Relation, order, true>}};
+
+// ---- functions
+
+template <auto function, typename... Arguments>
+inline constexpr bool takes = std::is_invocable_v<decltype(function), Arguments...>;
+
+// Null arguments are left to the function itself.
+template <auto function, std::uint16_t type>
+[[gnu::noinline]] bool calculates(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr bool of_two = takes<function, moment, moment>, of_one = takes<function, moment>,
+                   moves = takes<function, moment, std::int32_t>;
+    constexpr std::int32_t moments = of_two ? 2 : of_one || moves;
+    const moment *a = moments > 0 ? moment_at(session, ip + 1, at) : nullptr,
+                 *b = moments > 1 ? moment_at(session, ip + 2, at) : nullptr;
+    if ((moments > 0 && !a) || (moments > 1 && !b)) return false;
+    const auto number = [at](std::int32_t place) { return slot(at, place).value.as_long(); };
+    const auto result = [&] {
+        if constexpr (of_two)
+            return function(*a, *b);
+        else if constexpr (of_one)
+            return function(*a);
+        else if constexpr (moves)
+            return function(*a, number(ip->a));
+        else
+            return function(number(ip->a), number(ip->b), number(ip[1].a));
+    }();
+    expr_stack_slot& to = slot(at, ip->c);
+    if constexpr (std::is_same_v<decltype(result), const moment>) {
+        expr_stack_slot made;
+        if (!put_moment(session, made, type, result)) return false;
+        release(session, ip + 1, moments, at);
+        to = made;
+    } else {
+        release(session, ip + 1, moments, at);
+        put_complete<type>(to, static_cast<numbers::number<type>>(result), 0);
+        to.flags = 0;
+    }
+    return true;
+}
+template <auto function, std::uint16_t type, int behind>
+position calculate(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!calculates<function, type>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1 + behind, at);
+}
+
+constexpr moment_function functions[] = {
+    {u"year", "d", calculate<moments::year, type_int, 1>, type_int},
+    {u"month", "d", calculate<moments::month, type_int, 1>, type_int},
+    {u"day", "d", calculate<moments::day, type_int, 1>, type_int},
+    {u"daynumber", "d", calculate<moments::day_number, type_int, 1>, type_int},
+    {u"hour", "t", calculate<moments::hour, type_int, 1>, type_int},
+    {u"minute", "t", calculate<moments::minute, type_int, 1>, type_int},
+    {u"second", "t", calculate<moments::second, type_int, 1>, type_int},
+    {u"daysafter", "dd", calculate<moments::days_after, type_long, 2>, type_long},
+    {u"secondsafter", "tt", calculate<moments::seconds_after, type_long, 2>, type_long},
+    {u"relativedate", "dn", calculate<moments::relative_date, type_date, 1>, type_date},
+    {u"relativetime", "tn", calculate<moments::relative_time, type_time, 1>, type_time},
+    {u"date", "nnn", calculate<moments::date, type_date, 1>, type_date},
+    {u"time", "nnn", calculate<moments::time, type_time, 1>, type_time}};
+
+}  // namespace
+
+const text_comparison* find_moment_comparison(std::uint16_t opcode) {
+#define RELATIONS(name)                                                                \
+    case op_eq_##name: return &comparison<equal, moments::order_##name##s>;            \
+    case op_ne_##name: return &comparison<unequal, moments::order_##name##s>;          \
+    case op_gt_##name: return &comparison<greater, moments::order_##name##s>;          \
+    case op_lt_##name: return &comparison<less, moments::order_##name##s>;             \
+    case op_ge_##name: return &comparison<greater_or_equal, moments::order_##name##s>; \
+    case op_le_##name: return &comparison<less_or_equal, moments::order_##name##s>;
+    switch (opcode) {
+        RELATIONS(date)
+        RELATIONS(time)
+        RELATIONS(datetime)
+        default: return nullptr;
+    }
+#undef RELATIONS
+}
+
+const moment_function* find_moment_function(std::u16string_view name, std::size_t arguments) {
+    const auto* found = std::ranges::find_if(functions, [&](const moment_function& each) {
+        return each.name == name && each.takes.size() == arguments;
+    });
+    return found == std::end(functions) ? nullptr : found;
+}
+
+position copy_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const moment* from = lent_moment(ip + 1, at);
+    if (!from || !put_moment(session, slot(at, ip->c), static_cast<std::uint16_t>(ip->a), *from)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 2, at);
+}
+
+// What the operand owns, mostly a result, takes the place of the former moment.
+position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    expr_stack_slot& from = slot(at, ip[1].a);
+    if (!values::owns_text(record) || record.is_null() || is_null(from)) [[unlikely]]
+        return bail_out(session, ip, at);
+    if (is_owned(ip + 1, at)) {
+        shr_heap_free(session->heap, record.pointer<void>());
+        record.bits = std::exchange(from.value.bits, 0);
+        from.flags = 0;
+        NEXT(ip + 2, at);
+    }
+    const moment* source = lent_moment(ip + 1, at);
+    if (!source || shr_is_lasting(record.pointer<void>())) [[unlikely]]
+        return bail_out(session, ip, at);
+    std::memmove(record.pointer<void>(), source, sizeof *source);
+    NEXT(ip + 2, at);
+}
+
+position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!may_replace_data(session, at, record)) return bail_out(session, ip, at);
+    return put_moment(session, ip, at, record);
+}
+
+}  // namespace engine

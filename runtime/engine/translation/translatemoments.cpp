@@ -1,0 +1,88 @@
+// Translating dates and times, which lie in blocks as texts do.
+#include "momentsteps.h"
+#include "prototypes.h"
+#include "transfersteps.h"
+#include "translator.h"
+
+namespace engine {
+
+bool translator::translate_moment(const std::uint16_t* words) {
+    switch (*words) {
+        case op_push_const_date: return push_moment(words, type_date);
+        case op_push_const_time: return push_moment(words, type_time);
+        case op_copy_const_date:
+        case op_copy_lvalue_date: return copy_moment(words, type_date);
+        case op_copy_const_time:
+        case op_copy_lvalue_time: return copy_moment(words, type_time);
+        case op_copy_const_datetime:
+        case op_copy_lvalue_datetime: return copy_moment(words, type_datetime);
+        case op_assign_time: return assign_moment(words);
+        default: break;
+    }
+    const text_comparison* comparison = find_moment_comparison(*words);
+    if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
+    compare_texts(*comparison);
+    return true;
+}
+
+bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
+    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
+         reinterpret_cast<std::uint64_t>(constant(words)));
+    push_whole();
+    return true;
+}
+
+// An assignment copies by itself.
+bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
+    if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
+    if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;
+    make_items();
+    const operand copied = pop();
+    emit(engine::copy_moment, type, 0, next_place());
+    emit_text(copied);
+    push_whole();
+    return true;
+}
+
+bool translator::assign_moment(const std::uint16_t* words) {
+    access to = stack_.size() == 2 && is_text(top()) ? target_of(stack_[0], words[1]) : access{};
+    if (!to.steps) return false;
+    begin_assignment(stack_[0]);
+    emit(to.steps->store_moment, to, 0);
+    emit_text(top());
+    end_assignment(2, static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);
+    return true;
+}
+
+bool translator::call_on_moments(const ob_called_routine& called, std::size_t count) {
+    const moment_function* function =
+        find_moment_function(objmgr::plain_name(called.group, called.prototype()), count);
+    if (!function) return false;
+    const std::size_t first = stack_.size() - count;
+    auto is_number = [&](std::size_t i) { return function->takes[i] == 'n'; };
+    for (std::size_t i = 0; i < count; ++i) {
+        const operand& each = stack_[first + i];
+        if (is_number(i) ? lies_in_cell(each.type) || !flags_of_number(each.type) : !is_text(each))
+            return false;
+    }
+    make_items();
+    std::int32_t numbers[3] = {};
+    for (std::size_t i = 0, number = 0; i < count; ++i) {
+        if (!is_number(i)) continue;
+        need_value(stack_[first + i]);
+        if (stack_[first + i].may_be_null()) return false;
+        numbers[number++] = read(stack_[first + i], first + i);
+    }
+    emit(function->run, numbers[0], numbers[1], own_place(first));
+    if (is_number(0)) emit(nullptr, numbers[2]);
+    for (std::size_t i = 0; i < count; ++i)
+        if (!is_number(i)) emit_text(stack_[first + i]);
+    stack_.resize(first);
+    if (flags_of_number(function->result))
+        push_number(function->result, false);
+    else
+        push_whole();
+    return true;
+}
+
+}  // namespace engine

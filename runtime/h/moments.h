@@ -1,0 +1,114 @@
+// What is asked of dates and times.
+//
+// A date, a time and a datetime lie in the same record. The half that a value does not use may hold anything:
+// zeros, the rest of the moment that it was taken from, or a mark (the hour 0xFF in a date, the year 0x8001
+// in a time). So whoever makes one kind of another takes the halves from here.
+#pragma once
+
+#include <algorithm>
+
+#include "shr/datetime.h"
+
+namespace moments {
+
+inline constexpr std::int32_t seconds_per_day = 86400;
+// 1900-01-01 00:00:00.
+inline constexpr shr_datetime first_day{0, 0, 0, 1, 0, 0, 0, 0};
+
+// At 00:00:00; the first day when the record has no date.
+inline shr_datetime date_of(const shr_datetime& value) {
+    constexpr auto no_date = static_cast<std::int16_t>(0x8001);
+    if (value.year == no_date || (!value.year && !value.month && !value.day)) return first_day;
+    return {0, value.year, value.month, value.day, 0, 0, 0, 0};
+}
+
+// Without a date; 00:00:00 when the record has no time that exists.
+inline shr_datetime time_of(const shr_datetime& value) {
+    const bool exists =
+        value.hour < 24 && value.minute < 60 && value.second < 60 && value.microsecond < 1000000;
+    return exists ? shr_datetime{value.microsecond, 0, 0, 0, value.hour, value.minute, value.second, 0}
+                  : shr_datetime{};
+}
+
+inline shr_datetime joined(const shr_datetime& date, const shr_datetime& time) {
+    shr_datetime day = date_of(date), both = time_of(time);
+    both.year = day.year;
+    both.month = day.month;
+    both.day = day.day;
+    return both;
+}
+
+// These three give a number below 0, 0 or one above.
+inline std::int32_t order_dates(const shr_datetime& a, const shr_datetime& b) {
+    const auto number = [](const shr_datetime& date) {
+        return date.year * 0x10000 + date.month * 0x100 + date.day;
+    };
+    return number(a) - number(b);
+}
+inline std::int32_t order_times(const shr_datetime& a, const shr_datetime& b) {
+    const auto number = [](const shr_datetime& time) {
+        return time.hour * 3600 + time.minute * 60 + time.second;
+    };
+    return number(a) - number(b);
+}
+inline std::int32_t order_datetimes(const shr_datetime& a, const shr_datetime& b) {
+    if (const std::int32_t dates = order_dates(a, b)) return dates;
+    if (const std::int32_t times = order_times(a, b)) return times;
+    return (a.microsecond > b.microsecond) - (a.microsecond < b.microsecond);
+}
+
+inline std::int32_t day(const shr_datetime& date) { return date_of(date).day; }
+inline std::int32_t month(const shr_datetime& date) { return date_of(date).month + 1; }
+// -1 for a year that has not four digits.
+inline std::int32_t year(const shr_datetime& date) {
+    const int year = date_of(date).year + 1900;
+    return year >= 1000 && year <= 9999 ? year : -1;
+}
+// Sunday is 1.
+inline std::int32_t day_number(const shr_datetime& date) {
+    const shr_datetime day = date_of(date);
+    return static_cast<std::int32_t>(shr_date_day_number(&day)) + 1;
+}
+inline std::int32_t hour(const shr_datetime& time) { return time_of(time).hour; }
+inline std::int32_t minute(const shr_datetime& time) { return time_of(time).minute; }
+inline std::int32_t second(const shr_datetime& time) { return time_of(time).second; }
+
+inline std::int32_t days_after(const shr_datetime& from, const shr_datetime& to) {
+    const shr_datetime first = date_of(from), last = date_of(to);
+    return shr_date_days_after(&last, &first);
+}
+inline std::int32_t seconds_after(const shr_datetime& from, const shr_datetime& to) {
+    return order_times(time_of(to), time_of(from));
+}
+inline shr_datetime relative_date(const shr_datetime& from, std::int32_t days) {
+    shr_datetime date = date_of(from);
+    shr_date_add_days(&date, &date, days);
+    return date;
+}
+// In whole seconds, and no further than the first or the last one of the day.
+inline shr_datetime relative_time(const shr_datetime& from, std::int32_t seconds) {
+    const std::int64_t wanted = std::int64_t{order_times(time_of(from), {})} + seconds;
+    const auto total = static_cast<int>(std::clamp<std::int64_t>(wanted, 0, seconds_per_day - 1));
+    return {0,
+            0,
+            0,
+            0,
+            static_cast<std::uint8_t>(total / 3600),
+            static_cast<std::uint8_t>(total / 60 % 60),
+            static_cast<std::uint8_t>(total % 60),
+            0};
+}
+
+// The first day, or 00:00:00, when there is no such date or time.
+inline shr_datetime date(std::int32_t year, std::int32_t month, std::int32_t day) {
+    shr_datetime made = first_day;
+    shr_datetime_set(&made, year, month, day, 0, 0, 0, 0);
+    return date_of(made);
+}
+inline shr_datetime time(std::int32_t hour, std::int32_t minute, std::int32_t second) {
+    shr_datetime made{};
+    shr_datetime_set(&made, 0, 0, 0, hour, minute, second, 0);
+    return time_of(made);
+}
+
+}  // namespace moments
