@@ -229,7 +229,7 @@ class translator {
     bool is_text(const operand& text) const;
     void push_part();
     void emit_text(const operand& text);
-    bool write_number();
+    bool write_number(bool has_mask);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
