@@ -284,14 +284,18 @@ inline OB_OBJECT* called_object(const rt_instruction* ip, frame* at) {
 }
 inline std::uint16_t method_slot(const rt_instruction* ip) { return static_cast<std::uint16_t>(ip->c); }
 
+inline std::int32_t first_argument(const rt_instruction* call) {
+    return call->c + (keeps_object(call) ? 0 : std::int32_t{sizeof(expr_stack_slot)});
+}
+
 const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
                                const OB_RUNTIME_CLASS* runtime_class) {
     return find_target(session, runtime_class, method_slot(ip), static_cast<std::uint32_t>(ip[1].a));
 }
 
 position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    end_waiting(session, at, slot(at, ip[1].c));
-    return run_opcodes(session, ip + 2, at);
+    end_waiting(session, at, *(&slot(at, first_argument(ip + 1)) - 1));
+    return run_opcodes(session, end_of_call(ip + 1), at);
 }
 
 position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
@@ -300,7 +304,7 @@ position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, co
     session->pcode_pc = behind_call(*at->translated, ip + 1);
     if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)
         return fail_system_call(session, at);
-    return finish_native_call(session, count + 1, ip + 2, at);
+    return finish_native_call(session, count + 1, end_of_call(ip + 1), at);
 }
 
 // In b: whether the arguments fit light routines, which is not known before a class with a script has come
@@ -346,8 +350,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
         return remember_method(session, ip, at);
     const call_target& target = *known.target;
     if (!target.is_light || ip->b != fitting) return call_long_method(session, ip, at, target);
-    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
-    callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
+    frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target.frame_distance));
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
     callee->translated = target.code;
@@ -378,9 +381,9 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run,
                        const OB_OBJECT* object) {
-    const std::int32_t first_argument = call[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot));
-    lend_arguments(*at->translated, call, first_argument, *target.code, object);
-    call[1].b = first_argument + target.frame_distance;
+    const std::int32_t first = first_argument(call + 1);
+    lend_arguments(*at->translated, call, first, *target.code, object);
+    call[1].b = first + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;
 }
@@ -468,11 +471,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_method(session, ip, object->runtime_class);
-    bool is_whole = ip->b;
-    call->b = is_whole || !target     ? unfit
-              : target->is_empty      ? undecided
-              : fit(session, *target) ? fitting
-                                      : unfit;
+    call->b = !target ? unfit : target->is_empty ? undecided : fit(session, *target) ? fitting : unfit;
     call->data = object->runtime_class;
     if (call->b == fitting)
         link_light_method(call, at, *target, call_method, object);

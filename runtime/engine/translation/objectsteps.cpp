@@ -78,13 +78,6 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return create && create.prototype().kind() == routine_system;
 }
 
-// The only places on the stack that scripts assign to are variables.
-inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
-                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
-    return offset < sizeof(ob_call_stacks::slots);
-}
-
 // Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
 [[gnu::noinline]] position end_object(COB_THIS* session, const rt_instruction* behind, frame* at,
                                       OB_OBJECT* object) {
@@ -237,6 +230,15 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
         return bail_out(session, ip, at);
     put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
     NEXT(ip + 1, at);
+}
+
+position replace_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& place = slot(at, ip->a);
+    auto* object = place.value.pointer<OB_OBJECT>();
+    move_operand(place, slot(at, ip->c));
+    if (!object || --object->on_stack.operands || !object->is_unused() || end_quietly(session, at, object))
+        NEXT(ip + 1, at);
+    return end_object(session, ip, at, object);
 }
 
 position release_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -178,24 +178,25 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
     NEXT(ip + 2, at);
 }
 
-[[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
+}  // namespace
+
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at,
+          expr_stack_slot& to) {
     value_record made{0, value_word::heap, type_string};
-    if (is_owned(ip + 1, at)) {
-        if (!assign(session, made, ip + 1, ip->c, at)) return false;
-        put_text(slot(at, ip->a), made.pointer<char16_t>());
+    if (is_owned(texts, at)) {
+        if (!assign(session, made, texts, count, at)) return false;
+        put_text(to, made.pointer<char16_t>());
         return true;
     }
-    const pieces joined(session, ip + 1, ip->c, at);
+    const pieces joined(session, texts, count, at);
     const bool fits = joined.length() <= values::longest_text;
     char16_t* cell = fits && !joined.is_null() ? new_text(session, joined.length()) : nullptr;
     if (!cell && !joined.is_null()) return false;
     if (cell) joined.append_to(cell, *shr_heap_measure(cell).number = 0);
-    release(session, ip + 1, ip->c, at);
-    put_text(slot(at, ip->a), cell);
+    release(session, texts, count, at);
+    put_text(to, cell);
     return true;
 }
-
-}  // namespace
 
 char16_t* new_text(COB_THIS* session, std::uint64_t room) {
     auto* cell = static_cast<char16_t*>(
@@ -205,7 +206,7 @@ char16_t* new_text(COB_THIS* session, std::uint64_t room) {
 }
 
 position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!join(session, ip, at)) [[unlikely]]
+    if (!join(session, ip + 1, ip->c, at, slot(at, ip->a))) [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);

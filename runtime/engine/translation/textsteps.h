@@ -24,6 +24,9 @@ step hand_out_text;
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
+// So many texts become one that the operand owns. False when there is no memory, and nothing has happened.
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to);
+
 // Whether no operand of another routine has the data of the public record.
 bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 

@@ -136,11 +136,12 @@ bool translator::makes(operand& number, const ending_steps* steps) {
 bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
     return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
            places <= shr::small_decimal::max_scale &&
-           makes(number, end_result(out_.instructions.back(), end_as, static_cast<std::uint32_t>(places)));
+           makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as,
+                                                                  static_cast<std::uint32_t>(places))));
 }
 bool translator::makes_double(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||
-        !makes(number, give_double(out_.instructions.back())))
+        !makes(number, take_ratio(out_.instructions, give_double(out_.instructions.back()))))
         return false;
     number.type = type_double;
     number.note = 0;

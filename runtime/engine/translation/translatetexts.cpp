@@ -35,7 +35,8 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_copy_const_string:
         case op_copy_lvalue_string:
             if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
-            if (follows(op_assign_string) && assign_texts({top()}, 1, word_at(next_)))
+            if ((follows(op_assign_string) || follows(op_assign_any)) &&
+                assign_texts({top()}, 1, word_at(next_)))
                 skip();
             else
                 make_text({top()}, 1);
@@ -70,6 +71,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     return true;
 }
 
+// Two values that instructions behind the comparison name.
 void translator::compare_texts(const text_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -95,7 +97,8 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 
 bool translator::is_text(const operand& text) const {
     return text.is == operand_note::text || text.is == operand_note::record ||
-           text.is == operand_note::part || text.is == operand_note::whole;
+           text.is == operand_note::part || text.is == operand_note::whole ||
+           (text.is == operand_note::held && text.type == type_string);
 }
 
 void translator::push_part() {
@@ -109,7 +112,7 @@ void translator::emit_text(const operand& text) {
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              text.bits);
     else
-        emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
+        emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
 namespace {
@@ -235,10 +238,12 @@ bool translator::append() {
 // Only as a statement of its own: another operand might share the former text.
 bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t operands,
                               const std::uint16_t* words) {
-    access to = stack_.size() == operands + 1 ? target_of(stack_[0], words[1]) : access{};
+    if (stack_.size() != operands + 1) return false;
+    const bool is_any = *words == op_assign_any;
+    access to = is_any ? any_target(stack_[0], words[1]) : target_of(stack_[0], words[1]);
     if (!to.steps) return false;
     begin_assignment(stack_[0]);
-    emit(to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
+    emit(is_any ? to.steps->store_any : to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     end_assignment(operands + 1,
                    static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);

@@ -107,8 +107,13 @@ class translator {
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
     // A copy of a record lies in the operand's own slot; an object does not count it yet.
     void push_record(std::uint16_t type);
+    void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
+    // Whether it is read where it lies, as a record with its type.
+    static bool is_record(const operand& read) {
+        return read.is == operand_note::record || read.is == operand_note::held;
+    }
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
@@ -221,6 +226,17 @@ class translator {
     bool is_in_list();
     ob_array_bound skip_bounds(std::uint16_t count);
     bool translate_list(const std::uint16_t* words);
+
+    // translateanys.cpp
+    bool translate_any(const std::uint16_t* words);
+    bool is_value(const operand& value) const;
+    void emit_value(const operand& value);
+    bool convert_any(std::uint16_t type);
+    void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
+    void compute_anys(step* run);
+    bool count_variable(std::int32_t by);
+    access any_target(const operand& lvalue, std::uint16_t form) const;
+    bool assign_any(const std::uint16_t* words);
 
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
