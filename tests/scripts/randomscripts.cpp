@@ -389,7 +389,10 @@ class program_writer {
     }
 
     std::string computed_text(int depth) {
-        if (chance(25)) return filled("(% + String(%))", {"string", one_of(numbers)}, depth);
+        if (chance(25))
+            return filled(
+                one_of({"(% + String(%))", "(% + String(%))", "(% + String(%, '#,##0.0#;(0);-;?'))"}),
+                {"string", one_of(numbers)}, depth);
         if (chance(30))
             return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)",
                                   "Fill(%, Mod(%, 30))", "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))"}),

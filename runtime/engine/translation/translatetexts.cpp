@@ -154,17 +154,29 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
-// String(number).
-bool translator::write_number() {
-    operand& number = top();
+namespace {
+
+// Other masks may ask for the usual form or for the text at an address.
+bool is_number_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
+
+}  // namespace
+
+// String(number) or String(number, mask).
+bool translator::write_number(bool has_mask) {
+    const std::size_t first = stack_.size() - 1 - has_mask;
+    operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    step* const writer = is_number ? find_number_writer(number.type) : nullptr;
+    step* const writer = is_number ? find_number_writer(number.type, has_mask) : nullptr;
     if (!writer) return false;
+    if (has_mask &&
+        (top().is != operand_note::text || !is_number_mask(reinterpret_cast<const char16_t*>(top().bits))))
+        return false;
     make_items();
     need_flags(number);
-    const std::int32_t place = read(number, stack_.size() - 1);
-    pop();
-    emit(writer, place, 0, next_place());
+    const std::int32_t place = read(number, first);
+    emit(writer, place, 0, own_place(first));
+    if (has_mask) emit_text(top());
+    stack_.resize(first);
     push_text();
     return true;
 }
@@ -172,7 +184,7 @@ bool translator::write_number() {
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
-    if (name == u"string" && count == 1) return write_number();
+    if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;
     });

@@ -245,7 +245,7 @@ class translator {
     std::uint64_t letters() const;
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    bool write_number();
+    bool write_number(bool has_mask);
     bool write_letter();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
