@@ -4,6 +4,7 @@
 #include "classes.h"
 #include "errorsteps.h"
 #include "places.h"
+#include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
@@ -179,7 +180,18 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     NEXT(ip + 2, at);
 }
 
+static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
+                       const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
+        record.flags & refused || given.is_null() || session->shared_operands)
+        return false;
+    return to == from || (!is_array_in_use(session, at, record) && values::take_items(session, *to, *from));
+}
+
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    if (record.is_array()) return take_items(session, at, record, given.value);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||
