@@ -97,11 +97,12 @@ struct own_field : any_place {
     }
 };
 
-// False when the object has no such field, or somebody is told of its changes.
-bool learn_class(const rt_instruction* ip, const OB_OBJECT* object);
+// False when the object has no such field, or somebody is told of its changes. Only fields of type any take
+// any value.
+bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any);
 
 // A field whose class is known, and needs to be told nothing.
-template <typename Holder>
+template <typename Holder, bool takes_any = false>
 struct plain_field_of : Holder {
     static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame* at) {
@@ -110,7 +111,7 @@ struct plain_field_of : Holder {
     }
     // Learns the class.
     static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
-        if (!learn_class(ip, Holder::object(ip, at))) return bail_out(session, ip, at);
+        if (!learn_class(ip, Holder::object(ip, at), takes_any)) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
     static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -5,6 +5,7 @@
 #include "activities.h"
 #include "callsteps.h"
 #include "lending.h"
+#include "selections.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -36,6 +37,7 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    join_comparisons(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_value(i)) out_.values.push_back(place_of(i));
@@ -126,7 +128,7 @@ void translator::translate_opcode(const std::uint16_t* words) {
                  (translate_constant(words) || translate_variable(words) || translate_number(words) ||
                   translate_assignment(words) || translate_control(words) || translate_call(words) ||
                   translate_item(words) || translate_object(words) || translate_list(words) ||
-                  translate_text(words) || translate_moment(words));
+                  translate_text(words) || translate_any(words) || translate_moment(words));
     if (!known) emit_handler(words);
 }
 
