@@ -86,11 +86,12 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 // Whether an argument or an operand of routines that are not complete may have the data of the value, too.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
-// The same for an array and all that lies in it.
-bool may_share_part(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
+
+// The same for the array that a place owns, and its items.
+bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
 
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.

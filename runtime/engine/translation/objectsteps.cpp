@@ -109,8 +109,8 @@ inline bool takes_object(const value_record& record, const value_record& value) 
     record.bits = 0;
     ot_assign_lvalue_array(session, &record, array, 0);
     auto* left = former.pointer<ob_array>();
-    const bool is_free = at == session->call_stack_list || !left || !may_share_part(session, at, former);
-    return left && is_free && values::free_plain_array(session, left) ? nullptr : left;
+    const bool is_free = left && !is_array_in_use(session, at, former);
+    return is_free && values::free_plain_array(session, left) ? nullptr : left;
 }
 
 // Its items may run scripts when they end.
@@ -206,7 +206,18 @@ position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value
     NEXT(ip + 2, at);
 }
 
+static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
+                       const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
+        record.flags & refused || given.is_null() || session->shared_operands)
+        return false;
+    return to == from || (!is_array_in_use(session, at, record) && values::take_items(session, *to, *from));
+}
+
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    if (record.is_array()) return take_items(session, at, record, given.value);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||

@@ -7,14 +7,15 @@
 
 namespace engine {
 
+bool places::changes_unseen(const OB_OBJECT* object, const value_record* field, bool takes_any) {
+    if (!field || (field->type == type_any || field->flags & value_flag::takes_any) != takes_any)
+        return false;
+    return field - object->fields >= object->runtime_class->record->ext->first_user_field ||
+           object->runtime_class->descends_from(system_type::runtimeerror::id);
+}
+
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
-    const value_record* record = field_of(object, ip->b);
-    if (!record || (record->type == type_any || record->flags & value_flag::takes_any) != takes_any)
-        return false;
-    // Windows and transactions are told about the fields of their system classes, errors are not.
-    if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
-        !object->runtime_class->descends_from(system_type::runtimeerror::id))
-        return false;
+    if (!changes_unseen(object, field_of(object, ip->b), takes_any)) return false;
     const_cast<rt_instruction*>(ip)->data = object->runtime_class;
     return true;
 }
@@ -128,7 +129,7 @@ position store_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
-position take_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
@@ -220,7 +221,7 @@ constexpr place_steps steps{
     store_cell<Place, true>,
     {store_object<Place, false>, store_object<Place, true>},
     store_array<Place>,
-    take_structure<Place>,
+    take_from<Place>,
     store_texts<Place>,
     store_moment<Place>,
     store_any_number<Place>,

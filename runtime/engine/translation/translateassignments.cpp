@@ -205,9 +205,7 @@ void translator::assign(std::uint16_t target) {
 // The place gets an array that a function has made, or a copy.
 bool translator::assign_array(std::uint16_t form) {
     if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::whole) return false;
-    const bool is_parameter = form == 1 && top(2).is == operand_note::whole;
-    const access to =
-        is_parameter ? access{&steps_of(place_kind::referent), top(2).place} : target_of(top(2), form);
+    const access to = target_of(top(2), form);
     if (!to.steps) return false;
     begin_assignment(top(2));
     emit(to.steps->store_array, to, top().place);

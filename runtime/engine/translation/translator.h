@@ -205,7 +205,7 @@ class translator {
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(const operand& given) const;
     bool is_given_away(const operand& given) const;
-    void take_structure(const std::uint16_t* assignment);
+    void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
