@@ -152,6 +152,7 @@ class translator {
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
+    void multiply_by_pi();
     void compare(const comparison_steps& steps);
 
     // translatemoments.cpp
