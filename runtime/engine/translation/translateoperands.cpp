@@ -151,9 +151,7 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
             if (is_cell || null || is_class_type(made.type)) return false;
             emit(make_constant_whole, static_cast<std::int32_t>(word), 0, own, made.bits);
             return true;
-        case operand_note::text:
-            emit(make_constant_whole, type_string << 16 | value_word::heap, 0, own, made.bits);
-            return true;
+        case operand_note::text: emit(hand_out_text, own, 0, 0, lasting_text(made)); return true;
         case operand_note::number:
             if (is_class_type(made.type)) return false;
             emit(made.type == type_decimal ? make_decimal_whole

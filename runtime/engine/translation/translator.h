@@ -242,9 +242,13 @@ class translator {
     void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
-    void push_part();
+    void push_text();
+    std::uint64_t letters() const;
+    std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    bool write_number();
+    bool write_number(bool has_mask);
+    bool write_letter();
+    bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
