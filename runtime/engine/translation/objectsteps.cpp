@@ -28,10 +28,8 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
     OB_OBJECT* made;
     const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
-    if (made)
+    if (done >= 0)
         put_made(operand(session, 1), made, *its_class);
-    else if (done >= 0)
-        put_type(operand(session, 1), its_class->class_id, value_word::heap);
     else if (!session->pending_exception)
         session->routine_failed = 1;
 }
@@ -40,7 +38,7 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
-    return proceed(session, ip + 2, at);
+    return proceed(session, ip + 3, at);
 }
 
 // The next instruction is the call of the create event, if there is one.
@@ -51,7 +49,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     if (!made) [[unlikely]]
         return bail_out(session, ip, at);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + (has_event ? 1 : 2), at);
+    NEXT(ip + (has_event ? 1 : 3), at);
 }
 
 // For a class whose create event is that of all runtime errors: a new one tells where it was made.
@@ -63,7 +61,7 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + 2, at);
+    NEXT(ip + 3, at);
 }
 
 // Its fields need no script, and its event may be called as light routines are.
@@ -132,6 +130,15 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
                                                                       : create_object;
     }
     return leave(at);
+}
+
+position need_new_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!slot(at, ip->a).value.bits) [[unlikely]] {
+        complete(session, ip, at);
+        session->routine_failed = 1;
+        return leave(at);
+    }
+    NEXT(ip + 1, at);
 }
 
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,

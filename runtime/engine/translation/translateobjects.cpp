@@ -38,6 +38,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_whole();
             note_ = note_stack();
             last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
+            emit_behind(need_new_object, top().place);
             return true;
         case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
