@@ -56,21 +56,16 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-// Windows and transactions are told about the fields of their system classes. Errors are not, and nobody is
-// told of other fields. Those that take any value have steps of their own.
-bool changes_unseen(const OB_OBJECT* object, const value_record* field, bool takes_any = false);
-
-template <bool reaches_all>
+// Nobody is told when a field that scripts have added changes.
+template <bool reaches_all_fields>
 struct referent : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const value_record& carrier = slot(at, ip->a).value;
         if (!carrier.is_packet() || !carrier.bits) return nullptr;
         const auto* packet = carrier.pointer<ot_refpak>();
         if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
-        if (packet->kind != refpak_field) return nullptr;
-        const auto* object = static_cast<const OB_OBJECT*>(packet->target);
-        value_record* field = field_of(object, packet->field_index * sizeof(value_record));
-        return reaches_all || changes_unseen(object, field) ? field : nullptr;
+        if (packet->kind != refpak_field || (!reaches_all_fields && packet->update_callback)) return nullptr;
+        return field_of(static_cast<OB_OBJECT*>(packet->target), packet->field_index * sizeof(value_record));
     }
     static std::uint16_t group(const rt_instruction* ip, frame* at) {
         return slot(at, ip->a).value.pointer<ot_refpak>()->class_group;

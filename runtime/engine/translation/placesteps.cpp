@@ -7,15 +7,14 @@
 
 namespace engine {
 
-bool places::changes_unseen(const OB_OBJECT* object, const value_record* field, bool takes_any) {
-    if (!field || (field->type == type_any || field->flags & value_flag::takes_any) != takes_any)
-        return false;
-    return field - object->fields >= object->runtime_class->record->ext->first_user_field ||
-           object->runtime_class->descends_from(system_type::runtimeerror::id);
-}
-
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
-    if (!changes_unseen(object, field_of(object, ip->b), takes_any)) return false;
+    const value_record* record = field_of(object, ip->b);
+    if (!record || (record->type == type_any || record->flags & value_flag::takes_any) != takes_any)
+        return false;
+    // Windows and transactions are told about the fields of their system classes, errors are not.
+    if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
+        !object->runtime_class->descends_from(system_type::runtimeerror::id))
+        return false;
     const_cast<rt_instruction*>(ip)->data = object->runtime_class;
     return true;
 }

@@ -50,7 +50,7 @@ enum class place_kind {
     fixed,              // bits: the record of a shared or global variable; b: its group
     address,            // a: an lvalue operand
     referent,           // a: a reference packet, as a variable or an operand
-    referent_variable,  // the same, if nobody is told of its changes
+    referent_variable,  // the same, if it refers to no field of a system class
     own_field,          // b: the distance of the field from the first
     field,              // of the object at a
     plain_field,        // that no system class has; bits: the last class of which that was found

@@ -207,6 +207,7 @@ class translator {
     bool is_own_variable(const operand& given) const;
     bool is_given_away(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
+    bool call_on_object(const ob_called_routine& called, std::size_t count);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp

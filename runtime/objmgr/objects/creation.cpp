@@ -307,7 +307,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (made->phase == life::ended) {
         // Its constructor destroyed it.
         made->deleteObject(1);
-        return result < 0 ? result : status::nothing_done;
+        return result < 0 ? result : status::fail;
     }
     if (result < 0) {
         made->end_unheld(1);

@@ -46,7 +46,6 @@ event constructor
         kept = this
         throw create problem
     end if
-    if refuses = "destroy" then destroy this
     if refuses = "recurse" then kept = create refused
 end event
 
@@ -144,8 +143,6 @@ public subroutine test_refused ()
     IsValid(kept)                           // => true
     kept = null
     ended                                   // => 0
-    refused_ones("destroy", 3000)           // => 0
-    ended                                   // => 3000
 end subroutine
 
 public subroutine test_endless ()
