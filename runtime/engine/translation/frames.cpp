@@ -6,6 +6,8 @@
 #include "activities.h"
 #include "arrays.h"
 #include "assign.h"
+#include "convert.h"
+#include "lastingtexts.h"
 #include "runstate.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -220,7 +222,9 @@ class shared_data {
     bool may_have_array(const value_record& array) { return may_have_any({&array, 1}); }
     // Whether one of them may have what a field holds.
     bool may_have_part_of(const OB_OBJECT* object) {
-        if (!object->fields) return false;
+        using contents = OB_RUNTIME_CLASS::contents;
+        if (!object->fields || (object->runtime_class && object->runtime_class->holds == contents::numbers))
+            return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
         return may_have_any({object->fields, count});
     }
@@ -230,9 +234,13 @@ class shared_data {
 
     bool may_have_any(std::span<const value_record> values) {
         return std::any_of(values.begin(), values.end(), [this](const value_record& each) {
-            if (each.bits && holds_structure(each)) return may_have_part_of(each.pointer<OB_OBJECT>());
-            return objmgr::has_data(each) &&
-                   (may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>())));
+            // A lasting text stays, whoever has it.
+            if (each.type == type_string && values::owns_text(each) &&
+                values::is_lasting(each.pointer<char16_t>()))
+                return false;
+            if (objmgr::has_data(each))
+                return may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>()));
+            return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
         });
     }
 
@@ -389,8 +397,6 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
-    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
-        return false;
     return shared_data(session, at).may_have_part_of(object);
 }
 

@@ -109,7 +109,7 @@ bool translator::is_given_away(const operand& given) const {
 // The class's name takes no call.
 bool translator::call_on_object(const ob_called_routine& called, std::size_t count) {
     const bool knows_it =
-        count == 1 && top().is == operand_note::record &&
+        count == 1 && is_record(top()) &&
         objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"classname");
     if (!knows_it) return false;
     const operand asked = pop();

@@ -161,20 +161,20 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
     value.bits = 0;
     return true;
 }
-// The object that the packet holds must have another holder.
-bool let_go(const ot_refpak& packet) {
-    auto* object = static_cast<OB_OBJECT*>(packet.target);
-    if (object && object->holder_count() < 2) return false;
-    if (object) object->holders.remove(&packet.target);
+// A packet for a field holds its object.
+inline bool release_packet_quietly(COB_THIS* session, ot_refpak* packet) {
+    if (packet->kind != refpak_variable && packet->target) {
+        auto* object = static_cast<OB_OBJECT*>(packet->target);
+        if (object->is_held_once() || !object->holders.remove(&packet->target)) return false;
+    }
+    shr_heap_free(session->heap, packet);
     return true;
 }
 inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
-        auto* packet = value.pointer<ot_refpak>();
-        if (packet->kind != refpak_variable && !let_go(*packet)) return false;
-        shr_heap_free(session->heap, value.pointer<void>());
+        if (!release_packet_quietly(session, value.pointer<ot_refpak>())) return false;
     } else if (value.is_array()) {
         const bool owns = !value.reference_mode() && value.kind() == storage_kind::heap;
         if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;

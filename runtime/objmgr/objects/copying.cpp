@@ -6,6 +6,7 @@
 
 #include "activities.h"
 #include "arrays.h"
+#include "lastingtexts.h"
 #include "objectparts.h"
 #include "objects.h"
 #include "plainvalues.h"
@@ -70,8 +71,13 @@ bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
            !objmgr::runs_event(session, object.runtime_class, 1);
 }
 
-// The block of the old text may have room for the new one.
-bool take_text(char16_t* cell, char16_t* text) {
+// The block of the old text may have room for the new one. Lasting texts are shared.
+bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
+    auto* cell = to.pointer<char16_t>();
+    if (values::is_lasting(text)) {
+        if (!values::is_lasting(cell)) shr_heap_free(session->heap, cell);
+        return to.set_pointer(text), true;
+    }
     const shr_block_measure room = shr_heap_measure(cell), length = shr_heap_measure(text);
     if (!room.number || !length.number || *length.number >= room.size / sizeof(char16_t)) return false;
     std::memcpy(cell, text, (*length.number + 1) * sizeof(char16_t));
@@ -79,19 +85,19 @@ bool take_text(char16_t* cell, char16_t* text) {
     return true;
 }
 
-// What lies in a cell of the same type can stay there.
-bool take_cell(value_record& to, const value_record& from) {
-    if (to.type != from.type) return false;
-    std::size_t size;
+// The cell of a value of the same type stays.
+inline bool take_cell(COB_THIS* session, value_record& to, const value_record& from) {
+    void *cell = to.pointer<void>(), *other = from.pointer<void>();
     switch (from.type) {
-        case type_string: return take_text(to.pointer<char16_t>(), from.pointer<char16_t>());
+        case type_string: return take_text(session, to, from.pointer<char16_t>());
         case type_double:
-        case type_longlong: size = sizeof(double); break;
-        case type_decimal: size = sizeof(shr_dec); break;
-        default: size = sizeof(shr_datetime); break;
+        case type_longlong: std::memcpy(cell, other, sizeof(double)); return true;
+        case type_decimal: std::memcpy(cell, other, sizeof(shr_dec)); return true;
+        case type_date:
+        case type_time:
+        case type_datetime: std::memcpy(cell, other, sizeof(shr_datetime)); return true;
+        default: return false;
     }
-    std::memcpy(to.pointer<void>(), from.pointer<void>(), size);
-    return true;
 }
 
 // False when there is no memory, or when the former array stays; the value is whole in any case.
@@ -113,16 +119,16 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 // Both lead nowhere. The value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
-    if (is_inline_value(from) && is_inline_value(to)) return to = from, true;
+    constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
+    const bool are_cells = to.type == from.type && !is_class_type(to.type) && to.bits && from.bits &&
+                           (to.flags & shape) == (value_word::heap & shape) &&
+                           (from.flags & shape) == (value_word::heap & shape);
+    if (are_cells && take_cell(session, to, from)) return to.flags = from.flags, true;
     if (from.is_array()) return take_array(session, to, from);
     if (holds_structure(from)) return take_structure(to, from);
     if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
     const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
     void* cell = to.pointer<void>();
-    if (is_cell && had_cell && take_cell(to, from)) {
-        to.flags = from.flags;
-        return true;
-    }
     void* copy = is_cell ? values::copy_of_cell(session, from) : nullptr;
     if (is_cell && !copy) return false;
     to = from;
@@ -191,7 +197,13 @@ bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (may_lead_on &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    for (std::uint32_t i = 0; i < field_count; ++i)
-        if (!take_value(session, fields[i], from.fields[i])) return false;
+    for (std::uint32_t i = 0; i < field_count; ++i) {
+        value_record& to = fields[i];
+        const value_record& value = from.fields[i];
+        if (is_inline_value(value) && is_inline_value(to))
+            to = value;
+        else if (!take_value(session, to, value))
+            return false;
+    }
     return true;
 }
