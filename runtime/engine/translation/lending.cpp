@@ -267,6 +267,7 @@ position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     ob_array* copy = is_plain ? values::copy_plain_array(session, *given.value.pointer<ob_array>()) : nullptr;
     if (!copy) return run_handler(session, ip, at);
     given.value.set_pointer(copy);
+    given.value.flags &= ~value_flag::reference_mode;
     objmgr::own(given);
     NEXT(ip + 1, at);
 }
