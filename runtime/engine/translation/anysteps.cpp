@@ -2,6 +2,7 @@
 
 #include "any.h"
 #include "callsteps.h"
+#include "classes.h"
 #include "lastingtexts.h"
 #include "momentsteps.h"
 #include "objectsteps.h"
@@ -60,6 +61,72 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (value.type != ip->b || value.is_array()) [[unlikely]]
         return bail_out(session, ip, at);
     NEXT(ip + 1, at);
+}
+
+namespace {
+
+// The exact loop does the first one: finding the class may load groups. Structures it copies each time.
+[[gnu::noinline]] position link_expected(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->b);
+    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    if (wanted && !wanted->record->header->is_autoinstantiated())
+        const_cast<rt_instruction*>(ip)->data = wanted;
+    return leave(at);
+}
+
+// What name_type has named last.
+inline std::uint64_t type_of(const value_record& value) {
+    return holds_object(value) && value.bits
+               ? reinterpret_cast<std::uint64_t>(value.pointer<OB_OBJECT>()->runtime_class)
+               : value.type;
+}
+
+// False for what the function itself must name.
+[[gnu::noinline]] bool find_name(COB_THIS* session, const rt_instruction* ip, const value_record& value) {
+    if (value.is_null() || (is_class_type(value.type) && (!holds_object(value) || !value.bits))) return false;
+    const OB_RUNTIME_CLASS* its_class =
+        is_class_type(value.type) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+    if (is_class_type(value.type) && !its_class) return false;
+    const char16_t* name =
+        its_class ? its_class->class_name : ot_get_class_name(session, nullptr, value.type);
+    char16_t* lasting = name ? values::lasting_text(session, name) : nullptr;
+    if (!lasting) return false;
+    auto* known = const_cast<rt_instruction*>(ip);
+    known->data = lasting;
+    known[1].bits = type_of(value);
+    return true;
+}
+
+}  // namespace
+
+position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!holds_object(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* object = value.pointer<OB_OBJECT>();
+    if (!ip->data) [[unlikely]]
+        return link_expected(session, ip, at);
+    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
+    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
+    if (object && !its_class && !value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position name_type(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    const bool is_known = ip[1].bits == type_of(value) && !value.is_null();
+    if (!is_known && !find_name(session, ip, value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = ip->bits;
+    put_type(to, type_string, value_word::heap);
+    to.group_id = no_index;
+    to.flags = 0;
+    NEXT(ip + 2, at);
 }
 
 namespace {
