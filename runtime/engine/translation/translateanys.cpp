@@ -164,7 +164,7 @@ void translator::compute_anys(step* run) {
 }
 
 bool translator::is_known_text(const operand& value) const {
-    return value.is == operand_note::text || value.is == operand_note::part ||
+    return value.is == operand_note::text ||
            (value.type == type_string && (is_record(value) || value.is == operand_note::whole));
 }
 
