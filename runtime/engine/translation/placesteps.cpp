@@ -4,13 +4,13 @@
 #include "places.h"
 #include "systemtypes.h"
 #include "textsteps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || (record->type == type_any || record->flags & value_flag::takes_any) != takes_any)
-        return false;
+    if (!record || is_any(*record) != takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))

@@ -124,7 +124,6 @@ bool translator::call_on_anys(const ob_called_routine& called, std::size_t count
     if (count != 1 || !is_record(top()) || name != u"classname") return false;
     const std::int32_t place = pop().place;
     emit(name_type, place, 0, next_place());
-    emit(nullptr);
     push_held(next_place());
     top().type = type_string;
     return true;
