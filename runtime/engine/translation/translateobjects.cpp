@@ -106,19 +106,6 @@ bool translator::is_given_away(const operand& given) const {
            !variables_[static_cast<std::size_t>(variable)].shared;
 }
 
-// The class's name takes no call.
-bool translator::call_on_object(const ob_called_routine& called, std::size_t count) {
-    const bool knows_it =
-        count == 1 && is_record(top()) &&
-        objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"classname");
-    if (!knows_it) return false;
-    const operand asked = pop();
-    emit(take_class_name, asked.place, 0, next_place());
-    emit(nullptr);
-    push_whole();
-    return true;
-}
-
 // About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
@@ -135,7 +122,7 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
     if (index < record->ext->first_user_field) return nullptr;
-    return record->instance_image[index].type == type_any ? nullptr : record->instance_image + index;
+    return is_any(record->instance_image[index]) ? nullptr : record->instance_image + index;
 }
 
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {

@@ -207,7 +207,6 @@ class translator {
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
-    bool call_on_object(const ob_called_routine& called, std::size_t count);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
@@ -231,6 +230,12 @@ class translator {
     bool translate_any(const std::uint16_t* words);
     bool is_value(const operand& value) const;
     void emit_value(const operand& value);
+    bool is_known_text(const operand& value) const;
+    bool may_be_text(const operand& value) const;
+    void expect_text(operand& held);
+    void join_anys();
+    bool take_object(std::uint16_t class_id);
+    bool call_on_anys(const ob_called_routine& called, std::size_t count);
     bool convert_any(std::uint16_t type);
     void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
     void compute_anys(step* run);
