@@ -2,6 +2,7 @@
 #include "textemitters.h"
 
 #include "../opcodes.h"
+#include "../translation/selections.h"
 #include "convert.h"
 #include "layouts.h"
 #include "shr/sametext.h"
@@ -167,9 +168,34 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
         may_come_back);
 }
 
+// For the empty text, and those of one letter.
+void write_selection(writer& code, const rt_instruction* ip) {
+    const text_selection& all = prepared_selection(*ip);
+    const reg text = find_text(code, ip + 1), letter = code.spare(), table = code.spare();
+    const assembler::label is_empty = code.new_label();
+    code.emit(load_uint, letter, memory{text});
+    code.emit(test, letter, letter);
+    code.jump(is_equal, is_empty);
+    code.emit(load, letter, memory{text});
+    code.emit_number(compare, letter, text_selection::letter_count);
+    code.slow(is_not_below);
+    code.place(is_empty);
+    code.load_number(table, reinterpret_cast<std::uint64_t>(all.by_letter.data()));
+    code.emit(load_byte, letter, memory{table, 0, letter});
+    code.emit(test, letter, letter);
+    code.slow(is_equal);
+    for (std::size_t i = 1; i + 1 < all.targets.size(); ++i) {
+        code.emit_number(compare, letter, static_cast<std::int32_t>(i));
+        code.go(is_equal, all.targets[i]);
+    }
+    code.go(always, all.targets.back());
+    code.take_next(2);
+}
+
 }  // namespace
 
 void add_texts(emitter_table& table) {
+    table.add(select_branch, write_selection, may_come_back);
     add_comparison(table, op_eq_string, is_equal);
     add_comparison(table, op_ne_string, is_unequal);
     add_comparison(table, op_gt_string, is_above);
