@@ -6,6 +6,7 @@
 #include "shr/text.h"
 #include "steps.h"
 #include "texts.h"
+#include "transfersteps.h"
 
 namespace engine {
 
@@ -33,6 +34,12 @@ struct comparison {
     }
 };
 
+// Where control gets to from there without a step.
+const rt_instruction* follow_jumps(const rt_instruction* ip) {
+    while (ip->run == jump_always && jump_target(ip) > ip) ip = jump_target(ip);
+    return ip;
+}
+
 std::optional<comparison> comparison_at(const rt_instruction* ip, step* run) {
     for (std::uint16_t relation :
          {op_eq_string, op_ne_string, op_gt_string, op_lt_string, op_ge_string, op_le_string})
@@ -40,9 +47,12 @@ std::optional<comparison> comparison_at(const rt_instruction* ip, step* run) {
             if (run == find_text_comparison(relation)->jump[when] && ip[2].b == text_constant &&
                 ip[1].b != text_constant)
                 return comparison{
-                    ip,       jump_target(ip),
-                    ip + 3,   {static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)},
-                    relation, when};
+                    ip,
+                    follow_jumps(jump_target(ip)),
+                    follow_jumps(ip + 3),
+                    {static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)},
+                    relation,
+                    when};
     return {};
 }
 
