@@ -10,12 +10,23 @@
 
 namespace shr {
 
-shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
+namespace {
+
+// What does not fit a magnitude.
+u128 overhang(const u256& value) {
+    return value.high << (128 - magnitude_bits) | value.low >> magnitude_bits;
+}
+
+// Drops digits until magnitude and scale fit, rounding once. Null when it is too large without any place.
+// Inline, since a number of 256 bits that is handed over has to be waited for.
+[[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
     int drop = std::max(0, scale - shr_dec_max_scale);
     const int bits = bit_length(magnitude);
     if (drop == 0 && bits <= magnitude_bits) return put_together(result, magnitude.low, scale, negative);
-    // A number of n bits is at least 2^(n-1), so fewer digits than these can't be enough.
+    // A number of n bits is at least 2^(n-1), so fewer digits than these can't be enough. One more may be
+    // needed, and another when the rest is rounded up.
     if (bits > magnitude_bits) drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000 + 1);
+    if (drop < powers_of_ten) drop += overhang(magnitude) >= power_of_ten[drop];
     for (;; drop++) {
         if (drop > scale) return fail(result);
         if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
@@ -24,6 +35,8 @@ shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
         return put_together(result, rounded, rounded ? scale - drop : 0, negative);
     }
 }
+
+}  // namespace
 
 shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) {
     if (digits == 0) return put_together(result, 0, std::clamp(-exponent, 0, shr_dec_max_scale), false);
@@ -34,8 +47,8 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// A multiple of 10^digits whose last bits are dropped becomes the quotient when it is multiplied by `factor`,
-// and any other number becomes one above `largest`.
+// A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
+// bits, and any other number becomes one above `largest`.
 struct exact_division {
     explicit constexpr exact_division(int power)
         : digits(power), factor(1), largest(~u128(0) / power_of_ten[power]) {
@@ -43,22 +56,25 @@ struct exact_division {
         const u128 fives = power_of_ten[power] >> power;
         for (int bits = 1; bits < 128; bits *= 2) factor *= 2 - fives * factor;
     }
+    u128 turned(u128 value) const {
+        const u128 product = value * factor;
+        return product >> digits | product << (128 - digits);
+    }
     int digits;
     u128 factor, largest;
 };
 constexpr exact_division exact_divisions[] = {exact_division(16), exact_division(8), exact_division(4),
                                               exact_division(2), exact_division(1)};
 
-// Removes zeros at the end of the places.
+// Removes zeros at the end of the places. Most numbers have none.
 void strip_zeros(u128& magnitude, int& scale) {
-    for (const exact_division& by : exact_divisions) {
-        while (scale >= by.digits && !(static_cast<std::uint64_t>(magnitude) & ((1ull << by.digits) - 1))) {
-            const u128 quotient = (magnitude >> by.digits) * by.factor;
-            if (quotient > by.largest) break;
+    const exact_division& last = exact_divisions[4];
+    if (last.turned(magnitude) > last.largest) return;
+    for (const exact_division& by : exact_divisions)
+        for (u128 quotient; scale >= by.digits && (quotient = by.turned(magnitude)) <= by.largest;) {
             magnitude = quotient;
             scale -= by.digits;
         }
-    }
 }
 
 shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
@@ -111,8 +127,7 @@ shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& 
     int digits = std::min(bits * 30103 / 100000, shr_dec_max_scale - a.scale + b.scale);
     for (;; --digits) {
         const u256 dividend = raised(a.magnitude, digits);
-        if ((dividend.high << (128 - magnitude_bits) | dividend.low >> magnitude_bits) >= b.magnitude)
-            continue;
+        if (overhang(dividend) >= b.magnitude) continue;
         int scale = a.scale - b.scale + digits;
         if (scale < 0) return fail(result);
         u128 rest = 0, whole = divide(dividend, b.magnitude, rest);

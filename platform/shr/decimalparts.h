@@ -51,8 +51,6 @@ inline shr_dec* fail(shr_dec* result) {
     return nullptr;
 }
 
-// Drops digits until magnitude and scale fit, rounding once. Null when it is too large without any place.
-shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative);
 // digits * 10^exponent.
 shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative);
 

@@ -122,10 +122,8 @@ inline bool divide(parts& a, parts b) {
 // What becomes of digits that are too many.
 enum class ending { rounded, truncated };
 
-// The quotient with so many places. The full one has so many more that rounding it once before makes no half
-// and no whole of what is none, as long as the divisor has no more digits than these.
-template <ending end_as>
-inline bool divide(parts& a, parts b, unsigned places) {
+// The whole number that the quotient has with so many places, and what is left over.
+inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, parts& b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
     if (!b.digits || places > max_scale) return false;
     const unsigned wanted = places + b.scale;
@@ -133,10 +131,21 @@ inline bool divide(parts& a, parts b, unsigned places) {
                           : !raise(b, b.scale + a.scale - wanted))
         return false;
     if (b.digits >= end || b.digits <= -end) return false;
-    const std::int64_t whole = a.digits / b.digits, rest = a.digits % b.digits,
-                       size = b.digits < 0 ? -b.digits : b.digits;
+    quotient = a.digits / b.digits;
+    rest = a.digits % b.digits;
+    return true;
+}
+
+// The quotient with so many places. The full one has so many more that rounding it once before makes no half
+// and no whole of what is none, as long as the divisor has no more digits than these.
+template <ending end_as>
+inline bool divide(parts& a, parts b, unsigned places) {
+    std::int64_t whole, rest;
+    const bool is_negative = (a.digits ^ b.digits) < 0;
+    if (!divide_whole(whole, rest, a, b, places)) return false;
+    const std::int64_t size = b.digits < 0 ? -b.digits : b.digits;
     const std::int64_t last = end_as == ending::rounded && (rest < 0 ? -rest : rest) * 2 >= size;
-    a = {whole + ((a.digits ^ b.digits) < 0 ? -last : last), places};
+    a = {whole + (is_negative ? -last : last), places};
     return true;
 }
 

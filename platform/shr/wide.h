@@ -120,9 +120,13 @@ constexpr u128 drop_digits(const u256& value, int digits) {
     const u128 power = power_of_ten[digits];
     const int bits = bit_length(power);
     const u128 upper = value.high << (129 - bits) | value.low >> (bits - 1);
-    // This may be up to two too small.
     u128 left = multiply(upper, reciprocals[digits]).high, dropped = value.low - left * power;
-    for (; dropped >= power; dropped -= power) ++left;
+    // It may be up to two too small. No branch: which it is can't be foreseen.
+    for (int i = 0; i < 2; i++) {
+        const u128 more = dropped >= power;
+        left += more;
+        dropped -= power & -more;
+    }
     return left + (dropped >= power - dropped);
 }
 

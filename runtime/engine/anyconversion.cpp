@@ -1,5 +1,5 @@
 // Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
-// value: a type that doesn't fit gives a runtime error and leaves the operand as it is.
+// value: one that doesn't fit gives a runtime error and becomes null, since a finally block goes on with it.
 #include "any.h"
 #include "arrays.h"
 #include "assign.h"
@@ -21,15 +21,23 @@ const char16_t* name_of(COB_THIS* session, ob_group* group, std::uint16_t type) 
     return name ? name : u"";
 }
 
-std::int32_t refuse(COB_THIS* session, const char16_t* held, std::uint16_t wanted,
+// The operand is null from now on, of the type that the code expects.
+std::int32_t refuse(COB_THIS* session, expr_stack_slot& slot, std::uint16_t wanted, std::uint32_t status) {
+    empty(session, slot);
+    put_null(slot, wanted);
+    return static_cast<std::int32_t>(status);
+}
+std::int32_t refuse(COB_THIS* session, expr_stack_slot& slot, std::uint16_t wanted, const char16_t* held,
                     std::uint32_t message = error::cannot_convert) {
-    return static_cast<std::int32_t>(
+    return refuse(
+        session, slot, wanted,
         rt_formatted_error(session, message, held, name_of(session, session->current_group, wanted)));
 }
-std::int32_t refuse(COB_THIS* session, const value_record& held, std::uint16_t wanted) {
-    if (held.is_array()) return fail(session, error::non_array_expected);
-    if (held.type == type_void) return fail(session, error::no_value);
-    return refuse(session, values::type_name(session, held), wanted,
+std::int32_t refuse(COB_THIS* session, expr_stack_slot& slot, std::uint16_t wanted) {
+    const value_record& held = slot.value;
+    if (held.is_array()) return refuse(session, slot, wanted, rt_error(session, error::non_array_expected));
+    if (held.type == type_void) return refuse(session, slot, wanted, rt_error(session, error::no_value));
+    return refuse(session, slot, wanted, values::type_name(session, held),
                   held.type == type_any ? error::cannot_convert_unset : error::cannot_convert);
 }
 
@@ -37,8 +45,7 @@ template <std::uint16_t target>
 std::int32_t become_number(COB_THIS* session, const std::uint16_t* ip) {
     using number = numbers::number<target>;
     expr_stack_slot& slot = operand(session, ip[1]);
-    if (slot.value.is_array() || ot_type_attr(slot.value.type) != 1)
-        return refuse(session, slot.value, target);
+    if (slot.value.is_array() || ot_type_attr(slot.value.type) != 1) return refuse(session, slot, target);
     bool null = slot.value.is_null(), is_empty = null && target == type_decimal;
     numbers::put<target>(
         slot, is_empty ? numbers::zero<number> : numbers::read_as<target>(session, slot.value), null);
@@ -46,8 +53,8 @@ std::int32_t become_number(COB_THIS* session, const std::uint16_t* ip) {
 }
 
 std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
-    const value_record& value = operand(session, ip[1]).value;
-    return !value.is_array() && value.type == type ? go_on : refuse(session, value, type);
+    expr_stack_slot& slot = operand(session, ip[1]);
+    return !slot.value.is_array() && slot.value.type == type ? go_on : refuse(session, slot, type);
 }
 
 void name_object(COB_THIS* session, expr_stack_slot& slot, OB_OBJECT* object, std::uint16_t type) {
@@ -64,9 +71,9 @@ std::int32_t make_object(COB_THIS* session, expr_stack_slot& slot, std::uint16_t
     auto* array = slot.value.pointer<ob_array>();
     std::uint32_t dimensions = array ? array->dimensions : 0;
     if (dimensions != 1)
-        return static_cast<std::int32_t>(rt_formatted_error(session, error::many_dimensions, dimensions));
+        return refuse(session, slot, type, rt_formatted_error(session, error::many_dimensions, dimensions));
     OB_OBJECT* object = ot_convert_array_to_object(session, array, type);
-    if (!object) return stop;
+    if (!object) return refuse(session, slot, type, std::uint32_t{stop});
     slot.group_id = current_group_id(session);
     name_object(session, slot, object, type);
     return go_on;
@@ -95,7 +102,7 @@ OPCODE(cnv_any_to_string) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_string && !value.is_array()) return go_on;
-    if (value.type != type_char) return refuse(session, value, type_string);
+    if (value.type != type_char) return refuse(session, slot, type_string);
     bool null = value.is_null();
     char16_t* text = null               ? nullptr
                      : value.is_array() ? ot_get_string_from_chararray(session, value.pointer<ob_array>())
@@ -107,7 +114,7 @@ OPCODE(cnv_any_to_string) {
 OPCODE(cnv_any_to_char) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array() || (slot.value.type != type_char && slot.value.type != type_string))
-        return refuse(session, slot.value, type_char);
+        return refuse(session, slot, type_char);
     if (slot.value.type == type_char) return go_on;
     std::uint16_t null = slot.value.flags & value_flag::null;
     char16_t unit = null ? u'\0' : ot_get_char_value(session, &slot.value);
@@ -120,7 +127,7 @@ OPCODE(cnv_any_to_binary) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_blob && !value.is_array()) return go_on;
-    if (value.type != (value.is_array() ? type_byte : type_string)) return refuse(session, value, type_blob);
+    if (value.type != (value.is_array() ? type_byte : type_string)) return refuse(session, slot, type_blob);
     bool null = value.is_null();
     ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
     empty(session, slot);
@@ -129,11 +136,12 @@ OPCODE(cnv_any_to_binary) {
 
 // The second word is the enumeration. The item tells it afterwards, so code has this in front of an any, too.
 OPCODE(cnv_any_to_enum) {
-    value_record& value = operand(session, ip[1]).value;
+    expr_stack_slot& slot = operand(session, ip[1]);
+    value_record& value = slot.value;
     bool fits = values::is_enumerated(value) &&
                 (value.is_null() || ot_class_compare(session, values::class_in_any(session, value),
                                                      class_handle(current_group_id(session), ip[2])));
-    if (!fits) return refuse(session, value, ip[2]);
+    if (!fits) return refuse(session, slot, ip[2]);
     value.type = ip[2];
     values::name_enumeration(session, value);
     return go_on;
@@ -143,14 +151,14 @@ OPCODE(cnv_any_to_enum) {
 OPCODE(cnv_any_to_object) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array()) return make_object(session, slot, ip[2]);
-    if (!holds_object(slot.value)) return refuse(session, slot.value, ip[2]);
+    if (!holds_object(slot.value)) return refuse(session, slot, ip[2]);
     auto* object = slot.value.pointer<OB_OBJECT>();
     if (slot.value.is_null() || !object) return go_on;
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     if (!its_class || ob_find_type_ancestor(session, group_of_class(session, ip[2]), ip[2], its_class->group,
                                             its_class->class_id) != 1)
-        return refuse(session, its_class ? name_of(session, its_class->group, its_class->class_id) : u"",
-                      ip[2]);
+        return refuse(session, slot, ip[2],
+                      its_class ? name_of(session, its_class->group, its_class->class_id) : u"");
     if (!ob_is_rtinst_autoinstantiate(session, object)) return go_on;
     OB_OBJECT* copy = ob_copy_rtinst(session, object);
     if (!copy) return stop;

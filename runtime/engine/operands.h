@@ -101,14 +101,17 @@ inline void push_number(COB_THIS* session, const value_record& value) {
 }
 
 // A null number is a zero in its place; other nulls say nothing of how values of the type lie.
-inline void push_null(COB_THIS* session, std::uint16_t type, std::uint16_t group_id) {
-    expr_stack_slot& slot = push(session);
+inline void put_null(expr_stack_slot& slot, std::uint16_t type) {
     slot.value = {0, value_flag::null, type};
-    slot.group_id = group_id;
     numbers::visit(type, [&](auto number_type) {
         numbers::put<number_type>(slot, numbers::zero<numbers::number<number_type>>, true);
         return 0;
     });
+}
+inline void push_null(COB_THIS* session, std::uint16_t type, std::uint16_t group_id) {
+    expr_stack_slot& slot = push(session);
+    put_null(slot, type);
+    slot.group_id = group_id;
 }
 
 using objmgr::own;

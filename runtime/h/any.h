@@ -7,6 +7,8 @@
 // min and max of what is no number, and the order of booleans.
 #pragma once
 
+#include <optional>
+
 #include "session.h"
 
 namespace values {
@@ -18,6 +20,18 @@ ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::ui
 // Lets an item tell its enumeration from now on. Other values stay as they are.
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
 const char16_t* type_name(COB_THIS* session, const value_record& value);
+
+// For two numbers that are not null: false, and nothing has happened, for all others, and for what is an
+// error.
+using quiet_operation = bool(COB_THIS* session, expr_stack_slot* result, const value_record& a,
+                             const value_record& b);
+quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;
+
+// How two values stand to each other; apart: unequal, neither comes first.
+enum any_order : unsigned { below = 1, same = 2, above = 4, apart = 8 };
+// Whether they stand in one of these orders. Unset when there is more to it: null, objects, arrays, errors.
+std::optional<bool> compare_quietly(COB_THIS* session, const value_record& a, const value_record& b,
+                                    unsigned orders);
 
 }  // namespace values
 

@@ -86,8 +86,8 @@ struct ob_array {
 // Makes an item of an unbounded array exist, with all before it.
 value_record* ob_array_reach(ob_array* array, std::uint32_t index);
 
-// Appends an item to an unbounded array, if that runs no script and raises no error.
-bool ob_array_append_quietly(ob_array* array);
+// The same if that runs no script and raises no error. Else it returns false, and some items may be there.
+bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
 
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {

@@ -40,7 +40,11 @@ class OB_RUNTIME_CLASS {
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
     // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
+    // What is in the fields: numbers that lie there; these and values with a cell of their own; or more.
+    enum class contents : std::uint8_t { anything, cells, numbers };
+    contents holds;
 
+    void set_image(value_record* image, std::uint32_t count);
     bool descends_from(std::uint16_t system_class) const {
         const OB_RUNTIME_CLASS* each = this;
         while (each && each->class_id != system_class) each = each->ancestor;
@@ -278,6 +282,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
     OB_OBJECT_LOCAL* allocate_twin() const;
+    bool take_cells(const OB_OBJECT_LOCAL& from);
     bool initialise();
     ob_status construct();
 };

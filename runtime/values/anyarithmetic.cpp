@@ -43,6 +43,19 @@ std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* 
     });
 }
 
+template <typename Operation>
+bool compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a, const value_record& b,
+                     Operation operation) {
+    if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return false;
+    return numbers::visit(common_type(a.type, b.type), [&](auto type) {
+        auto [computed, error] =
+            operation(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
+        constexpr bool is_alike = std::is_same_v<decltype(computed), number<type>>;
+        if (!error) numbers::put<is_alike ? type() : std::uint16_t{type_double}>(*result, computed);
+        return !error;
+    });
+}
+
 const ob_blob* blob_of(COB_THIS* session, const value_record& record) {
     static constexpr ob_blob empty{};
     auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, &record));
@@ -96,8 +109,21 @@ std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation
 
 constexpr auto add = [](const auto& a, const auto& b) { return numbers::add(a, b); };
 constexpr auto subtract = [](const auto& a, const auto& b) { return numbers::subtract(a, b); };
+constexpr auto multiply = [](const auto& a, const auto& b) { return numbers::multiply(a, b); };
+constexpr auto divide = [](const auto& a, const auto& b) { return numbers::divide(a, b); };
 
 }  // namespace
+
+#define COMPUTE_QUIETLY(operation)                                                                      \
+    bool values::operation##_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a, \
+                                     const value_record& b) {                                           \
+        return compute_quietly(session, result, a, b, operation);                                       \
+    }
+COMPUTE_QUIETLY(add)
+COMPUTE_QUIETLY(subtract)
+COMPUTE_QUIETLY(multiply)
+COMPUTE_QUIETLY(divide)
+#undef COMPUTE_QUIETLY
 
 // A longptr wins on the right over all but a double, and counts as a long on the left. The compiler relies on
 // it.
@@ -119,12 +145,11 @@ std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_recor
 }
 
 std::uint32_t ot_mul_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(session, result, a, b,
-                   [](const auto& x, const auto& y) { return numbers::multiply(x, y); });
+    return compute(session, result, a, b, multiply);
 }
 
 std::uint32_t ot_div_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute(session, result, a, b, [](const auto& x, const auto& y) { return numbers::divide(x, y); });
+    return compute(session, result, a, b, divide);
 }
 
 std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {

@@ -13,7 +13,6 @@ using namespace values;
 
 namespace {
 
-enum orders : unsigned { below = 1, same = 2, above = 4, apart = 8 };  // apart: unequal, neither comes first
 constexpr unsigned equal = same, unequal = below | above | apart;
 
 template <typename T>
@@ -146,6 +145,16 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
 bool is_boolean(const value_record& record) { return record.type == type_boolean; }
 
 }  // namespace
+
+std::optional<bool> values::compare_quietly(COB_THIS* session, const value_record& a, const value_record& b,
+                                            unsigned orders) {
+    if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return std::nullopt;
+    if (const std::uint16_t common = common_type(a.type, b.type))
+        return compare_numbers(session, a, b, common) & orders;
+    const bool is_simple = a.type == b.type && a.type < simple_type_count && a.type != type_any;
+    const unsigned order = is_simple ? compare_alike(session, a, b, orders) : 0;
+    return order ? std::optional<bool>(order & orders) : std::nullopt;
+}
 
 std::uint32_t ot_eq_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
     return compare(session, result, a, b, equal);

@@ -156,12 +156,12 @@ TEST_F(Opcodes, ConvertTexts) {
 
 TEST_F(Opcodes, RefuseWhatAnAnyHolds) {
     expect_all({
-        {"cnv_any_to_long 1", "string 5", "20519 string 5"},
-        {"cnv_any_to_date 1", "string a", "20519 string a"},
-        {"cnv_any_to_bool 1", "int 1", "20519 integer 1"},
-        {"cnv_any_to_long 1", "null any", "20591 null any"},
-        {"cnv_any_to_long 1", "byte[]", "20529 [97 98 99 ]"},
-        {"cnv_any_to_binary 1", "char[]", "20529 [97 98 99 ]"},
+        {"cnv_any_to_long 1", "string 5", "20519 null long"},
+        {"cnv_any_to_date 1", "string a", "20519 null date"},
+        {"cnv_any_to_bool 1", "int 1", "20519 null boolean"},
+        {"cnv_any_to_long 1", "null any", "20591 null long"},
+        {"cnv_any_to_long 1", "byte[]", "20529 null long"},
+        {"cnv_any_to_binary 1", "char[]", "20529 null blob"},
     });
     run("cnv_any_to_long 1", "string 5");
     EXPECT_EQ(message.text, u"Cannot convert string in Any variable to long");
@@ -320,7 +320,7 @@ TEST(ObjectOpcodes, TakeObjectsOfTheRightClassOutOfAnAny) {
         objmgr::put_object(&slot.value, object.get(), child);
         const std::uint16_t code[] = {op_cnv_any_to_object, 1, wanted};
         EXPECT_EQ(opcode_table[*code].run(session, code, session, nullptr, 0), 1);
-        EXPECT_EQ(slot.value.pointer<OB_OBJECT>(), object.get());
+        EXPECT_EQ(slot.value.pointer<OB_OBJECT>(), error ? nullptr : object.get());
         EXPECT_EQ(session.session.take_error().number, error ? error - 20500 : 0);
         objmgr::cut_stack(session, session->expr_stack_base);
     }

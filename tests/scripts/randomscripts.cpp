@@ -38,6 +38,10 @@ const std::map<std::string, std::vector<variable>> members{
       {"parts", "part[]"},
       {"next", "node"}}}};
 
+// That an any holds here.
+const std::vector<std::string> held_types{"long",    "int",    "string", "string", "double", "decimal",
+                                          "boolean", "string", "date",   "node",   "long"};
+
 bool is_array(const std::string& type) { return type.ends_with(']'); }
 bool has_bounds(const std::string& type) { return is_array(type) && !type.ends_with("[]"); }
 std::string item_of(const std::string& type) { return type.substr(0, type.find('[')); }
@@ -60,7 +64,7 @@ std::string whole(const std::string& type) {
                                              : "3";
 }
 
-// Every second node is held by nothing else, and changes variables when it ends.
+// Every second node is held by nothing else, and changes variables at its beginning and its end.
 constexpr char always_there[] = R"(
     public function entry new_entry ()
         entry made
@@ -84,6 +88,9 @@ constexpr char always_there[] = R"(
         if Mod(nodes, 2) = 1 then last = made
         return made
     end function
+    public function worker itself ()
+        return me
+    end function
     public subroutine note (any value)
         if IsNull(value) then seen += '-' else seen += Left(String(value), 40) + ' '
     end subroutine
@@ -91,6 +98,12 @@ constexpr char always_there[] = R"(
 constexpr char noisy_class[] = R"(
     type noisy from node
     end type
+    on noisy.create
+        seen += ','
+        s7 = 'n'
+        n = fuel
+        if Mod(fuel, 8) = 7 then throw create runtimeerror
+    end on
     on noisy.destroy
         seen += '.'
         s0 = 1
@@ -209,11 +222,12 @@ class program_writer {
     void write_run() {
         std::vector<variable> lasting = variables_;
         line(
-            "public function string run ()\nseen = ''\nnodes = 0\nworker other = create "
+            "public function string run ()\nseen = ''\nnodes = 0\nfuel = 0\nworker other = create "
             "worker\nother.fill()\nfill()");
         declare("", "l");
         declare_steady();
         for (int i = 0; i < 8; ++i) {
+            line("fuel = 0");
             for (const variable& each : lasting)
                 if ((i == 0 && each.name[0] == 's') || chance(30)) line(each.name + " = " + whole(each.type));
             line(chance(70) ? "me = this" : "me = other");
@@ -224,7 +238,9 @@ class program_writer {
         line("me = null\nlast = null\nreturn seen\nend function");
     }
 
-    void write_note() { line("note(" + value(chance(40) ? "string" : one_of(numbers), 2) + ")"); }
+    void write_note() {
+        line("note(" + value(chance(40) ? "string" : chance(20) ? "any" : one_of(numbers), 2) + ")");
+    }
 
     void write_block(int depth, bool in_loop) {
         for (unsigned i = random_() % (depth + 2) + 1; i--;)
@@ -275,7 +291,9 @@ class program_writer {
     void write_simple(bool in_loop) {
         unsigned kind = random_() % 20;
         if (kind < 3) return write_note();
-        if (kind < 5 && callable_) return line(call(functions_[random_() % callable_], 2));
+        if (kind < 5 && callable_)
+            return line(call(functions_[random_() % callable_], 2,
+                             chance(25) ? one_of({"me.dynamic ", "this.dynamic "}) : ""));
         if (kind == 5) {
             std::string test = value("boolean", 2);
             return line("if " + test + " then " +
@@ -297,7 +315,9 @@ class program_writer {
         std::string type = some_type(), target = place(type, true);
         unsigned kind = random_() % 14;
         if (kind == 0 && !is_array(type) && !is_structure(type)) return line(target + " = null");
-        if (kind == 1 && is_number(type)) return line(target + one_of({"++", "--"}));
+        if (kind == 1 && (is_number(type) || type == "any")) return line(target + one_of({"++", "--"}));
+        if (std::ranges::count(held_types, type) && chance(12))
+            return line(target + " = " + place("any", false));
         std::string how = kind > 5                       ? " = "
                           : is_number(type)              ? one_of({" += ", " += ", " -= ", " *= "})
                           : type == "string" && kind > 3 ? " = " + target + " + "
@@ -337,7 +357,8 @@ class program_writer {
     }
 
     std::string call(const function& called, int depth, std::string text = {}) {
-        if (text.empty()) text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this."});
+        if (text.empty())
+            text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this.", "itself()."});
         text += (called.is_event ? "event " : "") + called.name + "(";
         for (const auto& [mode, type] : called.parameters) {
             if (!text.ends_with('(')) text += ", ";
@@ -359,13 +380,19 @@ class program_writer {
         if (chance(25))
             return filled(one_of({"(% and %)", "(% or %)", "(not %)"}), {"boolean", "boolean"}, depth);
         if (chance(15)) return filled(one_of({"IsValid(%)", "(% = %)"}), {"node", "node"}, depth);
+        if (chance(10))
+            return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
+                   value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
         std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
     }
 
     std::string computed_text(int depth) {
-        if (chance(25)) return filled("(% + String(%))", {"string", one_of(numbers)}, depth);
+        if (chance(25))
+            return filled(
+                one_of({"(% + String(%))", "(% + String(%))", "(% + String(%, '#,##0.0#;(0);-;?'))"}),
+                {"string", one_of(numbers)}, depth);
         if (chance(30))
             return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)",
                                   "Fill(%, Mod(%, 30))", "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))"}),
@@ -379,6 +406,10 @@ class program_writer {
         if (!is_steady_ && chance(12))
             return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))"}), {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
+        if (!is_steady_ && chance(7))
+            return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
+                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
+                          {"date", "date"}, depth);
         std::string pattern = one_of({"(% + %)",
                                       "(% + %)",
                                       "(% - %)",
@@ -395,6 +426,8 @@ class program_writer {
                                       "Int(% / %)",
                                       "Round(% / %, 2)",
                                       "Round(%, 1)",
+                                      "Round(% / % * %, 2)",
+                                      "Round(% - % / 12, 2)",
                                       "Truncate(% * %, 1)",
                                       "(% ^ 2)",
                                       "Ceiling(%)",
@@ -403,14 +436,20 @@ class program_writer {
                                       "Integer(%)",
                                       "Dec(%)",
                                       "Double(%)"});
-        return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
+        return filled(pattern, {type, chance(65) ? type : one_of(numbers), type}, depth);
     }
 
     std::string computed(const std::string& type, int depth) {
         if (is_array(type)) return filled("{%, %}", {item_of(type), item_of(type)}, depth);
-        if (type == "any") return value("string", depth);
+        if (type == "any")
+            return chance(20)
+                       ? "(" + place(type, false) + one_of({" + ", " - ", " * "}) + place(type, false) + ")"
+                       : value(one_of(held_types), depth);
         if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
         if (type == "boolean") return condition(depth);
+        if (type == "date" && chance(70))
+            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
+                          {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
         if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);
         return is_number(type) ? computed_number(type, depth) : whole(type);

@@ -2,16 +2,18 @@
 //
 // The instruction that a frame keeps has: a, the number of arguments; b, the distance of the new frame; c,
 // the place of the first argument or of the object, and then of the result. In calls of objects it stands
-// second and runs nothing; the first has: a, the place of the object; c, the slot of the method.
+// second and runs nothing; the first has: a, the place of the object; c, the slot of the method. A whole
+// object stays an operand while its method runs: c is the place behind it, and replace_object follows.
 #pragma once
 
 #include "translation.h"
 
 namespace engine {
 
-// These find the routine, and become the step that calls it. For a system function b is the class's slot. The
-// object of a method is whole when b is 1.
+// These find the routine, and become the step that calls it. For a system function b is the class's slot.
 step call_first, call_system_first, call_method_first;
+// A method by its name. bits: null.
+step call_named;
 // On the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
 // in bits.
 step call_ancestor_event_first, call_inherited_first;

@@ -48,7 +48,7 @@ bool fits(const value_record& declared, const expr_stack_slot& argument) {
     const value_record& given = argument.value;
     passing passed = passing_of(declared);
     if ((passed == passing::packet) != given.is_packet()) return false;
-    if (passed == passing::packet) return true;
+    if (passed == passing::packet || passed == passing::any) return true;
     bool is_alike =
         declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));
     bool needs_copy =

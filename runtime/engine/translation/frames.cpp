@@ -49,7 +49,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
 }
 
 // The result lies above the operand that counts the object of the call.
-[[gnu::noinline]] position replace_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+[[gnu::noinline]] position drop_object(COB_THIS* session, const rt_instruction* call, frame* at) {
     session->pcode_pc = skip_releases(behind_call(*at->translated, call)) + 2;
     session->expr_stack_top = &slot(at, call->c) + 2;
     replace_operands(session, 1);
@@ -72,9 +72,9 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     enter(session, caller, *caller->translated);
     caller->object = session->current_object;
     expr_stack_slot& place = slot(caller, call->c);
-    bool counts_object = is_method_call(call) && !(place.flags & is_waiting);
+    bool counts_object = is_method_call(call) && !keeps_object(call) && !(place.flags & is_waiting);
     move_operand((&place)[counts_object], *at->operands());
-    if (counts_object) return replace_object(session, call, caller);
+    if (counts_object) return drop_object(session, call, caller);
     NEXT(call + 1, caller);
 }
 
@@ -138,7 +138,8 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 
 inline bool can_wait(const operand_note& note) {
     return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
-                                          note.is == operand_note::item || note.is == operand_note::record);
+                                          note.is == operand_note::item || note.is == operand_note::record ||
+                                          note.is == operand_note::held);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -277,6 +278,19 @@ void complete_frames(COB_THIS* session, frame* innermost) {
     }
 }
 
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from) {
+    const value_record value = from.value;
+    if (value.is_array() || !lies_in_cell(value.type)) {
+        share_variable(to, from);
+        return make_owned(session, to);
+    }
+    numbers::visit(value.type, [&](auto type) {
+        numbers::put<type>(to, numbers::get<type>(session, value), value.is_null());
+        return 0;
+    });
+    to.flags = 0;
+}
+
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
@@ -285,6 +299,10 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::record:
             if (&to != &from) to.group_id = group_id;
             share_variable(to, from);
+            break;
+        case operand_note::held:
+            if (&to != &from) to.group_id = group_id;
+            copy_held(session, to, from);
             break;
         case operand_note::number:
             put_number(to, note, &from);
@@ -361,6 +379,8 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
+    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
+        return false;
     return shared_data(session, at).may_have_part_of(object);
 }
 
@@ -429,7 +449,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
-    return proceed(session, call + 1, caller);
+    return proceed(session, end_of_call(call), caller);
 }
 
 }  // namespace engine

@@ -8,6 +8,7 @@
 
 #include "callsteps.h"
 #include "group.h"
+#include "objectsteps.h"
 
 namespace engine {
 
@@ -27,6 +28,10 @@ inline void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
 }
 // The instruction that the frame of a method keeps runs nothing (callsteps.h).
 inline bool is_method_call(const rt_instruction* call) { return !call->run; }
+// The object stays an operand under the result, which replaces it afterwards.
+inline bool keeps_object(const rt_instruction* call) { return call[1].run == replace_object; }
+// Where the caller goes on when it has the result already.
+inline const rt_instruction* end_of_call(const rt_instruction* call) { return call + 1 + keeps_object(call); }
 // What it calls is the create event of a new object.
 inline bool makes_object(const rt_instruction* call) { return call->run == begin_object; }
 inline OB_OBJECT* new_object(const rt_instruction* call, frame* at) {
@@ -53,6 +58,8 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 // The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
+// What a value of type any holds becomes an operand, with data of its own.
+void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from);
 
 // Whether the operands from this note down can be forgotten.
 bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top);

@@ -78,13 +78,6 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return create && create.prototype().kind() == routine_system;
 }
 
-// The only places on the stack that scripts assign to are variables.
-inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
-                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
-    return offset < sizeof(ob_call_stacks::slots);
-}
-
 // Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
 [[gnu::noinline]] position end_object(COB_THIS* session, const rt_instruction* behind, frame* at,
                                       OB_OBJECT* object) {
@@ -239,6 +232,15 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     NEXT(ip + 1, at);
 }
 
+position replace_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& place = slot(at, ip->a);
+    auto* object = place.value.pointer<OB_OBJECT>();
+    move_operand(place, slot(at, ip->c));
+    if (!object || --object->on_stack.operands || !object->is_unused() || end_quietly(session, at, object))
+        NEXT(ip + 1, at);
+    return end_object(session, ip, at, object);
+}
+
 position release_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
     auto* object = static_cast<OB_OBJECT*>(packet->target);
@@ -254,14 +256,6 @@ position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
     if (dropped.flags & owns || (dropped.value.bits && holds_object(dropped.value))) [[unlikely]]
         return release(session, ip, at);
-    NEXT(ip + 1, at);
-}
-
-position uncount_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    auto* object = slot(at, ip->a).value.pointer<OB_OBJECT>();
-    if (!object || !object->holder_count()) [[unlikely]]
-        return bail_out(session, ip, at);
-    --object->on_stack.operands;
     NEXT(ip + 1, at);
 }
 

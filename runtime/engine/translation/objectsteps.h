@@ -5,6 +5,13 @@
 
 namespace engine {
 
+// The only places on the stack that scripts assign to are variables.
+inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
+    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
+                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
+    return offset < sizeof(ob_call_stacks::slots);
+}
+
 // Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;
@@ -32,10 +39,10 @@ step test_null, test_valid, take_upper_bound;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
+// The result at c takes the place of the whole object at a, whose method has returned it.
+step replace_object;
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
-// The object at a is held by somebody else, too, and needs no count from now on.
-step uncount_operand;
 // Ends the packet at a, to whose field something has been assigned.
 step release_packet;
 

@@ -91,11 +91,12 @@ struct own_field : any_place {
     }
 };
 
-// False when the object has no such field, or somebody is told of its changes.
-bool learn_class(const rt_instruction* ip, const OB_OBJECT* object);
+// False when the object has no such field, or somebody is told of its changes. Only fields of type any take
+// any value.
+bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any);
 
 // A field whose class is known, and needs to be told nothing.
-template <typename Holder>
+template <typename Holder, bool takes_any = false>
 struct plain_field_of : Holder {
     static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame* at) {
@@ -104,7 +105,7 @@ struct plain_field_of : Holder {
     }
     // Learns the class.
     static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
-        if (!learn_class(ip, Holder::object(ip, at))) return bail_out(session, ip, at);
+        if (!learn_class(ip, Holder::object(ip, at), takes_any)) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
     static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -169,12 +170,11 @@ struct item : any_place {
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }
-    // Makes the next item.
+    // Makes the items up to this one.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool is_next = kind == item_kind::unbounded && items && items->is_unbounded() &&
-                       index(ip, at) == items->elements->used;
-        if (!is_next || !ob_array_append_quietly(items)) return bail_out(session, ip, at);
+        const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
+        if (!may_grow || !ob_array_reach_quietly(items, index(ip, at))) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
 };

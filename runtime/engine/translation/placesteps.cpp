@@ -1,3 +1,4 @@
+#include "anysteps.h"
 #include "momentsteps.h"
 #include "objectsteps.h"
 #include "places.h"
@@ -6,9 +7,10 @@
 
 namespace engine {
 
-bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object) {
+bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || record->flags & value_flag::takes_any) return false;
+    if (!record || (record->type == type_any || record->flags & value_flag::takes_any) != takes_any)
+        return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))
@@ -19,7 +21,7 @@ bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object) {
 
 namespace {
 
-enum class load_form { with_group, grown, whole, number, value };
+enum class load_form { with_group, grown, whole, number, value, held };
 
 template <typename Place, load_form form>
 position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -28,6 +30,10 @@ position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return form == load_form::grown ? Place::lacking(session, ip, at) : Place::missing(session, ip, at);
     if constexpr (form == load_form::value)
         if (record->is_null()) [[unlikely]]
+            return bail_out(session, ip, at);
+    // Copying an array may run script, which is the exact loop's business.
+    if constexpr (form == load_form::held)
+        if (record->is_array()) [[unlikely]]
             return bail_out(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);
     if constexpr (form != load_form::number && form != load_form::value)
@@ -141,6 +147,25 @@ position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position store_any_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (!put_inline_in_any(*record, slot(at, ip->c).value))
+        return put_number_in_any(session, ip, at, *record);
+    NEXT(ip + 1, at);
+}
+template <typename Place>
+position store_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (ip[1].b == text_constant || !put_inline_in_any(*record, slot(at, ip[1].a).value))
+        return put_any(session, ip, at, *record);
+    NEXT(ip + 2, at);
+}
+
+template <typename Place>
 position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -173,9 +198,10 @@ template <typename Place>
 constexpr place_steps steps{
     {load<Place, load_form::with_group>, load<Place, load_form::number>,
      load_cell<Place, type_double, nullable>, load_cell<Place, type_longlong, nullable>,
-     load_cell<Place, type_decimal, nullable>},
+     load_cell<Place, type_decimal, nullable>, load<Place, load_form::held>},
     {load<Place, load_form::with_group>, load<Place, load_form::value>, load_cell<Place, type_double, plain>,
-     load_cell<Place, type_longlong, plain>, load_cell<Place, type_decimal, plain>},
+     load_cell<Place, type_longlong, plain>, load_cell<Place, type_decimal, plain>,
+     load<Place, load_form::held>},
     load<Place, load_form::grown>,
     load<Place, load_form::whole>,
     load_condition<Place>,
@@ -188,6 +214,8 @@ constexpr place_steps steps{
     take_structure<Place>,
     store_texts<Place>,
     store_moment<Place>,
+    store_any_number<Place>,
+    store_any<Place>,
     address<Place>,
     refer<Place>};
 
@@ -237,6 +265,7 @@ const place_steps& steps_of(place_kind kind) {
         case place_kind::own_field: return steps<places::own_field>;
         case place_kind::field: return steps<places::field>;
         case place_kind::packed_field: return steps<places::plain_field_of<places::packed_field>>;
+        case place_kind::any_field: return steps<places::plain_field_of<places::field, true>>;
         default: return steps<places::plain_field>;
     }
 }

@@ -9,7 +9,8 @@ namespace engine {
 
 // How a value is read into an operand. A record is copied as it stands, together with the group that names
 // its class; an inline number needs no group; the others are copied into the operand's cell.
-enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, reading_count };
+// Of what an any holds, numbers and texts stay there.
+enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, as_held, reading_count };
 
 struct place_steps {
     step* load[reading_count];
@@ -34,6 +35,8 @@ struct place_steps {
     step* store_texts;
     // The date or time that the instruction behind names (momentsteps.h).
     step* store_moment;
+    // An any there gets the number in the slot c; or c values that instructions behind name (anysteps.h).
+    step *store_any_number, *store_any;
     // Makes an lvalue operand.
     step* address;
     // Makes a new reference packet.
@@ -50,6 +53,7 @@ enum class place_kind {
     field,              // of the object at a
     plain_field,        // that no system class has; bits: the last class of which that was found
     packed_field,       // the same for the object of the packet at a
+    any_field,          // as a plain one, of type any
 };
 const place_steps& steps_of(place_kind kind);
 

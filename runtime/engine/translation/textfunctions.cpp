@@ -1,5 +1,6 @@
 #include <charconv>
 
+#include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/sametext.h"
 #include "textcuts.h"
@@ -178,43 +179,53 @@ inline std::uint32_t write_whole(char16_t* digits, T number) {
     return static_cast<std::uint32_t>(end - written);
 }
 
-// The usual form of a number.
+// Writes a number in its usual form, or through a mask.
 template <std::uint16_t type>
+inline std::uint32_t write_formatted(std::span<char16_t> to, const char16_t* mask,
+                                     const numbers::number<type>& number) {
+    const auto size = static_cast<std::uint32_t>(to.size());
+    if constexpr (type == type_decimal)
+        return shr_format_decimal(to.data(), size, mask, &number, shr_format_value);
+    else if constexpr (type == type_double)
+        return shr_format_double(to.data(), size, mask, number, shr_format_value);
+    else
+        return mask ? shr_format_longlong(to.data(), size, mask, number, shr_format_value)
+                    : write_whole(to.data(), number);
+}
+
+template <std::uint16_t type, bool has_mask>
 [[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
     if (is_null(from)) return false;
-    char16_t digits[std::max(shr_number_text_size, shr_dec_text_size) + 1];
-    std::uint32_t length;
-    if constexpr (type == type_decimal)
-        length =
-            shr_format_decimal(digits, std::size(digits), nullptr, &number_at<type>(from), shr_format_value);
-    else if constexpr (type == type_double)
-        length =
-            shr_format_double(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
-    else
-        length = write_whole(digits, number_at<type>(from));
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, digits, length); });
+    char16_t written[has_mask ? shr_mask_size : std::max(shr_number_text_size, shr_dec_text_size) + 1];
+    char16_t compiled[has_mask ? shr_mask_size : 1];
+    if (has_mask)
+        shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0);
+    const std::uint32_t length =
+        write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
+    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, written, length); });
 }
-template <std::uint16_t type>
+template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!writes_number<type>(session, ip, at)) [[unlikely]]
+    if (!writes_number<type, has_mask>(session, ip, at)) [[unlikely]]
         return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
+    NEXT(ip + 1 + has_mask, at);
+}
+
+template <std::uint16_t... types>
+step* find_writer(std::uint16_t type, bool has_mask) {
+    step* found = nullptr;
+    ((type == types ? void(found = has_mask ? write_number<types, true> : write_number<types, false>)
+                    : void()),
+     ...);
+    return found;
 }
 
 }  // namespace
 
-step* find_number_writer(std::uint16_t type) {
-    switch (type) {
-        case type_int: return write_number<type_int>;
-        case type_uint: return write_number<type_uint>;
-        case type_long: return write_number<type_long>;
-        case type_ulong: return write_number<type_ulong>;
-        case type_longlong: return write_number<type_longlong>;
-        case type_double: return write_number<type_double>;
-        case type_decimal: return write_number<type_decimal>;
-        default: return nullptr;
-    }
+step* find_number_writer(std::uint16_t type, bool has_mask) {
+    return find_writer<type_int, type_uint, type_long, type_ulong, type_longlong, type_double, type_decimal>(
+        type, has_mask);
 }
 
 position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -190,26 +190,27 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
     NEXT(ip + 2, at);
 }
 
-[[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (char16_t* const lasting = ip->c == 1 ? lasting_text_at(ip + 1, at) : nullptr)
-        return put_text(slot(at, ip->a), lasting), true;
+}  // namespace
+
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at,
+          expr_stack_slot& to) {
+    if (char16_t* const lasting = count == 1 ? lasting_text_at(texts, at) : nullptr)
+        return put_text(to, lasting), true;
     value_record made{0, value_word::heap, type_string};
-    if (is_owned(ip + 1, at)) {
-        if (!assign(session, made, ip + 1, ip->c, at)) return false;
-        put_text(slot(at, ip->a), made.pointer<char16_t>());
+    if (is_owned(texts, at)) {
+        if (!assign(session, made, texts, count, at)) return false;
+        put_text(to, made.pointer<char16_t>());
         return true;
     }
-    const pieces joined(session, ip + 1, ip->c, at);
+    const pieces joined(session, texts, count, at);
     const bool fits = joined.length() <= values::longest_text;
     char16_t* cell = fits && !joined.is_null() ? new_text(session, joined.length()) : nullptr;
     if (!cell && !joined.is_null()) return false;
     if (cell) joined.append_to(cell, *shr_heap_measure(cell).number = 0);
-    release(session, ip + 1, ip->c, at);
-    put_text(slot(at, ip->a), cell);
+    release(session, texts, count, at);
+    put_text(to, cell);
     return true;
 }
-
-}  // namespace
 
 char16_t* new_text(COB_THIS* session, std::uint64_t room) {
     auto* cell = static_cast<char16_t*>(
@@ -219,7 +220,7 @@ char16_t* new_text(COB_THIS* session, std::uint64_t room) {
 }
 
 position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!join(session, ip, at)) [[unlikely]]
+    if (!join(session, ip + 1, ip->c, at, slot(at, ip->a))) [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);
@@ -242,9 +243,8 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 // What the operands of a routine share is known once the routine that it calls is complete. What lasts is
 // theirs whatever happens to the record.
 bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
-    const bool may_go =
-        record.bits && !(values::owns_text(record) && values::is_lasting(record.pointer<char16_t>()));
-    if (!may_go) return true;
+    if (!record.bits || (values::owns_text(record) && values::is_lasting(record.pointer<char16_t>())))
+        return true;
     if (at != session->call_stack_list && may_be_shared(session, at, record)) complete_frames(session, at);
     return !session->shared_operands || !objmgr::is_shared_by_operand(session, record.pointer<void>());
 }

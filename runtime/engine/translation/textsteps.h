@@ -24,6 +24,9 @@ step hand_out_text;
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
+// So many texts become one that the operand owns. False when there is no memory, and nothing has happened.
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to);
+
 // Whether no operand of another routine has the data of the public record.
 bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 
@@ -47,8 +50,9 @@ const text_comparison* find_text_comparison(std::uint16_t opcode);
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower, fill_text, make_spaces, replace_part;
 
-// Makes the number at a the text at c, in the usual form. Null for types that have no such step.
-step* find_number_writer(std::uint16_t type);
+// Makes the number at a the text at c: in the usual form, or through the mask that follows as a constant. Null
+// for types that have no such step.
+step* find_number_writer(std::uint16_t type, bool has_mask);
 
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);

@@ -163,7 +163,9 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
     if (const unsigned places = places_of(target); places != no_places)
-        out_.instructions.back().run = end_result(out_.instructions.back(), ending::rounded, places)->plain;
+        out_.instructions.back().run =
+            take_ratio(out_.instructions, end_result(out_.instructions.back(), ending::rounded, places))
+                ->plain;
 }
 
 // As many as the variable is declared with.

@@ -89,6 +89,7 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
         with_flags = multiplication.run[form][marked];
         b.bits = std::bit_cast<std::uint64_t>(1 / std::bit_cast<double>(b.bits));
     }
+    if (opcode == op_div_dec) allow_zeros(out_.instructions, a.place, out_.instructions.size());
     std::uint32_t made = emit(run, a.place, b.place, next_place(), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
@@ -109,6 +110,7 @@ void translator::compare(const comparison_steps& steps) {
     operand a, b;
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
+    if (steps.type == type_decimal) allow_zeros(out_.instructions, a.place, out_.instructions.size());
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;
@@ -136,11 +138,12 @@ bool translator::makes(operand& number, const ending_steps* steps) {
 bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
     return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
            places <= shr::small_decimal::max_scale &&
-           makes(number, end_result(out_.instructions.back(), end_as, static_cast<std::uint32_t>(places)));
+           makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as,
+                                                                  static_cast<std::uint32_t>(places))));
 }
 bool translator::makes_double(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||
-        !makes(number, give_double(out_.instructions.back())))
+        !makes(number, take_ratio(out_.instructions, give_double(out_.instructions.back()))))
         return false;
     number.type = type_double;
     number.note = 0;

@@ -11,8 +11,8 @@ namespace engine {
 
 namespace {
 
-constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong,
-                                                  op_dot_dec};
+constexpr opcode field_readings[reading_count] = {op_dot,          op_noop,    op_dot_double,
+                                                  op_dot_longlong, op_dot_dec, op_dot_any};
 
 std::int32_t distance_of(std::uint16_t field) {
     return field * static_cast<std::int32_t>(sizeof(value_record));
@@ -110,8 +110,7 @@ bool translator::is_given_away(const operand& given) const {
 
 // About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
-    if (top().is != operand_note::record && (top().is != operand_note::number || !top().may_be_null()))
-        return false;
+    if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);

@@ -1,4 +1,5 @@
 // What the translator knows of operands and variables, and how operands get into their slots.
+#include "anysteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -49,6 +50,14 @@ void translator::push_record(std::uint16_t type) {
     pushed.is = operand_note::record;
     pushed.place = own_place(stack_.size());
     pushed.type = type;
+    pushed.flags = value_flag::null;
+    push(pushed);
+}
+
+void translator::push_held(std::int32_t place) {
+    operand pushed;
+    pushed.is = operand_note::held;
+    pushed.place = place;
     pushed.flags = value_flag::null;
     push(pushed);
 }
@@ -157,6 +166,7 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
                 emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id,
                      own);
             return true;
+        case operand_note::held: emit(make_held_whole, made.place, out_.group->id, own); return true;
         case operand_note::lvalue: emit(make_lvalue_whole, made.place, out_.group->id, own); return true;
         default: return false;
     }
@@ -173,7 +183,6 @@ void translator::place(std::size_t index) {
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
     const operand placed = std::exchange(each, whole_at(index));
-    each.was_record = placed.is == operand_note::record;
     if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
         each.form = placed.form;
         each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};
@@ -189,7 +198,7 @@ void translator::place_topmost(std::size_t count) {
         operand& each = stack_[i];
         if (i + count >= stack_.size()) {
             place(i);
-        } else if (!each.is_placed && each.is != operand_note::record && emit_whole(each, own_place(i))) {
+        } else if (!each.is_placed && !is_record(each) && emit_whole(each, own_place(i))) {
             each.is_placed = true;
             each.note = 0;
         }
@@ -235,11 +244,10 @@ void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
         if (each.is == operand_note::unmade) make_items();
-        bool is_record = each.is == operand_note::record || each.is == operand_note::field ||
-                         each.is == operand_note::item;
-        if (is_record && each.place == own_place(i)) {
+        bool has_source = is_record(each) || each.is == operand_note::field || each.is == operand_note::item;
+        if (has_source && each.place == own_place(i)) {
             place(i);
-        } else if (is_record || each.is == operand_note::number) {
+        } else if (has_source || each.is == operand_note::number) {
             std::int32_t variable = variable_at(each.place);
             if (variable >= 0 && variables_[static_cast<std::size_t>(variable)].shared) place(i);
         }

@@ -18,20 +18,21 @@ struct variable_opcodes {
     source from;
     opcode by_form[form_count];
 };
-#define VARIABLE(from, name)                                                             \
-    {                                                                                    \
-        source::from, {                                                                  \
-            op_push_##name, op_noop, op_push_##name##_double, op_push_##name##_longlong, \
-                op_push_##name##_dec, op_push_##name##_lv, op_push_##name##_rp           \
-        }                                                                                \
+#define VARIABLE(from, name)                                                                         \
+    {                                                                                                \
+        source::from, {                                                                              \
+            op_push_##name, op_noop, op_push_##name##_double, op_push_##name##_longlong,             \
+                op_push_##name##_dec, op_push_##name##_any, op_push_##name##_lv, op_push_##name##_rp \
+        }                                                                                            \
     }
 constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARIABLE(argument, local_argref),
                                                 VARIABLE(shared, shared_var), VARIABLE(global, local_globref),
                                                 VARIABLE(global, shared_globref)};
 #undef VARIABLE
 
-constexpr opcode item_readings[reading_count] = {op_index_err_chk, op_noop, op_index_err_chk_dbl,
-                                                 op_index_err_chk_longlong, op_index_err_chk_dec};
+constexpr opcode item_readings[reading_count] = {op_index_err_chk,     op_noop,
+                                                 op_index_err_chk_dbl, op_index_err_chk_longlong,
+                                                 op_index_err_chk_dec, op_index_err_chk_any};
 
 // A flag of the instruction behind find_position, as long as another subscript can join.
 constexpr std::int32_t no_second_subscript = 1;
@@ -89,6 +90,8 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
         make_items();
         emit(steps_of(place_kind::variable).refer, place_of(index), out_.group->id, next_place());
         push_whole();
+    } else if (form == as_held) {
+        push_held(place_of(index));
     } else if (form == as_record || (lies_in_slot(index) && lies_in_cell(variables_[index].type))) {
         push_variable(index);
     } else {
@@ -112,6 +115,7 @@ void translator::push_loaded(reading how, std::uint16_t type) {
     bool may_be_null = !out_.expects_values;
     switch (how) {
         case as_record: return push_record(type);
+        case as_held: return push_held(next_place());
         case as_inline: return push_number(type, may_be_null);
         case as_double: return push_number(type_double, may_be_null);
         case as_longlong: return push_number(type_longlong, may_be_null);

@@ -35,7 +35,8 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_copy_const_string:
         case op_copy_lvalue_string:
             if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
-            if (follows(op_assign_string) && assign_texts({top()}, 1, word_at(next_)))
+            if ((follows(op_assign_string) || follows(op_assign_any)) &&
+                assign_texts({top()}, 1, word_at(next_)))
                 skip();
             else
                 make_text({top()}, 1);
@@ -73,6 +74,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     return true;
 }
 
+// Two values that instructions behind the comparison name.
 void translator::compare_texts(const text_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -97,7 +99,8 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 }
 
 bool translator::is_text(const operand& text) const {
-    return text.is == operand_note::text || text.is == operand_note::record || text.is == operand_note::whole;
+    return text.is == operand_note::text || text.is == operand_note::record ||
+           text.is == operand_note::whole || (text.is == operand_note::held && text.type == type_string);
 }
 
 void translator::push_text() {
@@ -148,20 +151,32 @@ void translator::emit_text(const operand& text) {
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              lasting_text(text));
     else
-        emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
+        emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
-// String(number).
-bool translator::write_number() {
-    operand& number = top();
+namespace {
+
+// Other masks may ask for the usual form or for the text at an address.
+bool is_number_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
+
+}  // namespace
+
+// String(number) or String(number, mask).
+bool translator::write_number(bool has_mask) {
+    const std::size_t first = stack_.size() - 1 - has_mask;
+    operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    step* const writer = is_number ? find_number_writer(number.type) : nullptr;
+    step* const writer = is_number ? find_number_writer(number.type, has_mask) : nullptr;
     if (!writer) return false;
+    if (has_mask &&
+        (top().is != operand_note::text || !is_number_mask(reinterpret_cast<const char16_t*>(top().bits))))
+        return false;
     make_items();
     need_flags(number);
-    const std::int32_t place = read(number, stack_.size() - 1);
-    pop();
-    emit(writer, place, 0, next_place());
+    const std::int32_t place = read(number, first);
+    emit(writer, place, 0, own_place(first));
+    if (has_mask) emit_text(top());
+    stack_.resize(first);
     push_text();
     return true;
 }
@@ -169,7 +184,7 @@ bool translator::write_number() {
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
-    if (name == u"string" && count == 1) return write_number();
+    if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;
     });
@@ -262,10 +277,12 @@ bool translator::append() {
 // Only as a statement of its own: another operand might share the former text.
 bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t operands,
                               const std::uint16_t* words) {
-    access to = stack_.size() == operands + 1 ? target_of(stack_[0], words[1]) : access{};
+    if (stack_.size() != operands + 1) return false;
+    const bool is_any = *words == op_assign_any;
+    access to = is_any ? any_target(stack_[0], words[1]) : target_of(stack_[0], words[1]);
     if (!to.steps) return false;
     begin_assignment(stack_[0]);
-    emit(to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
+    emit(is_any ? to.steps->store_any : to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     end_assignment(operands + 1,
                    static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);

@@ -62,6 +62,7 @@ struct operand_note {
         record,    // a copy of the record at `place`; an object counts the operand
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
+        held,      // what the any at `place` holds, with data of its own
         text,      // the constant text `bits`
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs

@@ -128,7 +128,7 @@ void translator::translate_opcode(const std::uint16_t* words) {
                  (translate_constant(words) || translate_variable(words) || translate_number(words) ||
                   translate_assignment(words) || translate_control(words) || translate_call(words) ||
                   translate_item(words) || translate_object(words) || translate_list(words) ||
-                  translate_text(words) || translate_moment(words));
+                  translate_text(words) || translate_any(words) || translate_moment(words));
     if (!known) emit_handler(words);
 }
 

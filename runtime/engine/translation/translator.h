@@ -44,7 +44,6 @@ class translator {
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
-        bool was_record = false;   // before it was put whole into its slot
         std::int32_t copier = -1;  // the instruction that copied an argument
         bool copies_own = false;   // a variable that only this routine reaches
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
@@ -107,8 +106,13 @@ class translator {
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
     // A copy of a record lies in the operand's own slot; an object does not count it yet.
     void push_record(std::uint16_t type);
+    void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
+    // Whether it is read where it lies, as a record with its type.
+    static bool is_record(const operand& read) {
+        return read.is == operand_note::record || read.is == operand_note::held;
+    }
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
@@ -214,13 +218,23 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments);
-    void uncount_object(std::size_t arguments);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
     bool is_in_list();
     ob_array_bound skip_bounds(std::uint16_t count);
     bool translate_list(const std::uint16_t* words);
+
+    // translateanys.cpp
+    bool translate_any(const std::uint16_t* words);
+    bool is_value(const operand& value) const;
+    void emit_value(const operand& value);
+    bool convert_any(std::uint16_t type);
+    void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
+    void compute_anys(step* run);
+    bool count_variable(std::int32_t by);
+    access any_target(const operand& lvalue, std::uint16_t form) const;
+    bool assign_any(const std::uint16_t* words);
 
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
@@ -231,7 +245,7 @@ class translator {
     std::uint64_t letters() const;
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    bool write_number();
+    bool write_number(bool has_mask);
     bool write_letter();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);

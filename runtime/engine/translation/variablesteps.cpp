@@ -14,6 +14,8 @@ namespace {
 
 constexpr unsigned usual_places = 2;
 
+inline bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
+
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
 }
@@ -62,10 +64,25 @@ position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+// The type stays that of the argument.
+position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& parameter = slot(at, ip->a);
+    value_record& value = parameter.value;
+    if (value.bits && holds_object(value)) {
+        --value.pointer<OB_OBJECT>()->on_stack.operands;
+        ++value.pointer<OB_OBJECT>()->on_stack.variables;
+    } else if (!(parameter.flags & expr_stack_slot::owns_value) && objmgr::has_data(value)) {
+        ot_duplicate_any(session, &value);
+    }
+    const std::uint16_t places = value.type == type_decimal ? value_flag::detail : std::uint16_t{0};
+    put_type(value, value.type, (value.flags & ~value_flag::reference_mode) | value_flag::declared | places);
+    NEXT(ip + 1, at);
+}
+
 // Whether a new variable is a plain copy of what is declared.
 bool starts_as_copy(const ob_lookup_entry& entry) {
     const value_record& value = entry.value;
-    return !entry.is_declared() || entry.reference_kind() != 0 || is_inline(value) ||
+    return !entry.is_declared() || entry.reference_kind() != 0 || is_inline(value) || is_any(value) ||
            (holds_object(value) && !(value.flags & value_flag::autoinstantiated));
 }
 
@@ -83,22 +100,12 @@ void put_first_number(const rt_translation& code, expr_stack_slot& first) {
     first.flags |= expr_stack_slot::holds_address;  // for open_variables
 }
 
-bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
-    if (declared.type != type_string || declared.is_array() || declared.kind() != storage_kind::heap ||
-        declared.bits)
-        return false;
-    variable.value.set_pointer(values::empty_text(session));
-    put_type(variable, type_string, declared.flags & ~value_flag::null);
-    return true;
-}
-
-bool make_moment(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
-    if (!is_moment(declared.type) || !values::has_plain_cell(declared) || declared.bits) return false;
-    void* cell = values::first_cell(session, declared, session->value_subpool);
-    if (!cell) return false;
+bool make_cell(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
+    if (!values::has_plain_cell(declared) || declared.bits) return false;
+    const void* cell = values::first_cell(session, declared, session->value_subpool);
     variable.value.set_pointer(cell);
     put_type(variable, declared.type, declared.flags & ~value_flag::null);
-    return true;
+    return cell;
 }
 
 using later_variable = rt_translation::later_variable;
@@ -165,8 +172,8 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
         if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
-    } else if ((value.type == type_string || is_moment(value.type)) && values::owns_text(value)) {
-        if (!values::is_lasting(value.pointer<char16_t>()))
+    } else if (objmgr::has_data(value) && !value.reference_mode()) {
+        if (value.type != type_string || !values::is_lasting(value.pointer<char16_t>()))
             shr_heap_free(session->heap, value.pointer<void>());
     } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
         return value.pointer<std::byte>() == variable.cell ||
@@ -203,6 +210,7 @@ bool is_inline(const value_record& declared) {
 passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
     if (declared.is_packet()) return passing::packet;
+    if (is_any(declared)) return passing::any;
     if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
         return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
@@ -218,6 +226,7 @@ step* step_of_passing(passing passed) {
            : passed == passing::item   ? take_item
            : passed == passing::object ? take_object
            : passed == passing::data   ? take_data
+           : passed == passing::any    ? take_any
                                        : nullptr;
 }
 
@@ -228,7 +237,7 @@ void describe_variables(COB_THIS* session, rt_translation& code) {
         if (starts_as_copy(entry)) {
         } else if (!first.value.is_array() && lies_in_cell(first.value.type)) {
             put_first_number(code, first);
-        } else if (!make_text(session, entry.value, first)) {
+        } else if (entry.value.type != type_string || !make_cell(session, entry.value, first)) {
             first.value = {0, value_word::heap | value_flag::null, type_void};
             code.made_later.push_back({static_cast<std::uint16_t>(i), nullptr, {}});
         }
@@ -252,7 +261,7 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
     for (const later_variable& each : code.made_later) {
         const value_record& declared = code.routine->locals.names->entries[each.index].value;
-        if (!make_moment(session, declared, variables[each.index]) &&
+        if (!make_cell(session, declared, variables[each.index]) &&
             !make_known(session, each, declared, variables[each.index]))
             return make_other_variables(session, ip, at, &each);
     }

@@ -15,7 +15,7 @@ inline bool lies_in_cell(std::uint16_t type) {
 bool is_inline(const value_record& declared);
 
 // What it takes for an argument to become a parameter that is declared so.
-enum class passing { nothing, decimal, item, object, data, packet, converted };
+enum class passing { nothing, decimal, item, object, data, any, packet, converted };
 passing passing_of(const value_record& declared);
 // Such a variable owns nothing.
 inline bool is_like_number(const value_record& declared) {

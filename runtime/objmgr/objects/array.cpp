@@ -331,7 +331,8 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
-bool ob_array_append_quietly(ob_array* array) {
+// False when an item's making may run a script, or there is no memory.
+static bool append_quietly(ob_array* array) {
     ob_dynarray& elements = *array->elements;
     if (elements.used == elements.room && !add_blocks(*array, elements.used)) return false;
     value_record item = plain_item(*array);
@@ -350,9 +351,18 @@ bool ob_array_append_quietly(ob_array* array) {
     return true;
 }
 
+bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
+    constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
+    const ob_dynarray& elements = *array->elements;
+    if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
+    while (elements.used <= index)
+        if (!append_quietly(array)) return false;
+    return true;
+}
+
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
     ob_dynarray& elements = *array->elements;
-    if (index == elements.used && ob_array_append_quietly(array)) return elements.at(index);
+    if (index == elements.used && ob_array_reach_quietly(array, index)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

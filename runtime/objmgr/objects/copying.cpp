@@ -27,6 +27,7 @@ class plain_search {
     bool has_plain_fields(const OB_OBJECT* object) {
         if (depth_ > deepest_plain_structure || typeid(*object) != typeid(OB_OBJECT_LOCAL)) return false;
         const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
+        if (local->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return !local->parent;
         return !local->parent && are_plain({local->fields, local->field_count});
     }
 
@@ -110,8 +111,10 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 // Both lead nowhere. The value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+    if (is_inline_value(from) && is_inline_value(to)) return to = from, true;
     if (from.is_array()) return take_array(session, to, from);
     if (holds_structure(from)) return take_structure(to, from);
+    if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
     const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
     void* cell = to.pointer<void>();
     if (is_cell && had_cell && take_cell(to, from)) {
@@ -123,13 +126,6 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
     to = from;
     if (is_cell) to.set_pointer(copy);
     if (had_cell) shr_heap_free(session->heap, cell);
-    return true;
-}
-
-// The fields of both objects that lie in the records themselves.
-bool are_inline(const OB_OBJECT_LOCAL& a, const OB_OBJECT_LOCAL& b) {
-    for (std::uint32_t i = 0; i < a.field_count; ++i)
-        if (!is_inline_value(a.fields[i]) || !is_inline_value(b.fields[i])) return false;
     return true;
 }
 
@@ -159,11 +155,15 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (are_inline(*this, from)) {
-        std::memcpy(static_cast<void*>(fields), from.fields, field_count * sizeof(value_record));
-        return true;
-    }
-    if (!plain_search(false).has_plain_fields(this) || !plain_search(false).has_plain_fields(&from))
+    if (runtime_class->holds != OB_RUNTIME_CLASS::contents::numbers) return take_cells(from);
+    for (std::uint32_t i = 0; i < field_count; ++i) fields[i] = from.fields[i];
+    return true;
+}
+
+[[gnu::noinline]] bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
+    const bool may_lead_on = runtime_class->holds == OB_RUNTIME_CLASS::contents::anything;
+    if (may_lead_on &&
+        !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
     for (std::uint32_t i = 0; i < field_count; ++i)
         if (!take_value(session, fields[i], from.fields[i])) return false;

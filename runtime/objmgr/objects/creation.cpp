@@ -283,6 +283,10 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (!may_be_made(session, runtime_class) || !has_image(session, runtime_class)) return status::fail;
     if (!parent && runtime_class->record->ext->outer_class != no_class)
         parent = find_parent(session, runtime_class);
+    if (!parent && !trace_active(session) && is_plain(session, runtime_class)) {
+        *object = create_plain(session, runtime_class);
+        return *object ? status::ok : status::out_of_memory;
+    }
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
     if (!made) return status::out_of_memory;
 

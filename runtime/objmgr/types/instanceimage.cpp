@@ -194,8 +194,7 @@ void enter_image(COB_THIS* session, ob_class_entry* record, value_record* image,
     record->instance_image = image;
     record->ext->image_length = static_cast<std::uint16_t>(count);
     if (OB_RUNTIME_CLASS* runtime_class = record->runtime_class.load()) {
-        runtime_class->instance_image = image;
-        runtime_class->field_count = count;
+        runtime_class->set_image(image, count);
         std::atomic_ref(runtime_class->image_time).store(std::time(nullptr), std::memory_order_relaxed);
     }
     free_block(session, old);

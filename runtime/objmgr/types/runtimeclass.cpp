@@ -1,12 +1,23 @@
 // The descriptor through which the instances of a class find their class and run its routines.
 #include "classes.h"
 #include "objects.h"
+#include "plainvalues.h"
 #include "systemtypes.h"
 #include "tables/create.h"
 
 using namespace objmgr;
 
 namespace {
+
+OB_RUNTIME_CLASS::contents contents_of(const value_record& declared) {
+    using contents = OB_RUNTIME_CLASS::contents;
+    if (declared.is_array() || is_class_type(declared.type)) {
+        const bool is_enumeration = !declared.is_array() && declared.kind() == storage_kind::inline16;
+        return is_enumeration ? contents::numbers : contents::anything;
+    }
+    if (values::has_plain_cell({0, value_word::heap, declared.type})) return contents::cells;
+    return declared.type == type_any || declared.type == type_blob ? contents::anything : contents::numbers;
+}
 
 // False when the ancestors, going through several groups, come back to where they were.
 bool has_root(COB_THIS* session, ob_group* group, ob_class_id class_id) {
@@ -20,14 +31,20 @@ bool has_root(COB_THIS* session, ob_group* group, ob_class_id class_id) {
 
 }  // namespace
 
+void OB_RUNTIME_CLASS::set_image(value_record* image, std::uint32_t count) {
+    instance_image = image;
+    field_count = count;
+    holds = image ? contents::numbers : contents::anything;
+    for (std::uint32_t i = 0; image && i < count; ++i) holds = std::min(holds, contents_of(image[i]));
+}
+
 OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record) {
     auto* made = create<OB_RUNTIME_CLASS>(session, group->subpool);
     if (!made) return nullptr;
     made->group = group;
     made->class_id = record->header->class_id;
     made->record = record;
-    made->field_count = record->ext->image_length;
-    made->instance_image = record->instance_image;
+    made->set_image(record->instance_image, record->ext->image_length);
     if (const ob_lookup_entry* entry = group->type_entry(made->class_id))
         made->class_name =
             shr_heap_strdup(session->heap, group->types->type_names.name(*entry), group->subpool);
