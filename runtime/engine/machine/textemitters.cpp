@@ -130,9 +130,16 @@ void compare_with_constant(writer& code, const ranked_text& text, const rt_instr
 void compare_texts(writer& code, const rt_instruction* ip) {
     const rt_instruction *left = ip + 1, *right = ip + 2;
     if (left->b == text_constant) return code.slow(always);
-    const reg units = find_text(code, left);
-    if (right->b == text_constant) return compare_with_constant(code, rank(code, units), right);
-    const reg others = find_text(code, right), first = code.spare();
+    const reg units = find_text(code, left), others = find_text(code, right);
+    const assembler::label is_decided = code.new_label();
+    code.emit(wide(compare), units, others);
+    code.jump(is_equal, is_decided);
+    if (right->b == text_constant) {
+        code.release(others);
+        compare_with_constant(code, rank(code, units), right);
+        return code.place(is_decided);
+    }
+    const reg first = code.spare();
     code.emit(load_uint, first, memory{units});
     code.emit(compare_int, first, memory{others});
     code.slow(is_equal);
@@ -141,6 +148,7 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     for (reg each : {units, text.first, text.second}) code.release(each);
     code.emit(compare, text.rank, rank(code, others).rank);
     code.slow(is_equal);
+    code.place(is_decided);
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
@@ -168,18 +176,24 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
         may_come_back);
 }
 
-// For the empty text, and those of one letter.
 void write_selection(writer& code, const rt_instruction* ip) {
     const text_selection& all = prepared_selection(*ip);
-    const reg text = find_text(code, ip + 1), letter = code.spare(), table = code.spare();
-    const assembler::label is_empty = code.new_label();
+    const reg text = find_text(code, ip + 1), letter = code.spare(), second = code.spare();
+    const assembler::label is_known = code.new_label();
     code.emit(load_uint, letter, memory{text});
     code.emit(test, letter, letter);
-    code.jump(is_equal, is_empty);
-    code.emit(load, letter, memory{text});
+    code.jump(is_equal, is_known);
+    code.emit(load_uint, second, memory{text, sizeof(char16_t)});
     code.emit_number(compare, letter, text_selection::letter_count);
     code.slow(is_not_below);
-    code.place(is_empty);
+    code.emit(test, second, second);
+    code.jump(is_equal, is_known);
+    code.emit_number(compare, second, text_selection::letter_count);
+    code.slow(is_not_below);
+    code.emit_number(add, letter, text_selection::letter_count);
+    code.place(is_known);
+    code.release(second);
+    const reg table = code.spare();
     code.load_number(table, reinterpret_cast<std::uint64_t>(all.by_letter.data()));
     code.emit(load_byte, letter, memory{table, 0, letter});
     code.emit(test, letter, letter);

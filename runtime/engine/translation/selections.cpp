@@ -3,6 +3,7 @@
 #include <bit>
 #include <set>
 
+#include "shr/sametext.h"
 #include "shr/text.h"
 #include "steps.h"
 #include "texts.h"
@@ -80,14 +81,24 @@ bool is_plain(const text& each) {
     return std::all_of(each.units, each.units + each.length, [](char16_t unit) { return is_plain(unit); });
 }
 
-// Where a text of one letter leads, or the empty one. Null when that takes a closer look.
-const rt_instruction* follow(const std::vector<comparison>& all, char16_t letter) {
-    const char16_t sought[] = {letter, 0};
+// As shr_text_compare tells it; nothing when the first letter of a longer text does not decide.
+std::optional<int> order_of(char16_t letter, bool is_longer, const text& constant) {
+    const char16_t alone[] = {letter, 0}, first = *constant.units;
+    if (!is_longer) return shr_text_compare(alone, constant.units);
+    const int rank = shr::ranks[letter], other = first ? shr::ranks[first] : 0;
+    return rank == other ? std::nullopt : std::optional(rank < other ? -1 : 1);
+}
+
+// Where the text of that letter leads, or a longer one that begins so. Null when that takes a closer look.
+const rt_instruction* follow(const std::vector<comparison>& all, char16_t letter, bool is_longer) {
     const rt_instruction* ip = all.front().at;
+    if (letter ? !is_plain(letter) : is_longer) return nullptr;
     for (const comparison& each : all) {
         if (each.at != ip) continue;
-        if ((letter && !is_plain(letter)) || !is_plain(each.constant)) return nullptr;
-        ip = each.next(shr_text_compare(sought, each.constant.units));
+        const auto order =
+            is_plain(each.constant) ? order_of(letter, is_longer, each.constant) : std::nullopt;
+        if (!order) return nullptr;
+        ip = each.next(*order);
     }
     return ip;
 }
@@ -141,10 +152,12 @@ const rt_instruction* find_branch(const text_selection& all, const text& sought)
 
 void text_selection::prepare() {
     const std::vector<engine::comparison> all = comparisons_from(first, comparison);
-    for (char16_t letter = 0; letter < letter_count; ++letter) {
-        const auto known = std::ranges::find(targets, follow(all, letter));
-        by_letter[letter] = static_cast<std::uint8_t>(known - targets.begin());
-        if (known == targets.end()) targets.push_back(follow(all, letter));
+    for (std::size_t i = 0; i < by_letter.size(); ++i) {
+        const rt_instruction* target =
+            follow(all, static_cast<char16_t>(i % letter_count), i >= letter_count);
+        const auto known = std::ranges::find(targets, target);
+        by_letter[i] = static_cast<std::uint8_t>(known - targets.begin());
+        if (known == targets.end()) targets.push_back(target);
     }
     add_branches(*this, all);
 }
@@ -152,8 +165,10 @@ void text_selection::prepare() {
 position select_branch(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto& all = *static_cast<const text_selection*>(ip->data);
     const char16_t* units = texts::lent_units(ip + 1, at);
-    const bool is_letter = units && (!*units || (!units[1] && *units < text_selection::letter_count));
-    const rt_instruction* target = is_letter ? all.targets[all.by_letter[*units]] : nullptr;
+    const char16_t first = units ? units[0] : u'\0', second = first ? units[1] : u'\0';
+    const bool is_known = units && (first | second) < text_selection::letter_count;
+    const std::size_t letter = first + (second ? text_selection::letter_count : 0);
+    const rt_instruction* target = is_known ? all.targets[all.by_letter[letter]] : nullptr;
     if (!target) return select_long(session, ip, at);
     NEXT(target, at);
 }

@@ -21,8 +21,9 @@ struct text_selection {
     step* comparison;  // that stood there
     // It is prepared once that pays. Until then all is left to the comparisons.
     std::uint32_t uses = 0;
-    // For each letter, and the empty text, one of the targets. The first is null: a text for the comparisons.
-    std::array<std::uint8_t, letter_count> by_letter{};
+    // One of the targets for the empty text and each letter, and then for each longer text that begins so.
+    // The first target is null: such texts go through the comparisons.
+    std::array<std::uint8_t, 2 * letter_count> by_letter{};
     std::vector<const rt_instruction*> targets{nullptr};
     std::vector<branch> branches;  // of longer texts, by place_of(), and the places behind that
     const rt_instruction* otherwise = nullptr;
