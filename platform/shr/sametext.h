@@ -82,10 +82,24 @@ inline std::size_t find_plain_difference([[maybe_unused]] const char16_t* a,
     return std::u16string_view::npos;
 }
 
-// Whether the texts are equal in the order of people.
-inline int tell_equality(const char16_t* a, const char16_t* b) {
-    const std::size_t at = find_plain_difference(a, b);
-    return at == std::u16string_view::npos ? undecided : a[at] == b[at];
+// Whether the texts are equal in the order of people. The same ones are, whatever they consist of.
+inline int tell_equality([[maybe_unused]] const char16_t* a, [[maybe_unused]] const char16_t* b) {
+#if OV_READS_BEHIND_TEXTS
+    for (; !may_leave_page(a) && !may_leave_page(b); a += 8, b += 8) {
+        const __m128i left = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a)),
+                      right = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b));
+        // Two bits for each unit.
+        const auto like = static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi16(left, right))),
+                   ends =
+                       static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi16(left, _mm_setzero_si128())));
+        const unsigned stops = (like ^ 0xFFFF) | ends;
+        if (!stops) continue;
+        const auto stop = static_cast<unsigned>(std::countr_zero(stops));
+        if (like >> stop & 1) return true;
+        return stands_alone(a + stop / 2) && stands_alone(b + stop / 2) ? false : undecided;
+    }
+#endif
+    return undecided;
 }
 
 // Which one comes first: -1, 0 or 1. Letters that differ in case alone don't decide that.
