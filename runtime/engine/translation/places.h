@@ -56,14 +56,15 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-template <bool reaches_fields>
+// Nobody is told when a field that scripts have added changes.
+template <bool reaches_all_fields>
 struct referent : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const value_record& carrier = slot(at, ip->a).value;
         if (!carrier.is_packet() || !carrier.bits) return nullptr;
         const auto* packet = carrier.pointer<ot_refpak>();
         if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
-        if (!reaches_fields || packet->kind != refpak_field) return nullptr;
+        if (packet->kind != refpak_field || (!reaches_all_fields && packet->update_callback)) return nullptr;
         return field_of(static_cast<OB_OBJECT*>(packet->target), packet->field_index * sizeof(value_record));
     }
     static std::uint16_t group(const rt_instruction* ip, frame* at) {

@@ -14,6 +14,8 @@
 
 namespace {
 
+using contents = OB_RUNTIME_CLASS::contents;
+
 inline bool is_inline_value(const value_record& value) {
     return !value.is_array() && value.kind() != storage_kind::heap;
 }
@@ -27,7 +29,7 @@ class plain_search {
     bool has_plain_fields(const OB_OBJECT* object) {
         if (depth_ > deepest_plain_structure || typeid(*object) != typeid(OB_OBJECT_LOCAL)) return false;
         const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
-        if (local->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return !local->parent;
+        if (local->runtime_class->holds == contents::numbers) return !local->parent;
         return !local->parent && are_plain({local->fields, local->field_count});
     }
 
@@ -96,7 +98,7 @@ bool take_cell(value_record& to, const value_record& from) {
 bool take_array(COB_THIS* session, value_record& to, const value_record& from) {
     auto *former = to.pointer<ob_array>(), *array = from.pointer<ob_array>();
     if (!former || !array || to.is_null() || from.is_null()) return false;
-    if (values::take_plain_items(*former, *array)) return true;
+    if (values::take_items(session, *former, *array)) return true;
     ob_array* copy = values::copy_plain_array(session, *array);
     if (!copy) return false;
     if (values::free_plain_array(session, former)) return to.set_pointer(copy), true;
@@ -131,6 +133,30 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
 
 }  // namespace
 
+// Items that lead on may hold the array itself.
+bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
+    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
+                           to.item_type == from.item_type && to.item_flags == from.item_flags &&
+                           to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
+    const bool lead_nowhere = from.plain_items || has_plain_cell({0, from.item_flags, from.item_type}) ||
+                              (from.structure && from.structure->holds != contents::anything);
+    const std::uint32_t count = from.size();
+    if (!are_alike || !lead_nowhere || !resize_plainly(to, count)) return false;
+    if (!from.is_unbounded()) std::copy_n(from.bounds(), from.dimensions, to.bounds());
+    for (std::uint32_t i = 0; i < count;) {
+        const std::span<value_record> source = from.run(i), target = to.run(i);
+        if (from.plain_items)
+            std::copy(source.begin(), source.end(), target.begin());
+        else if (!std::equal(source.begin(), source.end(), target.begin(),
+                             [=](const value_record& each, value_record& item) {
+                                 return take_value(session, item, each);
+                             }))
+            return false;
+        i += static_cast<std::uint32_t>(source.size());
+    }
+    return true;
+}
+
 bool values::copy_data(COB_THIS* session, value_record& to, const value_record& from) {
     to = from;
     if (!from.bits || is_inline_value(from)) return true;
@@ -155,13 +181,13 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (runtime_class->holds != OB_RUNTIME_CLASS::contents::numbers) return take_cells(from);
+    if (runtime_class->holds != contents::numbers) return take_cells(from);
     for (std::uint32_t i = 0; i < field_count; ++i) fields[i] = from.fields[i];
     return true;
 }
 
 [[gnu::noinline]] bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
-    const bool may_lead_on = runtime_class->holds == OB_RUNTIME_CLASS::contents::anything;
+    const bool may_lead_on = runtime_class->holds == contents::anything;
     if (may_lead_on &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
