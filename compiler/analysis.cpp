@@ -384,10 +384,12 @@ bool script_compiler::asks_for_bound(const expression& value) const {
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it.
 bool script_compiler::is_harmless(const expression& value) const {
-    auto is_safe = [](const value_type& type) {
-        return !type.is_array &&
-               (type.code == type_boolean || type.code == type_double ||
-                (is_number(type.code) && type.code != type_decimal && type.code != type_real));
+    auto is_text = [](const value_type& type) { return type.is(type_string) || type.is(type_char); };
+    auto is_safe = [&](const value_type& type) {
+        return is_text(type) ||
+               (!type.is_array &&
+                (type.code == type_boolean || type.code == type_double ||
+                 (is_number(type.code) && type.code != type_decimal && type.code != type_real)));
     };
     switch (value.kind) {
         case expression_kind::literal: return true;
@@ -396,7 +398,17 @@ bool script_compiler::is_harmless(const expression& value) const {
         case expression_kind::operation: {
             const auto& use = as<operation_use>(value);
             return use.operation != operation::divide && use.operation != operation::power &&
-                   is_safe(use.operands) && is_harmless(*use.left) && is_harmless(*use.right);
+                   is_safe(use.operands) && (!is_text(use.operands) || is_comparison(use.operation)) &&
+                   is_harmless(*use.left) && is_harmless(*use.right);
+        }
+        case expression_kind::call: {
+            static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
+                                                                u"pos", u"right", u"trim", u"upper"};
+            const auto& use = as<call_use>(value);
+            return use.target && (use.target->kind == call_target::inlined || use.target->only_computes) &&
+                   std::ranges::count(functions, use.word->text) &&
+                   std::ranges::all_of(use.arguments,
+                                       [&](const expression* each) { return is_harmless(*each); });
         }
         default: return false;
     }

@@ -181,7 +181,9 @@ class script_compiler {
     // Statements (statements.cpp).
     void compile(block body);
     void compile(statement& each);
+    const operation_use* separable(const expression& condition, operation joined_by) const;
     void emit_condition(const expression& condition, label& otherwise);
+    void emit_success(const expression& condition, label& there);
     void compile_choice(choice_statement& each);
     void compile_selection(selection_statement& each);
     void leave_attempts(std::size_t kept);

@@ -125,6 +125,7 @@ bool translator::translate_call(const std::uint16_t* words) {
         if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
                        call_on_moments(called->routine, call[2]) || call_on_anys(called->routine, call[2]))) {
             next_ = end;
+            take_code_at_once();
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
             return true;

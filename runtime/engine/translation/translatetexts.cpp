@@ -112,6 +112,20 @@ std::uint64_t translator::letters() const {
     return reinterpret_cast<std::uint64_t>(&session_->run->lasting_texts->letters);
 }
 
+// What a call has made may only serve to give the code of its first letter.
+void translator::take_code_at_once() {
+    const bool is_char = follows(op_cnv_string_to_char) && word_at(next_)[1] == 1;
+    if (out_.instructions.size() < 2 || (!is_char && !follows(op_asc))) return;
+    rt_instruction& maker = *(out_.instructions.end() - 2);
+    if (maker.run != take_middle) return;
+    const std::uint16_t type = is_char ? type_char : type_int;
+    maker.run = take_code_inside;
+    maker.bits = type;
+    skip();
+    pop();
+    push_number(type, !out_.expects_values);
+}
+
 bool translator::take_code_of(const operand& text, std::uint16_t type) {
     if (text.is == operand_note::text) {
         push_constant(*reinterpret_cast<const char16_t*>(text.bits), type, value_word::inline16);
