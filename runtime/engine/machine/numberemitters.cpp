@@ -367,7 +367,7 @@ void add_numbers(emitter_table& table) {
     add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
     add_function(table, *find_function(op_sqrt), write_root);
     if (__builtin_cpu_supports("sse4.1")) {
-        add_function(table, steps_of_floor(), roundings(down));
+        add_function(table, steps_of_floor(type_double), roundings(down));
         add_function(table, *find_ceiling(type_double), roundings(up));
     }
 #define CONVERSION(source, target) \

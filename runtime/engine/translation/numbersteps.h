@@ -37,8 +37,8 @@ const function_steps* find_conversion(std::uint16_t source, std::uint16_t target
 step* find_reading(std::uint16_t type);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// Steps for a double.
-const function_steps& steps_of_floor();
+// Steps for a double or a decimal.
+const function_steps& steps_of_floor(std::uint16_t type);
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
 // The remainder of a long by the constant b, which is above 0. bits: its reciprocal.

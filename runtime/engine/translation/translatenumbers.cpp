@@ -123,9 +123,9 @@ void translator::compare(const comparison_steps& steps) {
 }
 
 // Int is compiled as the ceiling between two signs.
-bool translator::is_floor() const {
+bool translator::is_floor(std::uint16_t sign) const {
     const std::uint16_t* last = follows(op_ceiling) ? word_at(next_ + 1) : nullptr;
-    return last && *last == op_negate_double;
+    return last && *last == sign;
 }
 
 // Whether the instruction that has just made the number can do more for it.
@@ -235,13 +235,13 @@ bool translator::translate_number(const std::uint16_t* words) {
         if (follows(op_jumpfalse) || follows(op_jumptrue)) place_below(1);
         push_constant(0, type_boolean, value_word::inline16);
         compare(*find_comparison(op_eq_bool));
-    } else if (*words == op_negate_double && is_floor()) {
+    } else if ((*words == op_negate_double || *words == op_negate_dec) && is_floor(*words)) {
         skip();
         skip();
         if (is_last_made(top()) && join_quotient(out_.instructions))
             replace_by_quotient(type_double);
         else
-            apply(steps_of_floor());
+            apply(steps_of_floor(top().type));
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);
