@@ -99,9 +99,12 @@ void translator::apply(const function_steps& steps) {
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
-    std::uint32_t made = emit(steps.run[is_plain], a.place, 0, next_place());
+    const ending_steps* of_ratio = is_plain ? take_whole_ratio(out_.instructions, a.place, steps) : nullptr;
+    std::uint32_t made = emit(of_ratio ? of_ratio->plain : steps.run[is_plain], a.place, 0, next_place());
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
-                is_plain ? steps.run[marked] : nullptr);
+                of_ratio   ? of_ratio->marked
+                : is_plain ? steps.run[marked]
+                           : nullptr);
 }
 
 void translator::compare(const comparison_steps& steps) {
@@ -110,7 +113,16 @@ void translator::compare(const comparison_steps& steps) {
     operand a, b;
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
-    if (steps.type == type_decimal) allow_zeros(out_.instructions, a.place, out_.instructions.size());
+    if (steps.type == type_decimal) {
+        allow_zeros(out_.instructions, a.place, out_.instructions.size());
+        if (step* difference =
+                is_plain ? compare_ratio(out_.instructions, a.place, b.place, form) : nullptr) {
+            emit(difference, a.place, b.place, next_place(), b.bits);
+            a.place = next_place();
+            b.bits = reinterpret_cast<std::uint64_t>(&shr_dec_zero);
+            form = from_instruction;
+        }
+    }
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;
