@@ -96,6 +96,9 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
 
 void translator::apply(const function_steps& steps) {
     need_value(top());
+    // Whole numbers take no digits behind the point.
+    if (steps.type != type_decimal && steps.type != type_double && steps.type != type_real)
+        makes_ended(top(), ending::truncated, 0);
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
