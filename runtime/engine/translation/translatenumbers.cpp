@@ -195,8 +195,7 @@ bool translator::end_number(ending end_as) {
 // numbers that may be null.
 bool translator::convert_value(std::uint16_t type) {
     operand& from = top();
-    if (from.is == operand_note::text || from.is == operand_note::part ||
-        (from.is == operand_note::record && from.type == type_string)) {
+    if (is_text(from) && from.type == type_string) {
         make_items();
         const operand text = pop();
         emit(find_reading(type), 0, 0, next_place());
