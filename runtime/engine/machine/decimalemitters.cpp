@@ -72,7 +72,9 @@ reg raised(writer& code, reg digits, unsigned more) {
     code.emit(wide(load), copy, digits);
     code.emit(wide(test), copy, copy);
     code.slow(is_negative);
-    if (more) {
+    if (more > shr::small_decimal::max_scale) {
+        code.slow(always);
+    } else if (more) {
         code.load_number(factor, static_cast<std::uint64_t>(power_of_ten[more]));
         code.emit(wide(multiply), copy, factor);
         code.slow(overflows);
@@ -233,17 +235,18 @@ emitter conversions(std::uint16_t type, bool has_places) {
     };
 }
 
-// A whole number of up to 31 bits.
+// A long or an int is made of what fits a long.
 emitter conversions_to(std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip) {
         const unsigned places = code.likely_places(ip->a);
         code.claim(rax);
-        const reg number = raised(code, digits_at(code, ip->a, places), 0), border = code.spare();
+        const reg number = raised(code, digits_at(code, ip->a, places), 0);
         if (places)
             divide_by(code, number, static_cast<std::uint64_t>(power_of_ten[places]), ending::truncated);
-        code.load_number(border, INT32_MAX);
-        code.emit(wide(compare), number, border);
-        code.slow(is_above);
+        if (type != type_longlong) {
+            code.emit(wide(compare), number, code.constant(INT32_MAX));
+            code.slow(is_above);
+        }
         if (type == type_int) code.emit(load_uint, number, number);
         code.put_number(place_of(ip->c, type), number);
     };

@@ -4,7 +4,6 @@
 // leaves dividend and divisor in its slot, and the next computation goes on with these. All digits would give
 // the same: their error is too small to matter, unless the ratio lies exactly between two results. Then, and
 // when numbers get too long, the division is done after all.
-
 #include "decimaloperations.h"
 
 namespace engine {
