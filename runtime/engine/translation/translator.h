@@ -141,7 +141,7 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
-    bool is_floor() const;
+    bool is_floor(std::uint16_t sign) const;
     void replace_by_quotient(std::uint16_t type);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
