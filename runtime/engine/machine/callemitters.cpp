@@ -17,7 +17,7 @@ constexpr std::int32_t cell_place = offsetof(expr_stack_slot, cell);
 
 void write_constant_argument(writer& code, const rt_instruction* ip) {
     code.put_constant(ip->c, ip->bits);
-    code.store_number(flags_at(ip->c), ip->a);
+    code.put_type(ip->c, static_cast<std::uint32_t>(ip->a));
     clear_flags(code, {at_frame, ip->c});
 }
 
@@ -67,7 +67,7 @@ void write_method_call(writer& code, const rt_instruction* ip) {
     code.load_number(other, reinterpret_cast<std::uint64_t>(&ip[1].start));
     code.emit_number(wide(compare), memory{other}, 0);
     code.run_anew(is_equal);
-    slow_if_nothing(code, object);
+    code.slow_if_nothing(object);
     code.load_number(other, ip->bits);
     code.emit(wide(compare), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
     code.slow(is_unequal);

@@ -34,11 +34,6 @@ inline memory operands_of(reg object) {
             place_in_object(&OB_OBJECT::on_stack) + std::int32_t{offsetof(ob_stack_places, operands)}};
 }
 
-inline void slow_if_nothing(writer& code, reg address) {
-    code.emit(wide(test), address, address);
-    code.slow(is_equal);
-}
-
 // Unless more than one variable names it. `other` is used.
 inline void slow_if_last(writer& code, reg object, reg other) {
     static_assert(std::is_standard_layout_v<ob_holder_list>);  // which begins with its size

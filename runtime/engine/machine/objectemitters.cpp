@@ -13,7 +13,7 @@ namespace {
 void put_answer(writer& code, const rt_instruction* ip, reg answer, reg flags) {
     code.emit_number(intersect, flags, value_flag::null);
     code.emit_number(join, flags, type_boolean << 16 | value_word::inline16);
-    code.emit(store, flags, flags_at(ip->c));
+    code.put_type(ip->c, flags);
     code.put_number(ip->c, answer);
 }
 
@@ -60,7 +60,7 @@ void write_upper_bound(writer& code, const rt_instruction* ip) {
     code.emit_number(intersect, bound, value_flag::array | value_flag::null);
     code.emit_number(compare, bound, value_flag::array);
     code.slow(is_unequal);
-    slow_if_nothing(code, array);
+    code.slow_if_nothing(array);
     code.emit(load_uint, bound, memory{array, offsetof(ob_array, shape)});
     code.emit_number(compare, bound, 1);
     code.slow(is_unequal);
@@ -76,7 +76,7 @@ emitter variable_stores(bool is_counted) {
         const reg given = code.number(ip->c), former = code.number(ip->a), type = code.spare(),
                   other = code.spare();
         const assembler::label is_object = code.new_label(), had_none = code.new_label();
-        slow_if_nothing(code, given);
+        code.slow_if_nothing(given);
         code.slow_if_null(ip->c);
         code.emit(load, type, flags_at(ip->c));
         jump_if_object(code, type, other, is_object);
@@ -91,7 +91,7 @@ emitter variable_stores(bool is_counted) {
         code.place(had_none);
         code.emit_number(add, variables_of(given), 1);
         if (is_counted) code.emit_number(subtract, operands_of(given), 1);
-        code.emit_number(intersect, flags_at(ip->a), ~std::int32_t{value_flag::null});
+        code.clear_null(ip->a);
         code.put_number(ip->a, given);
         code.take_next();
     };

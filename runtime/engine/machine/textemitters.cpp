@@ -22,7 +22,7 @@ reg find_text(writer& code, const rt_instruction* operand) {
         code.emit_number(test, flags, expr_stack_slot::owns_value);
         code.slow(is_unequal);
     }
-    slow_if_nothing(code, units);
+    code.slow_if_nothing(units);
     code.release(flags);
     return units;
 }

@@ -21,7 +21,7 @@ void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t ke
     code.emit(load, type, flags_at(ip->a));
     code.emit_number(intersect, type, kept);
     code.emit_number(join, type, ip->b & ~kept);
-    code.emit(store, type, flags_at(ip->a));
+    code.put_type(ip->a, type);
     code.load_number(type, expr_stack_slot::variable);
     code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
 }
@@ -55,7 +55,7 @@ void write_object_parameter(writer& code, const rt_instruction* ip) {
 // What the operand doesn't own stays lent.
 void write_data_parameter(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t kept = value_flag::null | value_flag::storage;
-    slow_if_nothing(code, code.number(ip->a));
+    code.slow_if_nothing(code.number(ip->a));
     const reg type = code.spare(), given = code.spare();
     const assembler::label is_owned = code.new_label(), is_told = code.new_label();
     code.emit(load, type, flags_at(ip->a));
@@ -71,7 +71,7 @@ void write_data_parameter(writer& code, const rt_instruction* ip) {
     code.place(is_owned);
     code.load_number(given, expr_stack_slot::variable);
     code.place(is_told);
-    code.emit(store, type, flags_at(ip->a));
+    code.put_type(ip->a, type);
     code.emit(store_int, given, memory{at_frame, ip->a + flags_place});
 }
 
@@ -91,7 +91,7 @@ void write_variables(writer& code, const rt_instruction* ip) {
         } else {
             code.put_constant(place, first.value.bits);
         }
-        code.store_number(flags_at(place), first.value.type << 16 | first.value.flags);
+        code.put_type(place, std::uint32_t{first.value.type} << 16 | first.value.flags);
         code.store_number({at_frame, place + group_place}, first.flags << 16 | first.group_id);
         place += static_cast<std::int32_t>(sizeof first);
     }
