@@ -1,4 +1,6 @@
 // Conversions between decimals and the other numbers, and their text.
+#include <emmintrin.h>
+
 #include <charconv>
 #include <cmath>
 #include <iterator>
@@ -28,17 +30,17 @@ inline constexpr double exact_powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e
                                           1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15,
                                           1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 
-// No two decimals of up to 15 digits become the same double. So the first one that becomes this one has the
-// shortest digits.
+// No two decimals of up to 15 digits become the same double. So one that becomes this one has the shortest
+// digits, but for zeros at its end.
 bool from_short_double(shr_dec* result, double value) {
-    constexpr int most_places = 6;
     constexpr double end = 1e15;
-    for (int places = 1; places <= most_places; ++places) {
-        const double digits = std::rint(value * exact_powers[places]);
-        if (!(std::fabs(digits) < end)) return false;
-        if (digits / exact_powers[places] != value) continue;
-        const auto whole = static_cast<std::int64_t>(digits);
-        return put_together(result, static_cast<u128>(whole < 0 ? -whole : whole), places, whole < 0);
+    for (int places : {2, 4, 6}) {
+        const double size = value * exact_powers[places];
+        if (!(std::fabs(size) < end)) return false;
+        std::int64_t digits = _mm_cvtsd_si64(_mm_set_sd(size));
+        if (static_cast<double>(digits) / exact_powers[places] != value) continue;
+        for (; places && digits % 10 == 0; --places) digits /= 10;
+        return put_together(result, static_cast<u128>(digits < 0 ? -digits : digits), places, digits < 0);
     }
     return false;
 }

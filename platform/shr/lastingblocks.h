@@ -7,3 +7,15 @@
 shr_subpool shr_subpool_create_lasting(shr_heap* heap);
 // The block must be one of a heap.
 bool shr_is_lasting(void* block);
+
+// What shr_heap_measure tells of a measured block, and nothing of a plain one; so it never calls anything.
+inline shr_block_measure shr_heap_own_measure(void* block) {
+#if OV_HEAP_CHECKED
+    const shr_block_measure measure = shr_heap_measure(block);
+    return measure.number ? measure : shr_block_measure{};
+#else
+    using namespace shr::heap_part;
+    if (!is_measured(block)) return {};
+    return {&measure_of(block).number, measure_of(block).size};
+#endif
+}

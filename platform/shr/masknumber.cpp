@@ -73,10 +73,11 @@ class digit_row {
 struct layout {
     explicit layout(std::u16string_view section) : fields(section) {
         bool is_whole = true;
+        int spare = 0;  // in front of the first digit that is needed
         for (char16_t unit : fields) {
             if (is_digit_code(unit) && is_whole) {
+                spare += unit == spare_digit && spare == whole;
                 ++whole;
-                least_whole += least_whole || unit == digit;
             } else if (is_digit_code(unit)) {
                 ++places;
                 if (unit == digit) least_places = places;
@@ -88,6 +89,7 @@ struct layout {
                 exponent_width += unit == exponent_digit;
             }
         }
+        least_whole = whole - spare;
     }
 
     bool has_digits() const { return whole || places; }

@@ -1,18 +1,24 @@
 // Texts that many records of a session lead to, each as if it were the only one: the empty text that new
-// records start with, and the names that errors tell. There is no room to grow behind them, so nobody writes
-// to them (convert.h), and freeing one does nothing.
+// records start with, texts of one letter, constants of scripts, and the names that errors tell. There is no
+// room to grow behind them, so nobody writes to them (convert.h), and freeing one does nothing.
 #pragma once
 
+#include <array>
 #include <string_view>
 #include <unordered_set>
 
 #include "runstate.h"
 #include "session.h"
+#include "shr/lastingblocks.h"
 
 struct ob_lasting_texts {
+    static constexpr std::size_t letter_count = 256;
+
     shr_subpool subpool;
     char16_t* empty;
     std::unordered_set<std::u16string_view> known;
+    std::array<char16_t*, letter_count>
+        letters;  // those that were needed so far; the first is the empty text
 };
 
 namespace values {
@@ -25,5 +31,12 @@ inline char16_t* empty_text(COB_THIS* session) { return session->run->lasting_te
 // The same one for equal texts; null when memory runs out. They add up, so it is for what a program has few
 // of.
 char16_t* lasting_text(COB_THIS* session, std::u16string_view text);
+// The text of this letter alone.
+char16_t* lasting_letter(COB_THIS* session, char16_t letter);
+// For a text in a block of a heap.
+inline bool is_lasting(char16_t* text) {
+    const shr_block_measure measure = shr_heap_own_measure(text);
+    return measure.number && !measure.size;
+}
 
 }  // namespace values

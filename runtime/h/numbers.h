@@ -229,8 +229,9 @@ inline outcome<double> divide(T a, T b) {
     return divide(static_cast<double>(a), static_cast<double>(b));
 }
 inline outcome<shr_dec> divide(const shr_dec& a, const shr_dec& b) {
-    if (shr_dec_compare(&b, &shr_dec_zero) == 0) return {shr_dec_zero, error::divide_by_zero};
-    return compute(shr_dec_div, a, b);
+    outcome<shr_dec> result = compute(shr_dec_div, a, b);
+    if (result.error && shr_dec_compare(&b, &shr_dec_zero) == 0) result.error = error::divide_by_zero;
+    return result;
 }
 
 // With the sign of the dividend.

@@ -4,6 +4,7 @@
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "lastingtexts.h"
 #include "objects.h"
 
 ob_array* ot_copy_array(COB_THIS* session, ob_array* array) {
@@ -16,6 +17,9 @@ ob_array* ot_copy_array(COB_THIS* session, ob_array* array) {
     copy->owns_items = 1;
     for (std::uint32_t i = 0; i < copy->size(); ++i) {
         value_record* item = array_item(copy, i);
+        if (item->type == type_string && values::owns_text(*item) &&
+            values::is_lasting(item->pointer<char16_t>()))
+            continue;
         if (item->kind() == storage_kind::heap || item->kind() == storage_kind::constant)
             ot_dup_value_data(session, copy->item_group, item, 1, 0, 1);
     }

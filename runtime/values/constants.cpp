@@ -7,6 +7,7 @@
 #include "classes.h"
 #include "constantpool.h"
 #include "convert.h"
+#include "lastingtexts.h"
 #include "loader.h"
 #include "shr/decimal.h"
 #include "variables.h"
@@ -38,6 +39,12 @@ void* copy_to_heap(COB_THIS* session, ob_group* group, std::uint32_t reference, 
     value_record constant{reference, value_word::constant, record->type};
     const void* data = ob_get_const(session, group, reference);
     if (!data) return nullptr;
+    if (record->type == type_string) {
+        if (char16_t* text = values::lasting_text(session, static_cast<const char16_t*>(data))) {
+            point_to(*record, text);
+            return text;
+        }
+    }
     std::uint32_t size = ot_value_cell_size(session, &constant, group);
     void* cell = shr_heap_alloc(session->heap, size, session->value_subpool);
     if (!cell) {

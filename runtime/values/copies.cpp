@@ -113,10 +113,12 @@ void* values::first_cell(COB_THIS* session, const value_record& declared, shr_su
 
 void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
     shr_subpool subpool = session->value_subpool;
-    if (value.pointer<char16_t>() == empty_text(session)) return empty_text(session);
     if (value.type == type_decimal) return new_cell(session, subpool, *value.pointer<shr_dec>());
     if (value.type == type_double) return new_cell(session, subpool, *value.pointer<double>());
-    if (value.type == type_string) return copy_text(session, value.pointer<char16_t>());
+    if (value.type == type_string) {
+        auto* text = value.pointer<char16_t>();
+        return is_lasting(text) ? text : copy_text(session, text);
+    }
     return copy_cell(session, subpool, value.pointer<void>(), ot_value_cell_size(session, &value, nullptr));
 }
 

@@ -35,4 +35,10 @@ char16_t* lasting_text(COB_THIS* session, std::u16string_view text) {
     return made;
 }
 
+char16_t* lasting_letter(COB_THIS* session, char16_t letter) {
+    char16_t*& known = session->run->lasting_texts->letters[letter];
+    if (!known) known = lasting_text(session, {&letter, letter != 0});
+    return known;
+}
+
 }  // namespace values

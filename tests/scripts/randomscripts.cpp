@@ -57,6 +57,7 @@ std::string whole(const std::string& type) {
     if (type == "leaf") return "create leaf";
     if (members.contains(type)) return "new_" + type + "()";
     return type == "string" || type == "any" ? "'ab'"
+           : type == "char"                  ? "'a'"
            : type == "blob"                  ? "Blob('c')"
            : type == "date"                  ? "Date('2026-02-03')"
            : type == "boolean"               ? "true"
@@ -115,7 +116,7 @@ constexpr char noisy_class[] = R"(
 class program_writer {
   public:
     explicit program_writer(unsigned seed) : random_(seed) {
-        types_.insert(types_.end(), {"entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
+        types_.insert(types_.end(), {"char", "entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
         for (const char* shape : {"[]", "[]", "[]", "[2]", "[2]", "[2, 1]", "[2, 1]"})
             types_.push_back(one_of(single_types) + shape);
         for (int i = 0; i < 6; ++i) functions_.push_back(new_function("g" + std::to_string(i)));
@@ -271,7 +272,12 @@ class program_writer {
                 counters_.pop_back();
                 return line("end for\nnote(i" + number + ")");
             case 3:
-                part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
+                if (chance(50)) {
+                    part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
+                } else {
+                    part("case " + value("string", 2) + "\nwhen 'a', 'Ab', 'cut'", in_loop);
+                    part("when ' Some more ', '', 'p'", in_loop);
+                }
                 part("else", in_loop);
                 return line("end case");
             default:
@@ -285,7 +291,9 @@ class program_writer {
     void write_simple(bool in_loop) {
         unsigned kind = random_() % 20;
         if (kind < 3) return write_note();
-        if (kind < 5 && callable_) return line(call(functions_[random_() % callable_], 2));
+        if (kind < 5 && callable_)
+            return line(call(functions_[random_() % callable_], 2,
+                             chance(25) ? one_of({"me.dynamic ", "this.dynamic "}) : ""));
         if (kind == 5) {
             std::string test = value("boolean", 2);
             return line("if " + test + " then " +
@@ -375,20 +383,23 @@ class program_writer {
         if (chance(10))
             return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                    value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
-        std::string type = chance(30) ? one_of({"string", "string", "date", "date"}) : one_of(numbers);
+        std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
     }
 
     std::string computed_text(int depth) {
-        if (chance(25)) return filled("(% + String(%))", {"string", one_of(numbers)}, depth);
+        if (chance(25))
+            return filled(
+                one_of({"(% + String(%))", "(% + String(%))", "(% + String(%, '#,##0.0#;(0);-;?'))"}),
+                {"string", one_of(numbers)}, depth);
         if (chance(30))
             return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)",
                                   "Fill(%, Mod(%, 30))", "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))"}),
                           {"string", "long"}, depth);
         return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
                               "(Lower(Left(%, 1)) + %)"}),
-                      {"string", "string"}, depth);
+                      {chance(80) ? "string" : "char", "string"}, depth);
     }
 
     std::string computed_number(const std::string& type, int depth) {
@@ -440,6 +451,7 @@ class program_writer {
             return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
                           {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
+        if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);
         return is_number(type) ? computed_number(type, depth) : whole(type);
     }
 
@@ -484,7 +496,7 @@ class program_writer {
 
 struct outcome {
     std::string log;
-    bool is_steady;  // nothing more is left after the last run than after the one before
+    bool is_steady;  // no more is left after the last run than after the one before
 
     bool operator==(const outcome&) const = default;
 };
@@ -497,8 +509,11 @@ outcome run(const script_program& program, const engine::translation_options& op
     if (!running) return made;
     COB_THIS* session = running.session();
     engine::options_of(session) = options;
-    for (int i = 0; i < 3; ++i) {
-        made.log += running.call("run");
+    // A text may get a block of its own, or lose it, in any run; what gets lost adds up in all of them.
+    constexpr int compared = 3, most = 6;
+    for (int i = 0; i < compared || (i < most && left > before); ++i) {
+        const std::string log = running.call("run");
+        if (i < compared) made.log += log;
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
         ob_run_garbage_collection(session, 1);
         before = std::exchange(left, shr_subpool_stats(session->heap, session->value_subpool).live_blocks);

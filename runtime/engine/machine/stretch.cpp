@@ -20,6 +20,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_records(made);
         add_objects(made);
         add_texts(made);
+        add_letters(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

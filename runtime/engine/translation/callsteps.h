@@ -12,6 +12,8 @@ namespace engine {
 
 // These find the routine, and become the step that calls it. For a system function b is the class's slot.
 step call_first, call_system_first, call_method_first;
+// A method by its name. bits: null.
+step call_named;
 // On the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
 // in bits.
 step call_ancestor_event_first, call_inherited_first;

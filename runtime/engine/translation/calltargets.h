@@ -17,6 +17,13 @@ struct call_target {
     std::int32_t frame_distance;
 };
 
+// What a call by name leads to, for objects of the class and arguments of these types.
+struct named_call {
+    const OB_RUNTIME_CLASS* runtime_class;
+    std::array<ob_class_hndl, 8> arguments;
+    const call_target* target;
+};
+
 // Methods found last, by class and slot.
 struct known_methods {
     static constexpr std::size_t count = 512;

@@ -126,6 +126,18 @@ const shr_dec* reciprocal_of(const shr_dec& divisor) {
 // Not those for operands that may be null.
 bool is_one_of(step* const (&steps)[3], step* made) { return made == steps[plain] || made == steps[marked]; }
 
+// A division by 10, 100 ... leaves no zeros at the end of its result, which takes longer than the division.
+bool multiply_instead(rt_instruction& made) {
+    const auto& divisions = find_operation(op_div_dec)->run[from_instruction];
+    if (!is_one_of(divisions, made.run)) return false;
+    const shr_dec* factor = reciprocal_of(*static_cast<const shr_dec*>(made.data));
+    if (!factor) return false;
+    made.run =
+        find_operation(op_mult_dec)->run[from_instruction][made.run == divisions[plain] ? plain : marked];
+    made.data = const_cast<shr_dec*>(factor);
+    return true;
+}
+
 // Other places than these may be too many.
 bool rounds(const rt_instruction* ip, frame* at) {
     expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);
@@ -347,11 +359,7 @@ const ending_steps& steps_of(ending end_as) {
 
 const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
     const auto kind = static_cast<int>(end_as);
-    if (is_one_of(find_operation(op_div_dec)->run[from_instruction], made.run))
-        if (const shr_dec* factor = reciprocal_of(*static_cast<const shr_dec*>(made.data))) {
-            made.run = find_operation(op_mult_dec)->run[from_instruction][plain];
-            made.data = const_cast<shr_dec*>(factor);
-        }
+    multiply_instead(made);
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})
             if (is_one_of(find_operation(each.opcode)->run[form], made.run)) {
@@ -381,6 +389,19 @@ const ending_steps* give_double(const rt_instruction& made) {
     return nullptr;
 }
 
+void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before) {
+    static constexpr std::uint16_t computing[] = {op_add_dec, op_sub_dec, op_mult_dec};
+    if (place < 0 || before < 2) return;
+    rt_instruction& made = instructions[before - 1];
+    if (made.c != place || multiply_instead(made)) return;
+    for (std::uint16_t each : computing)
+        for (operand_form form : {from_slot, from_instruction})
+            if (is_one_of(find_operation(each)->run[form], made.run)) {
+                allow_zeros(instructions, made.a, before - 1);
+                if (form == from_slot) allow_zeros(instructions, made.b, before - 1);
+            }
+}
+
 const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended) {
     static constexpr step* keep[] = {keep_ratio<from_slot>, keep_ratio<from_instruction>};
     const auto* row = std::ranges::find_if(with_ratio, [&](const auto& each) { return each.ended == ended; });
@@ -391,6 +412,8 @@ const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const 
     };
     if (row == std::end(with_ratio)) return ended;
     const rt_instruction& last = instructions.back();
+    allow_zeros(instructions, last.a, instructions.size() - 1);
+    if (row->on_right) allow_zeros(instructions, last.b, instructions.size() - 1);
     auto division = std::find_if_not(instructions.rbegin() + 1, instructions.rend(), converts);
     const auto& runs = find_operation(op_div_dec)->run;
     for (operand_form form : {from_slot, from_instruction}) {

@@ -259,8 +259,8 @@ bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
     for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
         const expr_stack_slot& operand = at->operands()[note->count - 1];
-        const bool is_in_slot = note->is == operand_note::whole || note->is == operand_note::part;
-        if (is_in_slot && (operand.flags & owns || holds_object(operand.value))) return false;
+        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
+            return false;
     }
     return true;
 }
@@ -316,7 +316,6 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             to.value = {note.bits, value_word::heap, type_string};
             to.flags = 0;
             break;
-        case operand_note::part: own_part(session, to); break;
         case operand_note::self: put_self(to, at->object); break;
         case operand_note::item:
         case operand_note::field: put_packet(session, to, from, note); break;

@@ -259,12 +259,4 @@ position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-position uncount_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    auto* object = slot(at, ip->a).value.pointer<OB_OBJECT>();
-    if (!object || !object->holder_count()) [[unlikely]]
-        return bail_out(session, ip, at);
-    --object->on_stack.operands;
-    NEXT(ip + 1, at);
-}
-
 }  // namespace engine

@@ -43,8 +43,6 @@ step compare_objects;
 step replace_object;
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;
-// The object at a is held by somebody else, too, and needs no count from now on.
-step uncount_operand;
 // Ends the packet at a, to whose field something has been assigned.
 step release_packet;
 

@@ -1,6 +1,8 @@
 #include <charconv>
 
+#include "shr/mask.h"
 #include "shr/number.h"
+#include "shr/sametext.h"
 #include "textcuts.h"
 #include "texts.h"
 
@@ -19,11 +21,18 @@ inline text lent_text(const rt_instruction* ip, frame* at) {
     return is_owned(ip, at) ? text{} : known_text(ip, at);
 }
 
-template <std::uint16_t type>
-inline position put_number(COB_THIS* session, const rt_instruction* ip, frame* at, std::int32_t number,
+inline position put_length(COB_THIS* session, const rt_instruction* ip, frame* at, std::int32_t length,
                            std::uint16_t null) {
     expr_stack_slot& to = slot(at, ip->c);
-    put_complete<type>(to, static_cast<numbers::number<type>>(number), null);
+    put_complete<type_long>(to, length, null);
+    to.flags = 0;
+    NEXT(ip + 2, at);
+}
+inline position put_code(COB_THIS* session, const rt_instruction* ip, frame* at, char16_t code,
+                         std::uint16_t null) {
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = code;
+    put_type(to, static_cast<std::uint16_t>(ip->b), value_word::inline16 | null);
     to.flags = 0;
     NEXT(ip + 2, at);
 }
@@ -34,40 +43,28 @@ inline position put_number(COB_THIS* session, const rt_instruction* ip, frame* a
     if (ip->a && null) return bail_out(session, ip, at);
     const text from = text_at(session, ip + 1, at);
     release(session, ip + 1, 1, at);
-    return put_number<type_long>(session, ip, at, from.units ? static_cast<std::int32_t>(from.length) : -1,
-                                 null);
+    return put_length(session, ip, at, from.units ? static_cast<std::int32_t>(from.length) : -1, null);
 }
 [[gnu::noinline]] position take_other_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const std::uint16_t null = null_of(ip + 1, at);
     if (ip->a && null) return bail_out(session, ip, at);
     const char16_t* units = units_at(session, ip + 1, at);
-    const int code = null ? -1 : units ? *units : 0;
+    const char16_t of_null = ip->b == type_int ? 0xFFFF : 0, code = null ? of_null : units ? *units : 0;
     release(session, ip + 1, 1, at);
-    return put_number<type_int>(session, ip, at, code, null);
+    return put_code(session, ip, at, code, null);
 }
 
 }  // namespace
 
-void own_part(COB_THIS* session, expr_stack_slot& part) {
-    if (part.flags & expr_stack_slot::owns_value) return;
-    const char16_t letter = *part.value.pointer<char16_t>();
-    char16_t* cell = new_text(session, 1);
-    if (!cell) return make_owned(session, part);  // which tells that there is no memory
-    cell[0] = letter;
-    cell[1] = 0;
-    *shr_heap_measure(cell).number = letter != 0;
-    put_text(part, cell);
-}
-
 position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text from = lent_text(ip + 1, at);
     if (!from.units) return take_other_length(session, ip, at);
-    return put_number<type_long>(session, ip, at, static_cast<std::int32_t>(from.length), 0);
+    return put_length(session, ip, at, static_cast<std::int32_t>(from.length), 0);
 }
 position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text from = lent_text(ip + 1, at);
     if (!from.units) return take_other_code(session, ip, at);
-    return put_number<type_int>(session, ip, at, *from.units, 0);
+    return put_code(session, ip, at, *from.units, 0);
 }
 
 namespace {
@@ -96,19 +93,17 @@ inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t 
                       std::uint64_t length, Write write) {
     char16_t letter = 0;
     if (length <= 1) write(&letter);
-    const bool is_lent = length <= 1 && letter < letter_count;
-    char16_t* cell = is_lent || length > values::longest_text ? nullptr : new_text(session, length);
-    if (!is_lent && !cell) return false;
-    if (cell) {
+    const bool lasts = length <= 1 && letter < ob_lasting_texts::letter_count;
+    if (length > values::longest_text) return false;
+    char16_t* cell = lasts ? values::lasting_letter(session, letter) : new_text(session, length);
+    if (!cell) return false;
+    if (!lasts) {
         write(cell);
         cell[length] = 0;
         *shr_heap_measure(cell).number = static_cast<std::uint32_t>(length);
     }
     release(session, ip + 1, texts, at);
-    if (is_lent)
-        lend_letter(slot(at, ip->c), letter);
-    else
-        put_text(slot(at, ip->c), cell);
+    put_text(slot(at, ip->c), cell);
     return true;
 }
 
@@ -184,43 +179,53 @@ inline std::uint32_t write_whole(char16_t* digits, T number) {
     return static_cast<std::uint32_t>(end - written);
 }
 
-// The usual form of a number.
+// Writes a number in its usual form, or through a mask.
 template <std::uint16_t type>
+inline std::uint32_t write_formatted(std::span<char16_t> to, const char16_t* mask,
+                                     const numbers::number<type>& number) {
+    const auto size = static_cast<std::uint32_t>(to.size());
+    if constexpr (type == type_decimal)
+        return shr_format_decimal(to.data(), size, mask, &number, shr_format_value);
+    else if constexpr (type == type_double)
+        return shr_format_double(to.data(), size, mask, number, shr_format_value);
+    else
+        return mask ? shr_format_longlong(to.data(), size, mask, number, shr_format_value)
+                    : write_whole(to.data(), number);
+}
+
+template <std::uint16_t type, bool has_mask>
 [[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
     if (is_null(from)) return false;
-    char16_t digits[std::max(shr_number_text_size, shr_dec_text_size) + 1];
-    std::uint32_t length;
-    if constexpr (type == type_decimal)
-        length =
-            shr_format_decimal(digits, std::size(digits), nullptr, &number_at<type>(from), shr_format_value);
-    else if constexpr (type == type_double)
-        length =
-            shr_format_double(digits, std::size(digits), nullptr, number_at<type>(from), shr_format_value);
-    else
-        length = write_whole(digits, number_at<type>(from));
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, digits, length); });
+    char16_t written[has_mask ? shr_mask_size : std::max(shr_number_text_size, shr_dec_text_size) + 1];
+    char16_t compiled[has_mask ? shr_mask_size : 1];
+    if (has_mask)
+        shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0);
+    const std::uint32_t length =
+        write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
+    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, written, length); });
 }
-template <std::uint16_t type>
+template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!writes_number<type>(session, ip, at)) [[unlikely]]
+    if (!writes_number<type, has_mask>(session, ip, at)) [[unlikely]]
         return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
+    NEXT(ip + 1 + has_mask, at);
+}
+
+template <std::uint16_t... types>
+step* find_writer(std::uint16_t type, bool has_mask) {
+    step* found = nullptr;
+    ((type == types ? void(found = has_mask ? write_number<types, true> : write_number<types, false>)
+                    : void()),
+     ...);
+    return found;
 }
 
 }  // namespace
 
-step* find_number_writer(std::uint16_t type) {
-    switch (type) {
-        case type_int: return write_number<type_int>;
-        case type_uint: return write_number<type_uint>;
-        case type_long: return write_number<type_long>;
-        case type_ulong: return write_number<type_ulong>;
-        case type_longlong: return write_number<type_longlong>;
-        case type_double: return write_number<type_double>;
-        case type_decimal: return write_number<type_decimal>;
-        default: return nullptr;
-    }
+step* find_number_writer(std::uint16_t type, bool has_mask) {
+    return find_writer<type_int, type_uint, type_long, type_ulong, type_longlong, type_double, type_decimal>(
+        type, has_mask);
 }
 
 position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -267,16 +272,46 @@ TAKE_PART(long_upper, 0, text, shr::make_upper)
 TAKE_PART(long_lower, 0, text, shr::make_lower)
 #undef TAKE_PART
 
+namespace {
+
+// Null for letters that are needed for the first time, or have no lasting text.
+inline char16_t* known_letter(const rt_instruction* ip, char16_t letter) {
+    return letter < ob_lasting_texts::letter_count ? static_cast<char16_t**>(ip->data)[letter] : nullptr;
+}
+
+}  // namespace
+
 // A single letter needs no call.
 position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = lent_text(ip + 1, at);
     const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
     const std::uint32_t index = first.value.as_ulong() - 1;
-    const bool is_letter = whole.units && count.value.as_long() == 1 && index < whole.length &&
-                           !is_null(first, count) && whole.units[index] < letter_count;
-    if (!is_letter) return take_long_middle(session, ip, at);
-    lend_letter(slot(at, ip->c), whole.units[index]);
+    const bool is_letter =
+        whole.units && count.value.as_long() == 1 && index < whole.length && !is_null(first, count);
+    char16_t* const letter = is_letter ? known_letter(ip, whole.units[index]) : nullptr;
+    if (!letter) return take_long_middle(session, ip, at);
+    put_text(slot(at, ip->c), letter);
     NEXT(ip + 2, at);
+}
+
+namespace {
+
+[[gnu::noinline]] position make_other_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    const char16_t letter = from.value.as_uint();
+    if (is_null(from) || !make_text(session, ip, 0, at, letter != 0, [=](char16_t* to) { *to = letter; }))
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace
+
+position make_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    char16_t* const letter = known_letter(ip, from.value.as_uint());
+    if (!letter || is_null(from)) return make_other_letter(session, ip, at);
+    put_text(slot(at, ip->c), letter);
+    NEXT(ip + 1, at);
 }
 
 namespace {
@@ -285,9 +320,12 @@ template <char16_t first_changed, step long_text>
 position change_case(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr unsigned alphabet = 26, other_case = 0x20;
     const text whole = lent_text(ip + 1, at);
-    if (!whole.units || whole.length != 1 || *whole.units >= letter_count) return long_text(session, ip, at);
+    if (!whole.units || whole.length != 1 || *whole.units >= shr::ascii_end)
+        return long_text(session, ip, at);
     const bool changes = *whole.units - unsigned{first_changed} < alphabet;
-    lend_letter(slot(at, ip->c), changes ? *whole.units ^ other_case : *whole.units);
+    char16_t* const letter = known_letter(ip, changes ? *whole.units ^ other_case : *whole.units);
+    if (!letter) return long_text(session, ip, at);
+    put_text(slot(at, ip->c), letter);
     NEXT(ip + 2, at);
 }
 

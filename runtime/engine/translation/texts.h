@@ -2,6 +2,7 @@
 #pragma once
 
 #include "convert.h"
+#include "lastingtexts.h"
 #include "shr/text.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -13,28 +14,13 @@ struct text {
     std::uint32_t length;
 };
 
-// Texts of one letter, and the empty one.
-inline constexpr unsigned letter_count = 128;
-struct letter {
-    char16_t unit, end;
-};
-alignas(letter_count * sizeof(letter)) inline constexpr auto letters = [] {
-    std::array<letter, letter_count> all{};
-    for (char16_t unit = 0; unit < letter_count; ++unit) all[unit].unit = unit;
-    return all;
-}();
-
-inline bool is_letter(const char16_t* text) {
-    return reinterpret_cast<std::uintptr_t>(text) - reinterpret_cast<std::uintptr_t>(&letters) <
-           sizeof letters;
+// Whether the text has to be freed with its operand.
+inline bool is_owned(const rt_instruction* ip, frame* at) {
+    if (ip->b != text_operand) return false;
+    const expr_stack_slot& operand = slot(at, ip->a);
+    return operand.flags & expr_stack_slot::owns_value && operand.value.bits &&
+           !values::is_lasting(operand.value.pointer<char16_t>());
 }
-inline void lend_letter(expr_stack_slot& to, char16_t unit) {
-    to.value.set_pointer(&letters[unit]);
-    put_type(to, type_string, value_word::heap);
-    to.group_id = no_index;
-    to.flags = 0;
-}
-
 inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return static_cast<const char16_t*>(ip->data);
     const value_record& value = slot(at, ip->a).value;
@@ -48,23 +34,11 @@ inline const char16_t* lent_units(const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t kind = value_flag::storage | value_flag::null;
     if ((from.value.flags & kind) != (value_word::heap & kind)) return nullptr;
-    if (ip->b == text_operand && from.flags & expr_stack_slot::owns_value) return nullptr;
-    return from.value.pointer<char16_t>();
-}
-inline bool is_owned(const rt_instruction* ip, frame* at) {
-    return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
-}
-// Null for a plain block. Unlike shr_heap_measure it never calls anything.
-inline const std::uint32_t* measured_length(char16_t* cell) {
-#if OV_HEAP_CHECKED
-    return shr_heap_measure(cell).number;
-#else
-    return shr::heap_part::is_measured(cell) ? &shr::heap_part::measure_of(cell).number : nullptr;
-#endif
+    return is_owned(ip, at) ? nullptr : from.value.pointer<char16_t>();
 }
 // Length of a text in a block of a heap.
 inline std::uint32_t length_of(char16_t* cell) {
-    const std::uint32_t* length = measured_length(cell);
+    const std::uint32_t* length = shr_heap_own_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
 // Whether the text of a record or an operand lies in a block, whoever owns that.
@@ -81,11 +55,8 @@ inline text known_text(const rt_instruction* ip, frame* at) {
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     auto* units = from.value.pointer<char16_t>();
-    if (is_in_block(ip, from)) {
-        const std::uint32_t* length = measured_length(units);
-        return length && *length != values::unknown_length ? text{units, *length} : text{};
-    }
-    return ip->b == text_operand && is_letter(units) ? text{units, *units != 0} : text{};
+    const std::uint32_t* length = is_in_block(ip, from) ? shr_heap_own_measure(units).number : nullptr;
+    return length && *length != values::unknown_length ? text{units, *length} : text{};
 }
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (const text known = known_text(ip, at); known.units) return known;

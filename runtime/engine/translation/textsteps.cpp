@@ -1,7 +1,6 @@
 #include "textsteps.h"
 
 #include "assign.h"
-#include "shr/lastingblocks.h"
 #include "texts.h"
 
 namespace engine {
@@ -44,7 +43,7 @@ class pieces {
 
 inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
     if (!values::owns_text(target) || !cell) return values::store_cell(session, &target, cell, !cell);
-    shr_heap_free(session->heap, target.pointer<void>());
+    if (!values::is_lasting(target.pointer<char16_t>())) shr_heap_free(session->heap, target.pointer<void>());
     target.set_pointer(cell);
     if (target.is_null()) take_null(target, 0);
 }
@@ -143,11 +142,24 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return each == last;
 }
 
-// A single text takes the place of another one that had room for it.
+// Null when it lasts not, or may not.
+inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant) return static_cast<char16_t*>(ip->data);
+    const expr_stack_slot& from = slot(at, ip->a);
+    auto* units = from.value.pointer<char16_t>();
+    return is_in_block(ip, from) && values::is_lasting(units) ? units : nullptr;
+}
+
+// A single text takes the place of another one that had room for it, or both last.
 inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
     if (!values::owns_text(target) || target.is_null()) return false;
-    const text copied = known_text(source, at);
     auto* cell = target.pointer<char16_t>();
+    if (values::is_lasting(cell)) {
+        char16_t* const lasting = lasting_text_at(source, at);
+        if (lasting) target.set_pointer(lasting);
+        return lasting;
+    }
+    const text copied = known_text(source, at);
     shr_block_measure block = shr_heap_measure(cell);
     if (!copied.units || copied.length > short_length || is_owned(source, at) || !block.number ||
         block.size > largest_to_keep || copied.length >= block.size / sizeof(char16_t) ||
@@ -182,6 +194,8 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
 
 bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at,
           expr_stack_slot& to) {
+    if (char16_t* const lasting = count == 1 ? lasting_text_at(texts, at) : nullptr)
+        return put_text(to, lasting), true;
     value_record made{0, value_word::heap, type_string};
     if (is_owned(texts, at)) {
         if (!assign(session, made, texts, count, at)) return false;
@@ -226,12 +240,12 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
     NEXT(ip, at);
 }
 
-// What the operands of a routine share is known once the routine that it calls is complete.
+// What the operands of a routine share is known once the routine that it calls is complete. What lasts is
+// theirs whatever happens to the record.
 bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
-    // What lasts is theirs whatever happens to the record.
-    const bool may_go = record.bits && !(values::owns_text(record) && shr_is_lasting(record.pointer<void>()));
-    if (at != session->call_stack_list && may_go && may_be_shared(session, at, record))
-        complete_frames(session, at);
+    if (!record.bits || (values::owns_text(record) && values::is_lasting(record.pointer<char16_t>())))
+        return true;
+    if (at != session->call_stack_list && may_be_shared(session, at, record)) complete_frames(session, at);
     return !session->shared_operands || !objmgr::is_shared_by_operand(session, record.pointer<void>());
 }
 

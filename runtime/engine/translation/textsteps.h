@@ -1,7 +1,7 @@
 // Steps for texts.
 //
 // The texts that a step reads are named by instructions behind it, which run nothing: a, the place; b, a
-// text_kind. A constant one stands there itself: bits, and c, its length.
+// text_kind. A constant one stands there itself: bits, a lasting text, and c, its length.
 #pragma once
 
 #include "translation.h"
@@ -32,8 +32,10 @@ bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 
 // To c. A null text is left to the exact loop if a is 1.
 step take_text_length;
-// The code of the first letter.
+// The code of the first letter, as an int or a char: b, which type.
 step take_code;
+// The char at a as a text.
+step make_letter;
 
 // Steps that compare two texts: the answer goes to c, or they jump when it is false, or true.
 struct text_comparison {
@@ -43,14 +45,14 @@ struct text_comparison {
 // Null for other opcodes.
 const text_comparison* find_text_comparison(std::uint16_t opcode);
 
-// Functions on texts, to c. The numbers that they take are at a and b. A result of one letter, or none, is
-// lent to the operand; before other code sees that, it gets a copy (operand_note::part).
-void own_part(COB_THIS* session, expr_stack_slot& part);
+// Functions on texts, to c. The numbers that they take are at a and b; bits: the session's letters. A result
+// of one letter, or none, is a lasting text.
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower, fill_text, make_spaces, replace_part;
 
-// Makes the number at a the text at c, in the usual form. Null for types that have no such step.
-step* find_number_writer(std::uint16_t type);
+// Makes the number at a the text at c: in the usual form, or through the mask that follows as a constant. Null
+// for types that have no such step.
+step* find_number_writer(std::uint16_t type, bool has_mask);
 
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);

@@ -69,8 +69,7 @@ bool translator::translate_any(const std::uint16_t* words) {
 
 bool translator::is_value(const operand& value) const {
     return is_record(value) || value.is == operand_note::number || value.is == operand_note::constant ||
-           value.is == operand_note::text || value.is == operand_note::part ||
-           value.is == operand_note::whole;
+           value.is == operand_note::text || value.is == operand_note::whole;
 }
 
 // Numbers lie in their slots, with type and flags.

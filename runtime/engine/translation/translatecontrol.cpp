@@ -186,16 +186,18 @@ bool translator::call_method(const std::uint16_t* words) {
     bool is_inherited = descriptor[1] != no_class;
     bool is_object = is == operand_note::self ||
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
-    if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
+    if (!end || words[4] & call_posted || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
-    uncount_object(count);
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
     operand object = pop();
     const bool is_whole = object.is == operand_note::whole;
     const std::int32_t result = is_whole ? own_place(stack_.size() + 1) : next_place();
-    emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
-         descriptor[1]);
+    if (words[4] & call_by_name)
+        emit(call_named, object.place);
+    else
+        emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
+             descriptor[1]);
     last_foreign_ = static_cast<std::int32_t>(emit(nullptr, static_cast<std::int32_t>(count), 0, result));
     next_ = end;
     if (is_whole) {
@@ -215,17 +217,6 @@ void translator::tell_copiers(std::size_t arguments) {
             out_.instructions[argument.copier].b =
                 argument.copies_own ? argument.copier - call : call - argument.copier;
     }
-}
-
-// An object that only had to be counted while its method's arguments were made.
-void translator::uncount_object(std::size_t arguments) {
-    operand& object = top(arguments + 1);
-    if (object.is != operand_note::whole || !object.was_record) return;
-    note_ = note_stack();
-    emit(uncount_operand, object.place);
-    object.is = operand_note::record;
-    object.note = 0;
-    note_ = note_stack();
 }
 
 // Arguments become variables of the routine, with their flags. The operands between them and the others are

@@ -89,6 +89,7 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
         with_flags = multiplication.run[form][marked];
         b.bits = std::bit_cast<std::uint64_t>(1 / std::bit_cast<double>(b.bits));
     }
+    if (opcode == op_div_dec) allow_zeros(out_.instructions, a.place, out_.instructions.size());
     std::uint32_t made = emit(run, a.place, b.place, next_place(), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
@@ -109,6 +110,7 @@ void translator::compare(const comparison_steps& steps) {
     operand a, b;
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
+    if (steps.type == type_decimal) allow_zeros(out_.instructions, a.place, out_.instructions.size());
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;
@@ -178,8 +180,7 @@ bool translator::end_number(ending end_as) {
 // numbers that may be null.
 bool translator::convert_value(std::uint16_t type) {
     operand& from = top();
-    if (from.is == operand_note::text || from.is == operand_note::part ||
-        (from.is == operand_note::record && from.type == type_string)) {
+    if (is_text(from) && from.type == type_string) {
         make_items();
         const operand text = pop();
         emit(find_reading(type), 0, 0, next_place());

@@ -151,9 +151,7 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
             if (is_cell || null || is_class_type(made.type)) return false;
             emit(make_constant_whole, static_cast<std::int32_t>(word), 0, own, made.bits);
             return true;
-        case operand_note::text:
-            emit(make_constant_whole, type_string << 16 | value_word::heap, 0, own, made.bits);
-            return true;
+        case operand_note::text: emit(hand_out_text, own, 0, 0, lasting_text(made)); return true;
         case operand_note::number:
             if (is_class_type(made.type)) return false;
             emit(made.type == type_decimal ? make_decimal_whole
@@ -185,7 +183,6 @@ void translator::place(std::size_t index) {
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
     const operand placed = std::exchange(each, whole_at(index));
-    each.was_record = placed.is == operand_note::record;
     if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
         each.form = placed.form;
         each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};

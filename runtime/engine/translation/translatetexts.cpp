@@ -46,9 +46,9 @@ bool translator::translate_text(const std::uint16_t* words) {
             if (!is_text(top())) return false;
             make_items();
             operand text = pop();
-            emit(*words == op_upper ? take_upper : take_lower, 0, 0, next_place());
+            emit(*words == op_upper ? take_upper : take_lower, 0, 0, next_place(), letters());
             emit_text(text);
-            push_part();
+            push_text();
             return true;
         }
         case op_dup_stacked_lvalue: return append();
@@ -58,11 +58,14 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_len_string: {
             if (!is_text(top())) return false;
             operand text = pop();
-            emit(*words == op_asc ? take_code : take_text_length, out_.expects_values, 0, next_place());
+            if (*words == op_asc) return take_code_of(text, type_int);
+            emit(take_text_length, out_.expects_values, 0, next_place());
             emit_text(text);
-            push_number(*words == op_asc ? type_int : type_long, !out_.expects_values);
+            push_number(type_long, !out_.expects_values);
             return true;
         }
+        case op_cnv_string_to_char: return words[1] == 1 && is_text(top()) && take_code_of(pop(), type_char);
+        case op_cnv_char_to_string: return words[1] == 1 && write_letter();
         default: break;
     }
     const text_comparison* comparison = find_text_comparison(*words);
@@ -97,43 +100,91 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 
 bool translator::is_text(const operand& text) const {
     return text.is == operand_note::text || text.is == operand_note::record ||
-           text.is == operand_note::part || text.is == operand_note::whole ||
-           (text.is == operand_note::held && text.type == type_string);
+           text.is == operand_note::whole || (text.is == operand_note::held && text.type == type_string);
 }
 
-void translator::push_part() {
+void translator::push_text() {
     push_whole();
-    top().is = operand_note::part;
+    top().type = type_string;
+}
+
+std::uint64_t translator::letters() const {
+    return reinterpret_cast<std::uint64_t>(&session_->run->lasting_texts->letters);
+}
+
+bool translator::take_code_of(const operand& text, std::uint16_t type) {
+    if (text.is == operand_note::text) {
+        push_constant(*reinterpret_cast<const char16_t*>(text.bits), type, value_word::inline16);
+        return true;
+    }
+    emit(take_code, out_.expects_values, type, next_place());
+    emit_text(text);
+    push_number(type, !out_.expects_values);
+    return true;
+}
+
+bool translator::write_letter() {
+    operand& letter = top();
+    if ((letter.is != operand_note::number && letter.is != operand_note::constant) ||
+        letter.type != type_char)
+        return false;
+    make_items();
+    need_flags(letter);
+    const std::int32_t place = read(letter, stack_.size() - 1);
+    pop();
+    emit(make_letter, place, 0, next_place(), letters());
+    push_text();
+    return true;
+}
+
+// The constant as a text that any operand may own.
+std::uint64_t translator::lasting_text(const operand& constant) {
+    const char16_t* lasting =
+        values::lasting_text(session_, reinterpret_cast<const char16_t*>(constant.bits));
+    gives_up_ |= !lasting;
+    return reinterpret_cast<std::uint64_t>(lasting);
 }
 
 void translator::emit_text(const operand& text) {
     if (text.is == operand_note::text)
         emit(nullptr, 0, text_constant,
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
-             text.bits);
+             lasting_text(text));
     else
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
-// String(number).
-bool translator::write_number() {
-    operand& number = top();
+namespace {
+
+// Other masks may ask for the usual form or for the text at an address.
+bool is_number_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
+
+}  // namespace
+
+// String(number) or String(number, mask).
+bool translator::write_number(bool has_mask) {
+    const std::size_t first = stack_.size() - 1 - has_mask;
+    operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    step* const writer = is_number ? find_number_writer(number.type) : nullptr;
+    step* const writer = is_number ? find_number_writer(number.type, has_mask) : nullptr;
     if (!writer) return false;
+    if (has_mask &&
+        (top().is != operand_note::text || !is_number_mask(reinterpret_cast<const char16_t*>(top().bits))))
+        return false;
     make_items();
     need_flags(number);
-    const std::int32_t place = read(number, stack_.size() - 1);
-    pop();
-    emit(writer, place, 0, next_place());
-    push_part();
+    const std::int32_t place = read(number, first);
+    emit(writer, place, 0, own_place(first));
+    if (has_mask) emit_text(top());
+    stack_.resize(first);
+    push_text();
     return true;
 }
 
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
-    if (name == u"string" && count == 1) return write_number();
+    if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;
     });
@@ -152,14 +203,14 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
         need_flags(stack_[first + i]);
         numbers[number++] = read(stack_[first + i], first + i);
     }
-    emit(function->run, numbers[0], numbers[1], own_place(first));
+    emit(function->run, numbers[0], numbers[1], own_place(first), letters());
     for (std::size_t i = 0; i < count; ++i)
         if (is_a_text(i)) emit_text(stack_[first + i]);
     stack_.resize(first);
     if (called.prototype().return_type == type_long)
         push_number(type_long, !out_.expects_values);
     else
-        push_part();
+        push_text();
     return true;
 }
 
@@ -241,12 +292,9 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
 void translator::make_text(const std::vector<operand>& pieces, std::size_t operands) {
     make_items();
     stack_.resize(stack_.size() - operands);
-    const auto* constant = pieces.size() == 1 && pieces[0].is == operand_note::text
-                               ? reinterpret_cast<const char16_t*>(pieces[0].bits)
-                               : nullptr;
-    if (const char16_t* lasting = constant ? values::lasting_text(session_, constant) : nullptr) {
-        emit(hand_out_text, next_place(), 0, 0, reinterpret_cast<std::uint64_t>(lasting));
-        return push_whole();
+    if (pieces.size() == 1 && pieces[0].is == operand_note::text) {
+        emit(hand_out_text, next_place(), 0, 0, lasting_text(pieces[0]));
+        return push_text();
     }
     const auto copier = static_cast<std::int32_t>(
         emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));

@@ -50,6 +50,7 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
+struct text_selection;
 namespace machine {
 class hot_loops;
 }
@@ -63,7 +64,6 @@ struct operand_note {
         constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         held,      // what the any at `place` holds, with data of its own
         text,      // the constant text `bits`
-        part,      // a text in its slot, which owns it but for a single letter (textsteps.h)
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
@@ -130,9 +130,10 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
-    engine::lendable lends;                     // see lending.h
-    bool is_outdated;                           // what it remembers may be gone
-    bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
+    std::vector<std::shared_ptr<const engine::text_selection>> selections;
+    engine::lendable lends;  // see lending.h
+    bool is_outdated;        // what it remembers may be gone
+    bool may_be_renewed;     // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).
     bool expects_values;

@@ -53,7 +53,7 @@ rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code
     return all.emplace(code, rt_translations::known_code{std::move(shape), nullptr}).first->second;
 }
 
-rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
+rt_translation describe(COB_THIS* session, ob_routine* routine, ob_group* group, std::uint16_t class_id,
                         std::uint16_t routine_index, std::uint32_t parameters) {
     rt_translation described{};
     described.routine = routine;
@@ -62,7 +62,7 @@ rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t clas
     described.routine_index = routine_index;
     described.variable_count = routine->locals.names ? routine->locals.names->count : 0;
     described.parameters = std::min(parameters, described.variable_count);
-    describe_variables(described);
+    describe_variables(session, described);
     return described;
 }
 
@@ -79,7 +79,7 @@ struct routine_place {
 std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& shape,
                                           const routine_place& place, bool expects_values) {
     auto made = std::make_unique<rt_translation>(
-        describe(place.routine, place.group, place.class_id, place.routine_index, place.parameters));
+        describe(session, place.routine, place.group, place.class_id, place.routine_index, place.parameters));
     made->code = place.routine->pcode;
     made->deepest = shape.deepest;
     made->expects_values = expects_values;

@@ -31,6 +31,7 @@ struct translation_options {
 struct rt_translations {
     known_methods methods{};
     engine::call_targets targets;
+    std::deque<std::vector<named_call>> named_calls;  // of one call each
     struct known_code {
         engine::code_shape shape;
         std::unique_ptr<rt_translation> translation;

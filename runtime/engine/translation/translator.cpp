@@ -5,6 +5,7 @@
 #include "activities.h"
 #include "callsteps.h"
 #include "lending.h"
+#include "selections.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -36,6 +37,7 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    join_comparisons(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_value(i)) out_.values.push_back(place_of(i));

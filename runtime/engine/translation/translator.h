@@ -44,7 +44,6 @@ class translator {
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
-        bool was_record = false;   // before it was put whole into its slot
         std::int32_t copier = -1;  // the instruction that copied an argument
         bool copies_own = false;   // a variable that only this routine reaches
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
@@ -219,7 +218,6 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments);
-    void uncount_object(std::size_t arguments);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
@@ -243,9 +241,13 @@ class translator {
     void compare_texts(const text_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
-    void push_part();
+    void push_text();
+    std::uint64_t letters() const;
+    std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    bool write_number();
+    bool write_number(bool has_mask);
+    bool write_letter();
+    bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);

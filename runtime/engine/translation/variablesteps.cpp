@@ -173,7 +173,8 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
     } else if (objmgr::has_data(value) && !value.reference_mode()) {
-        shr_heap_free(session->heap, value.pointer<void>());
+        if (value.type != type_string || !values::is_lasting(value.pointer<char16_t>()))
+            shr_heap_free(session->heap, value.pointer<void>());
     } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
         return value.pointer<std::byte>() == variable.cell ||
                (value.kind() != storage_kind::heap && !value.is_array());
@@ -229,14 +230,14 @@ step* step_of_passing(passing passed) {
                                        : nullptr;
 }
 
-void describe_variables(rt_translation& code) {
+void describe_variables(COB_THIS* session, rt_translation& code) {
     for (std::uint32_t i = code.parameters; i < code.variable_count; ++i) {
         const ob_lookup_entry& entry = *code.routine->locals.entry(i);
         expr_stack_slot first{entry.value, {}, code.group->id, expr_stack_slot::variable};
         if (starts_as_copy(entry)) {
         } else if (!first.value.is_array() && lies_in_cell(first.value.type)) {
             put_first_number(code, first);
-        } else {
+        } else if (entry.value.type != type_string || !make_cell(session, entry.value, first)) {
             first.value = {0, value_word::heap | value_flag::null, type_void};
             code.made_later.push_back({static_cast<std::uint16_t>(i), nullptr, {}});
         }

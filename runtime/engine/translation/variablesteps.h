@@ -30,7 +30,7 @@ inline const void* constant_at(const rt_translation& code, std::uint32_t referen
 }
 
 // Fills in `initial` and `made_later`.
-void describe_variables(rt_translation& code);
+void describe_variables(COB_THIS* session, rt_translation& code);
 
 // bits: the translation. The variables behind the parameters get their first values, then their data.
 step open_variables, make_variables;

@@ -354,7 +354,7 @@ static bool append_quietly(ob_array* array) {
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
     const ob_dynarray& elements = *array->elements;
-    if (index >= elements.used + most) return false;
+    if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
         if (!append_quietly(array)) return false;
     return true;
@@ -363,6 +363,6 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
     ob_dynarray& elements = *array->elements;
-    if (ob_array_reach_quietly(array, index)) return elements.at(index);
+    if (index == elements.used && ob_array_reach_quietly(array, index)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

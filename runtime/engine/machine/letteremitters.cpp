@@ -1,0 +1,136 @@
+// Functions on texts that give a letter or a number, and texts that are assigned by their address. Under the
+// address sanitizer blocks look different, and all is left to the steps.
+#include "lastingtexts.h"
+#include "layouts.h"
+#include "placeemitters.h"
+#include "shr/sametext.h"
+#include "textemitters.h"
+
+namespace engine::machine {
+
+namespace {
+
+// The operand owns the lasting text.
+void put_text(writer& code, std::int32_t slot, reg text) {
+    code.put_number(slot, text);
+    code.put_type(slot, type_string, value_word::heap);
+    code.store_number(memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16 | no_index);
+}
+
+// The result is the text of the letter, which must have been needed before.
+void put_letter(writer& code, const rt_instruction* ip, reg letter) {
+    constexpr std::uint8_t by_address = 3;
+    code.emit_number(compare, letter, ob_lasting_texts::letter_count);
+    code.slow(is_not_below);
+    const reg letters = code.spare();
+    code.load_number(letters, ip->bits);
+    code.emit(wide(load), letter, memory{letters, 0, letter, by_address});
+    code.slow_if_nothing(letter);
+    put_text(code, ip->c, letter);
+}
+
+// Of a single letter.
+void write_middle(writer& code, const rt_instruction* ip) {
+    const reg units = find_measured_text(code, ip + 1), start = code.number(ip->a), index = code.spare();
+    code.slow_if_null(ip->a);
+    code.slow_if_null(ip->b);
+    code.emit_number(compare, memory{at_frame, ip->b}, 1);
+    code.slow(is_unequal);
+    code.emit(narrow(load_address), index, memory{start, -1});
+    code.emit(compare, index, memory{units, length_place});
+    code.slow(is_not_below);
+    code.emit(load_uint, index, memory{units, 0, index, 1});
+    put_letter(code, ip, index);
+    code.take_next();
+}
+
+void write_other_case(writer& code, const rt_instruction* ip, char16_t first_changed) {
+    constexpr std::int32_t alphabet = 26, other_case = 0x20;
+    const reg units = find_measured_text(code, ip + 1), letter = code.spare(), distance = code.spare();
+    code.emit_number(compare, memory{units, length_place}, 1);
+    code.slow(is_unequal);
+    code.emit(load_uint, letter, memory{units});
+    code.emit_number(compare, letter, shr::ascii_end);
+    code.slow(is_not_below);
+    const assembler::label stays = code.new_label();
+    code.emit(narrow(load_address), distance, memory{letter, -std::int32_t{first_changed}});
+    code.emit_number(compare, distance, alphabet);
+    code.jump(is_not_below, stays);
+    code.emit_number(differ, letter, other_case);
+    code.place(stays);
+    code.release(distance);
+    put_letter(code, ip, letter);
+    code.take_next();
+}
+
+void write_letter(writer& code, const rt_instruction* ip) {
+    const reg letter = code.spare();
+    code.slow_if_null(ip->a);
+    code.emit(load_uint, letter, code.number(ip->a));
+    put_letter(code, ip, letter);
+}
+
+void write_length(writer& code, const rt_instruction* ip) {
+    const reg units = find_measured_text(code, ip + 1), length = code.spare();
+    code.emit(load, length, memory{units, length_place});
+    code.put_number(ip->c, length);
+    code.put_type(ip->c, type_long, value_word::inline32);
+    clear_flags(code, {at_frame, ip->c});
+    code.take_next();
+}
+
+void write_constant(writer& code, const rt_instruction* ip) {
+    const reg text = code.spare();
+    code.load_number(text, ip->bits);
+    put_text(code, ip->a, text);
+}
+
+void write_code(writer& code, const rt_instruction* ip) {
+    const reg units = find_text(code, ip + 1), letter = code.spare();
+    code.emit(load_uint, letter, memory{units});
+    code.put_number(ip->c, letter);
+    code.put_type(ip->c, static_cast<std::uint16_t>(ip->b), value_word::inline16);
+    clear_flags(code, {at_frame, ip->c});
+    code.take_next();
+}
+
+}  // namespace
+
+void add_letters(emitter_table& table) {
+    if (!knows_blocks) return;
+    table.add(make_letter, write_letter, may_come_back);
+    table.add(take_middle, write_middle, may_come_back);
+    table.add(
+        take_upper, [](writer& code, const rt_instruction* ip) { write_other_case(code, ip, u'a'); },
+        may_come_back);
+    table.add(
+        take_lower, [](writer& code, const rt_instruction* ip) { write_other_case(code, ip, u'A'); },
+        may_come_back);
+    table.add(take_text_length, write_length, may_come_back);
+    table.add(hand_out_text, write_constant);
+    table.add(take_code, write_code, may_come_back);
+}
+
+// One lasting text takes the place of another.
+void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    code.take_next(ip->c);
+    if (ip->c != 1 || !knows_blocks) return code.slow(always);
+    constexpr std::int32_t kind =
+        value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;
+    const reg text = find_measured_text(code, ip + 1);
+    if (ip[1].b != text_constant) slow_unless_lasting(code, text);
+    const memory record = place.find(code, ip).record;
+    const reg former = code.spare();
+    code.emit(load, former, record.part(type_place));
+    code.emit_number(intersect, former, kind);
+    code.emit_number(compare, former, value_word::heap & kind);
+    code.slow(is_unequal);
+    code.emit(wide(load), former, record);
+    code.slow_if_nothing(former);
+    slow_unless_lasting(code, former);
+    if (record.base == at_frame) return code.put_number(record.distance, text);
+    code.emit(wide(store), text, record);
+    if (place.may_be_variable) code.forget_all();
+}
+
+}  // namespace engine::machine

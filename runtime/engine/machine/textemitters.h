@@ -1,0 +1,25 @@
+// How machine code finds texts.
+#pragma once
+
+#include "../translation/textsteps.h"
+#include "emitters.h"
+
+namespace engine::machine {
+
+// The text that such an instruction names (textsteps.h), if nothing has to be released after it was read.
+reg find_text(writer& code, const rt_instruction* operand);
+
+// Of measured blocks, in front of them. Under the address sanitizer these look different.
+#if OV_HEAP_CHECKED
+inline constexpr bool knows_blocks = false;
+#else
+inline constexpr bool knows_blocks = true;
+#endif
+inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8;
+
+// The same in a measured block that has its length.
+reg find_measured_text(writer& code, const rt_instruction* operand);
+// For a text in a block.
+void slow_unless_lasting(writer& code, reg text);
+
+}  // namespace engine::machine

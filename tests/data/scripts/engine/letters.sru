@@ -1,0 +1,62 @@
+// Texts of one letter and constants lie in one place each, whoever has them, and change for nobody else.
+global type letters from nonvisualobject
+    string state = "new"
+end type
+
+private function long kind_of (string text)
+    case text
+        when "a", "e", "i"
+            return 1
+        when "", "open"
+            return 2
+        when "Open", "a"
+            return 3
+        else
+            return 4
+    end case
+end function
+
+// Those that don't count for the order, such as a soft hyphen, don't count here either.
+public subroutine test_branches ()
+    string texts[] = {"a", "i", "", "open", "Open", "OPEN", "A", "opens"}
+    string told
+    long round, i
+    texts[9] = "a" + Char(173)
+    texts[10] = "op" + "en"
+    texts[11] = "é"
+    texts[12] = Fill("open", 100)
+    texts[13] = Char(233)
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 13
+            told += String(kind_of(texts[i]))
+        end for
+    end for
+    told                                        // => "1122344412444"
+end subroutine
+
+private subroutine lengthen (ref string text)
+    text += "!"
+end subroutine
+
+public subroutine test_changes ()
+    string one, other, all, text = "Äa€zZ1"
+    char letter
+    long round, i
+    for round = 1 to 50
+        all = ""
+        for i = 1 to Len(text)
+            one = Mid(text, i, 1)
+            other = one
+            lengthen(one)
+            letter = other
+            if letter >= "a" and letter <= "z" then one += letter
+            state = "open"
+            state += Upper(other) + Lower(Mid(text, i, 1))
+            all += one + other + Mid(state, 5) + String(Asc(letter)) + " "
+            state = "new"
+        end for
+    end for
+    all             // => "Ä!ÄÄÄä196 a!aaAa97 €!€€€8364 z!zzZz122 Z!ZZz90 1!11149 "
+    Mid(text, 2, 1) + Mid(text, 9, 1) + "new" + state   // => "anewnew"
+end subroutine
