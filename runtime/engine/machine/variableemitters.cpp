@@ -8,6 +8,7 @@
 #include "../translation/transfersteps.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
+#include "textemitters.h"
 
 namespace engine::machine {
 
@@ -99,17 +100,27 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- ends
 
-// What a variable was lent goes on without it. All else that is no object has its block freed by the step.
-void slow_if_owned(writer& code, std::int32_t place, reg type) {
-    const assembler::label is_lent = code.new_label();
-    code.emit_number(intersect, type, value_flag::reference_mode);
-    code.emit_number(compare, type, value_flag::read_only);
-    code.jump(is_equal, is_lent);
-    code.emit_number(compare, type, value_flag::reference_packet);
+// What a variable was lent goes on without it, and so does a lasting text. All else that is no object has its
+// block freed by the step.
+void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg other) {
+    constexpr std::int32_t kind = value_flag::storage | value_flag::array | value_flag::reference_mode;
+    const assembler::label is_free = code.new_label(), is_packet = code.new_label();
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, value_flag::reference_mode);
+    code.emit_number(compare, other, value_flag::read_only);
+    code.jump(is_equal, is_free);
+    code.emit_number(compare, other, value_flag::reference_packet);
+    code.jump(is_equal, is_packet);
+    code.emit_number(intersect, type, static_cast<std::int32_t>(0xFFFF0000 | kind));
+    code.emit_number(compare, type, type_string << 16 | (value_word::heap & kind));
     code.slow(is_unequal);
+    if (!knows_blocks) code.slow(always);
+    slow_unless_lasting(code, value);
+    code.jump(always, is_free);
+    code.place(is_packet);
     code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);
     code.slow(is_unequal);
-    code.place(is_lent);
+    code.place(is_free);
 }
 
 void release_variable(writer& code, std::int32_t place) {
@@ -119,7 +130,7 @@ void release_variable(writer& code, std::int32_t place) {
     code.jump(is_equal, is_done);
     code.emit(load, type, flags_at(place));
     jump_if_object(code, type, other, is_object);
-    slow_if_owned(code, place, type);
+    slow_if_owned(code, place, value, type, other);
     code.jump(always, is_done);
     code.place(is_object);
     slow_if_last(code, value, other);
