@@ -1,6 +1,7 @@
 // Questions about objects and arrays.
 #include "../translation/objectsteps.h"
 
+#include "../translation/lending.h"
 #include "../translation/placesteps.h"
 #include "arrays.h"
 #include "layouts.h"
@@ -97,12 +98,34 @@ emitter variable_stores(bool is_counted) {
     };
 }
 
+// None is needed as long as no more places hold the original than the instruction says by now (lending.h).
+void write_structure_copy(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->c), count = code.spare(), most = code.spare();
+    const assembler::label is_none = code.new_label();
+    code.emit(wide(test), object, object);
+    code.jump(is_equal, is_none);
+    code.emit(load, count, variables_of(object));
+    code.emit(add, count, holders_of(object));
+    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.emit(compare, count, memory{most});
+    code.slow(is_above);
+    code.place(is_none);
+}
+void write_array_copy(writer& code, const rt_instruction* ip) {
+    const reg most = code.spare();
+    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.emit_number(compare, memory{most}, lent);
+    code.slow(is_unequal);
+}
+
 }  // namespace
 
 void add_objects(emitter_table& table) {
     const place_steps& variables = steps_of(place_kind::variable);
     for (bool is_counted : {false, true})
         table.add(variables.store_object[is_counted], variable_stores(is_counted), may_come_back);
+    table.add(copy_structure, write_structure_copy, may_come_back);
+    table.add(copy_array, write_array_copy, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
     table.add(compare_objects, write_object_comparison);
