@@ -25,7 +25,7 @@ void put_letter(writer& code, const rt_instruction* ip, reg letter) {
     const reg letters = code.spare();
     code.load_number(letters, ip->bits);
     code.emit(wide(load), letter, memory{letters, 0, letter, by_address});
-    slow_if_nothing(code, letter);
+    code.slow_if_nothing(letter);
     put_text(code, ip->c, letter);
 }
 
@@ -136,7 +136,7 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
     code.emit_number(compare, former, value_word::heap & kind);
     code.slow(is_unequal);
     code.emit(wide(load), former, record);
-    slow_if_nothing(code, former);
+    code.slow_if_nothing(former);
     slow_unless_lasting(code, former);
     if (record.base == at_frame) return code.put_number(record.distance, text);
     code.emit(wide(store), text, record);

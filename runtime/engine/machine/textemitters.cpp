@@ -30,7 +30,7 @@ reg find_text(writer& code, const rt_instruction* operand) {
     code.emit_number(compare, flags, value_word::heap & kind);
     code.slow(is_unequal);
     code.release(flags);
-    slow_if_nothing(code, text);
+    code.slow_if_nothing(text);
     if (operand->b != text_operand) return text;
     const assembler::label is_lent = code.new_label();
     code.emit_number(test, memory{at_frame, operand->a + group_place}, expr_stack_slot::owns_value << 16);
