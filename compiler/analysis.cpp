@@ -207,7 +207,9 @@ void script_compiler::refuse_operation(const operation_use& use, const value_typ
 }
 
 value_type script_compiler::analyse_operation(operation_use& use) {
-    value_type left = analyse(use.left), right = analyse(use.right);
+    value_type left = analyse(use.left);
+    expect_item(use.right, left);
+    value_type right = analyse(use.right);
     bool compares = is_comparison(use.operation);
     if (compares && (is_null(*use.left) || is_null(*use.right))) {
         bool is_object = left.is_object() || right.is_object();
@@ -265,7 +267,18 @@ value_type script_compiler::analyse_create(create_use& use) {
     return {};
 }
 
+// Tells how an item of the enumeration is written when its name stands alone.
+void script_compiler::expect_item(expression* value, const value_type& wanted) {
+    const auto* item = when<name_use>(value);
+    if (item && item->word && is_enumeration(unit_, wanted) &&
+        !scope_.find(item->line, item->word).is_known &&
+        scope_.find_field(item->line, wanted.code, item->word).is_known)
+        fail(item->line, message::written_otherwise,
+             {item->word->text, text_of(unit_, wanted) + u"." + item->word->c_str()});
+}
+
 void script_compiler::analyse_as(expression* value, const value_type& wanted) {
+    expect_item(value, wanted);
     analyse(value);
     check_as(*value, wanted);
 }

@@ -84,6 +84,7 @@ class script_compiler {
     // For a value that is wanted as a type.
     void analyse_as(expression* value, const value_type& wanted);
     void check_as(expression& value, const value_type& wanted);
+    void expect_item(expression* value, const value_type& wanted);
     void refuse_conversion(const expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
@@ -195,7 +196,7 @@ class script_compiler {
     void compile_assignment(assignment_statement& each);
     expression* appended_to(expression* target, expression* value);
     call_use* writer_of(const assignment_statement& each);
-    bool is_assigned_anew(const expression& target, const expression* value) const;
+    bool is_assigned_anew(const expression& target, const expression* value, bool has_opcode) const;
     void compile_compound(assignment_statement& each);
     void compile_step(step_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
