@@ -377,15 +377,6 @@ bool script_compiler::may_change_variables(const expression& value) const {
     });
 }
 
-// Only a routine that is given a reference can.
-bool script_compiler::may_change_locals(const expression& value) const {
-    return any_part(value, [](const expression& part) {
-        if (part.kind != expression_kind::call || as<call_use>(part).known) return false;
-        const call_target* target = as<call_use>(part).target;
-        return !target || std::ranges::count(target->parameters, pass_reference, &declared_parameter::mode);
-    });
-}
-
 // Such a value changes when an array grows to have a place.
 bool script_compiler::asks_for_bound(const expression& value) const {
     return any_part(value, [](const expression& part) {

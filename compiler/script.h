@@ -94,7 +94,6 @@ class script_compiler {
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
-    bool may_change_locals(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;
 
