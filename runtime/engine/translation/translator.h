@@ -247,6 +247,7 @@ class translator {
     void emit_text(const operand& text);
     bool write_number(bool has_mask);
     bool write_letter();
+    bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
