@@ -121,12 +121,20 @@ ob_class_id script_compiler::outer_class(std::uint16_t levels) const {
     return outer;
 }
 
+void script_compiler::refuse_member(std::uint32_t line, const value_type& type) {
+    const std::u16string_view function = function_taking(type);
+    if (function.empty())
+        fail(line, message::not_an_object, {text_of(unit_, type)});
+    else
+        fail(line, message::taken_by_functions, {text_of(unit_, type), function});
+}
+
 value_type script_compiler::analyse_member(member_use& use) {
     ob_class_id named = scope_.class_named(*use.object);
     value_type object = named == no_class ? analyse(use.object) : value_type{named};
     if (object.code == type_void) return {};
     if (named == no_class && (!object.is_object() || is_enumeration(unit_, object))) {
-        fail(use.line, message::not_an_object, {text_of(unit_, object)});
+        refuse_member(use.line, object);
         return {};
     }
     name_scope::meaning found = scope_.find_field(use.line, object.code, use.word);
@@ -201,6 +209,10 @@ void script_compiler::refuse_operation(const operation_use& use, const value_typ
                                        const value_type& right) {
     if (use.operation == operation::add && (left.is(type_string) || right.is(type_string)))
         fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
+    else if (const std::u16string_view function = function_computing(use.operation, left, right);
+             !function.empty())
+        fail(use.line, message::computed_by_function,
+             {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right), function});
     else
         fail(use.line, message::no_operation,
              {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
@@ -262,7 +274,7 @@ value_type script_compiler::analyse_create(create_use& use) {
     }
     type_family family = family_of(unit_, type.code);
     if (family == type_family::object) return type;
-    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_an_object,
+    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_made,
          {text_of(unit_, type)});
     return {};
 }

@@ -78,6 +78,7 @@ class script_compiler {
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);
     value_type analyse_operation(operation_use& use);
+    void refuse_member(std::uint32_t line, const value_type& type);
     void refuse_operation(const operation_use& use, const value_type& left, const value_type& right);
     value_type analyse_list(list_use& use);
     value_type analyse_create(create_use& use);

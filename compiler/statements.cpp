@@ -133,7 +133,7 @@ void script_compiler::compile(statement& each) {
             expression* object = static_cast<destruction_statement&>(each).object;
             value_type type = analyse(object);
             if (!type.is_object() || family_of(unit_, type.code) != type_family::object)
-                fail(each.line, message::not_an_object, {text_of(unit_, type)});
+                fail(each.line, message::not_made, {text_of(unit_, type)});
             emit(*object);
             return code_.emit(op_destroy);
         }
