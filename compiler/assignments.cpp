@@ -116,8 +116,8 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 }
 
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
-// variables of the script that an opcode changes in place. The target must give the same place both times.
-// Only in place does a `real` tell that it overflows.
+// numbers in variables of the script that an opcode changes in place. The target must give the same place
+// both times. Only in place does a `real` tell that it overflows.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
                                        bool has_opcode) const {
     bool is_local =
@@ -169,7 +169,7 @@ void script_compiler::compile_step(step_statement& each) {
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
     // What an `any` holds keeps its type.
-    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, true)) {
+    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code))) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
         made->target = each.target;

@@ -277,41 +277,6 @@ position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at
     NEXT(ip + 1, at);
 }
 
-namespace {
-
-// Null when the value has none, or when memory runs out.
-char16_t* class_name_of(COB_THIS* session, const value_record& value) {
-    const char16_t* name = is_class_type(value.type) ? value.pointer<OB_OBJECT>()->runtime_class->class_name
-                                                     : ob_get_type_name(session, &value);
-    return name ? values::lasting_text(session, name) : nullptr;
-}
-
-// A program has few classes, so their names last.
-[[gnu::noinline]] position take_other_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
-    const bool has_name = !value.is_null() && !value.is_packet() &&
-                          (object ? object->runtime_class != nullptr : !is_class_type(value.type));
-    char16_t* name = has_name ? class_name_of(session, value) : nullptr;
-    if (!name) return bail_out(session, ip, at);
-    if (object) {
-        const_cast<rt_instruction*>(ip)->data = object->runtime_class;
-        const_cast<rt_instruction*>(ip)[1].data = name;
-    }
-    texts::put_text(slot(at, ip->c), name);
-    NEXT(ip + 2, at);
-}
-
-}  // namespace
-
-position take_class_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
-    if (!object || !ip->data || object->runtime_class != ip->data) return take_other_name(session, ip, at);
-    texts::put_text(slot(at, ip->c), static_cast<char16_t*>(ip[1].data));
-    NEXT(ip + 2, at);
-}
-
 position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
     std::uint16_t flags = a.flags | b.flags;
