@@ -133,7 +133,7 @@ void script_compiler::compile(statement& each) {
             expression* object = static_cast<destruction_statement&>(each).object;
             value_type type = analyse(object);
             if (!type.is_object() || family_of(unit_, type.code) != type_family::object)
-                fail(each.line, message::not_an_object, {text_of(unit_, type)});
+                fail(each.line, message::not_made, {text_of(unit_, type)});
             emit(*object);
             return code_.emit(op_destroy);
         }
@@ -203,11 +203,6 @@ void script_compiler::compile_selection(selection_statement& each) {
         label next, body;
         code_.begin_line(branch.line);
         for (const selection_value& wanted : branch.values) {
-            if (const auto* item = when<name_use>(wanted.first);
-                item && is_enumeration(unit_, type) && !scope_.find(item->line, item->word).is_known &&
-                scope_.find_field(item->line, type.code, item->word).is_known)
-                fail(item->line, message::written_otherwise,
-                     {item->word->text, text_of(unit_, type) + u"." + item->word->c_str()});
             bool is_last = &wanted == &branch.values.back();
             expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal,
                                                value, wanted.first);

@@ -151,6 +151,17 @@ bool translator::write_letter() {
     return true;
 }
 
+// Char(number) where a text is wanted: the lower bits of a whole number are those of the letter.
+bool translator::write_letter_of_code() {
+    operand& code = top();
+    const bool is_number = code.is == operand_note::number || code.is == operand_note::constant;
+    const bool is_whole = code.type == type_int || code.type == type_long;
+    if (!is_number || !is_whole || !follows(op_cnv_char_to_string) || word_at(next_)[1] != 1) return false;
+    code.type = type_char;
+    skip();
+    return write_letter();
+}
+
 // The constant as a text that any operand may own.
 std::uint64_t translator::lasting_text(const operand& constant) {
     const char16_t* lasting =
@@ -198,6 +209,7 @@ bool translator::write_number(bool has_mask) {
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    if (name == u"char" && count == 1) return write_letter_of_code();
     if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;

@@ -255,6 +255,7 @@ class translator {
     bool write_number(bool has_mask);
     bool write_letter();
     void take_code_at_once();
+    bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
