@@ -230,6 +230,7 @@ class translator {
     bool translate_any(const std::uint16_t* words);
     bool is_value(const operand& value) const;
     void emit_value(const operand& value);
+    bool read_changed();
     bool convert_any(std::uint16_t type);
     void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
     void compute_anys(step* run);
