@@ -86,11 +86,14 @@ value_record copied_value(const value_record& declared) {
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
-// Of a field that starts with an unbounded array without items; null for all others.
-const ob_array_constant* empty_array(const ob_group* group, const value_record& declared) {
+// Of a field that starts with an array whose items, if it has any, begin as their simple type does; null for
+// all others.
+const ob_array_constant* plain_array(const ob_group* group, const value_record& declared) {
     if (!declared.is_array() || declared.kind() != storage_kind::constant) return nullptr;
     const auto* constant = reinterpret_cast<const ob_array_constant*>(group->pool->item(declared.as_ulong()));
-    return constant->shape == 1 && !constant->count ? constant : nullptr;
+    const bool are_simple = !is_class_type(constant->item_type) && constant->item_type != type_any &&
+                            constant->item_type != type_blob;
+    return !constant->count && (constant->shape == 1 || are_simple) ? constant : nullptr;
 }
 
 // Of the structure that the field holds from the start.
@@ -102,7 +105,7 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
 
 bool is_plain(COB_THIS* session, ob_group* group, const value_record& declared, int depth) {
     if (!holds_structure(declared))
-        return objmgr::starts_as_copy(declared) || empty_array(group, declared) ||
+        return objmgr::starts_as_copy(declared) || plain_array(group, declared) ||
                (!declared.bits && values::has_plain_cell(declared));
     OB_RUNTIME_CLASS* structure = declared.bits ? nullptr : class_of_structure(session, group, declared);
     return structure && has_plain_fields(session, structure, depth + 1) &&
@@ -123,10 +126,12 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
 // Of a plain field. Without memory it holds nothing.
 value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = copied_value(declared);
-    if (const ob_array_constant* array = empty_array(group, declared)) {
+    if (const ob_array_constant* array = plain_array(group, declared)) {
         first.set_kind(storage_kind::heap);
-        first.set_pointer(values::make_empty_array(session, objmgr::item_handle(group->id, array->item_type),
-                                                   array->item_flags));
+        const auto* bounds = reinterpret_cast<const ob_array_bound*>(array->bounds());
+        first.set_pointer(values::make_first_array(
+            session, objmgr::item_handle(group->id, array->item_type), array->item_flags,
+            {bounds, array->shape == 1 ? std::size_t{0} : array->dimensions}));
     } else if (holds_structure(declared)) {
         OB_RUNTIME_CLASS* structure = class_of_structure(session, group, declared);
         first.set_pointer(structure ? OB_OBJECT_LOCAL::create_plain(session, structure) : nullptr);
