@@ -2,8 +2,6 @@
 // script or raising an error, which translated code needs: null says that there is no memory.
 #pragma once
 
-#include <span>
-
 #include "session.h"
 
 struct ob_array_bound;
@@ -22,10 +20,8 @@ void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool su
 // The value has one.
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
-// An array as a variable or field starts with it: unbounded without bounds, else with simple items. It knows
-// the class of structures.
-ob_array* make_first_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
-                           std::span<const ob_array_bound> bounds);
+// An unbounded array without items, for those of the type. It knows the class of structures.
+ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
 // One for the same items.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
 // The same with so many items, which are still to be written; a bounded one within these bounds. Null when

@@ -2,6 +2,7 @@
 
 #include "any.h"
 #include "callsteps.h"
+#include "classes.h"
 #include "lastingtexts.h"
 #include "momentsteps.h"
 #include "objectsteps.h"
@@ -59,6 +60,26 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (value.type != ip->b || value.is_array()) [[unlikely]]
         return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+static bool is_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, ob_class_id wanted, ob_group* group) {
+    return is_system_class(wanted)
+               ? its_class.descends_from(wanted)
+               : ob_find_type_ancestor(session, group, wanted, its_class.group, its_class.class_id) == 1;
+}
+
+position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    const bool is_object = holds_object(value) && !value.is_null() && value.bits;
+    OB_RUNTIME_CLASS* its_class = is_object ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+    if (!its_class) return bail_out(session, ip, at);
+    if (its_class != ip->data) [[unlikely]] {
+        if (its_class->record->header->is_autoinstantiated() ||
+            !is_of(session, *its_class, static_cast<ob_class_id>(ip->b), translation_of(at)->group))
+            return bail_out(session, ip, at);
+        const_cast<rt_instruction*>(ip)->data = its_class;
+    }
     NEXT(ip + 1, at);
 }
 

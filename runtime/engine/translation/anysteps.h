@@ -16,6 +16,9 @@ step make_held_whole, give_held;
 
 // The value at a has the type b, and is no array.
 step expect_held;
+// The whole value at a is an object of the routine's class b, and no structure. bits: the last class of which
+// that was found.
+step expect_object;
 // The number at a, which may have another type, to c. Plain: without its type and flags.
 struct held_reading {
     step *plain, *complete;

@@ -243,6 +243,7 @@ class shared_data {
             return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
         });
     }
+
     // There may be many items: a bit tells most of them apart.
     bool may_have_item(const ob_array& array) {
         if (array.plain_items && array.item_type != type_any) return false;
@@ -460,7 +461,10 @@ position return_to_caller(COB_THIS* session, frame* at) {
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
     if (!take_call_result(session, result)) return leave(caller);
-    if (makes_object(call)) return proceed(session, call + 1, caller);
+    if (makes_object(call)) {
+        if (!new_object(call, caller)) session->routine_failed = 1;
+        return proceed(session, call + 1, caller);
+    }
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);

@@ -71,8 +71,8 @@ const ending_steps& steps_of(shr::small_decimal::ending end_as);
 const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
 // For an instruction whose decimal becomes a double at once. Null for others.
 const ending_steps* give_double(const rt_instruction& made);
-// Whoever takes the decimal at the place gives the same for any zeros at its end. It may be computed with some
-// then, if the instruction right before that one makes it.
+// Whoever takes the decimal at the place gives the same for any zeros at its end. It may be computed with
+// some then, if the instruction right before that one makes it.
 void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before);
 // Where the last instruction, whose result ends with these steps, takes a quotient from one before it: steps
 // for both that need not compute all digits of the quotient. Else gives the same steps.

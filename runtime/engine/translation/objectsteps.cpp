@@ -1,12 +1,15 @@
 #include "objectsteps.h"
 
 #include "../exceptions.h"
+#include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
+#include "lastingtexts.h"
 #include "places.h"
 #include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
+#include "texts.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -27,10 +30,8 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
     OB_OBJECT* made;
     const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
-    if (made)
+    if (done >= 0)
         put_made(operand(session, 1), made, *its_class);
-    else if (done >= 0)
-        put_type(operand(session, 1), its_class->class_id, value_word::heap);
     else if (!session->pending_exception)
         session->routine_failed = 1;
 }
@@ -39,7 +40,7 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
-    return proceed(session, ip + 2, at);
+    return proceed(session, ip + 3, at);
 }
 
 // The next instruction is the call of the create event, if there is one.
@@ -50,7 +51,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     if (!made) [[unlikely]]
         return bail_out(session, ip, at);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + (has_event ? 1 : 2), at);
+    NEXT(ip + (has_event ? 1 : 3), at);
 }
 
 // For a class whose create event is that of all runtime errors: a new one tells where it was made.
@@ -62,7 +63,7 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + 2, at);
+    NEXT(ip + 3, at);
 }
 
 // Its fields need no script, and its event may be called as light routines are.
@@ -101,6 +102,25 @@ inline bool takes_object(const value_record& record, const value_record& value) 
            (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
 }
 
+// Gives the former array when it is still to end.
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
+    const value_record former = record;
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, array, 0);
+    auto* left = former.pointer<ob_array>();
+    const bool is_free = left && !is_array_in_use(session, at, former);
+    return is_free && values::free_plain_array(session, left) ? nullptr : left;
+}
+
+// Its items may run scripts when they end.
+[[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
+                                     ob_array* former) {
+    complete(session, behind, at);
+    ob_free_array(session, former);
+    return proceed(session, behind + 1, at);
+}
+
 inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
     to.value.bits = answer;
     put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
@@ -131,6 +151,15 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
                                                                       : create_object;
     }
     return leave(at);
+}
+
+position need_new_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!slot(at, ip->a).value.bits) [[unlikely]] {
+        complete(session, ip, at);
+        session->routine_failed = 1;
+        return leave(at);
+    }
+    NEXT(ip + 1, at);
 }
 
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
@@ -170,6 +199,19 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
         if (given != former) former->holders.remove(&record);
         if (former->is_unused()) return end_former(session, ip, at, former);
     }
+    NEXT(ip + 2, at);
+}
+
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    expr_stack_slot& given = slot(at, ip->c);
+    if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
+        is_null(given) || given.value.reference_mode() || record.reference_mode() ||
+        record.kind() != storage_kind::heap) [[unlikely]]
+        return bail_out(session, ip, at);
+    given.flags = 0;
+    ob_array* former =
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+    if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }
 
@@ -233,6 +275,41 @@ position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at
     auto used = static_cast<std::int32_t>(array->size());
     put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
     NEXT(ip + 1, at);
+}
+
+namespace {
+
+// Null when the value has none, or when memory runs out.
+char16_t* class_name_of(COB_THIS* session, const value_record& value) {
+    const char16_t* name = is_class_type(value.type) ? value.pointer<OB_OBJECT>()->runtime_class->class_name
+                                                     : ob_get_type_name(session, &value);
+    return name ? values::lasting_text(session, name) : nullptr;
+}
+
+// A program has few classes, so their names last.
+[[gnu::noinline]] position take_other_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    const auto* object = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
+    const bool has_name = !value.is_null() && !value.is_packet() &&
+                          (object ? object->runtime_class != nullptr : !is_class_type(value.type));
+    char16_t* name = has_name ? class_name_of(session, value) : nullptr;
+    if (!name) return bail_out(session, ip, at);
+    if (object) {
+        const_cast<rt_instruction*>(ip)->data = object->runtime_class;
+        const_cast<rt_instruction*>(ip)[1].data = name;
+    }
+    texts::put_text(slot(at, ip->c), name);
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+position take_class_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    const auto* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!object || !ip->data || object->runtime_class != ip->data) return take_other_name(session, ip, at);
+    texts::put_text(slot(at, ip->c), static_cast<char16_t*>(ip[1].data));
+    NEXT(ip + 2, at);
 }
 
 position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -15,6 +15,8 @@ inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
 // Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;
+// Behind that: a script is broken off that creates an object which destroys itself. a: its place.
+step need_new_object;
 
 // The rest of place_steps::store_object, once the record is found.
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
@@ -23,6 +25,9 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 // saves no registers.
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
+
+// The rest of place_steps::store_array.
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
@@ -36,6 +41,9 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
+// The name of the class or the type of the value at a, to c. bits: the last class, the next instruction's
+// data its name.
+step take_class_name;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

@@ -132,6 +132,14 @@ position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
+position store_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return put_array(session, ip, at, *record);
+}
+
+template <typename Place>
 position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -223,6 +231,7 @@ constexpr place_steps steps{
     store_cell<Place, false>,
     store_cell<Place, true>,
     {store_object<Place, false>, store_object<Place, true>},
+    store_array<Place>,
     take_from<Place>,
     store_texts<Place>,
     store_moment<Place>,

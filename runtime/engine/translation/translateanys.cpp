@@ -57,6 +57,12 @@ bool translator::translate_any(const std::uint16_t* words) {
     }
     switch (*words) {
         case op_assign_any: return assign_any(words);
+        case op_cnv_any_to_object:
+            if (words[1] != 1 || (top().is != operand_note::held && top().is != operand_note::whole))
+                return false;
+            place_topmost(1);
+            emit(expect_object, top().place, words[2]);
+            return true;
         case op_incr_any: return count_variable(1);
         case op_decr_any: return count_variable(-1);
         case op_push_null:

@@ -122,8 +122,9 @@ bool translator::translate_call(const std::uint16_t* words) {
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
         const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
-        if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
-                       call_on_moments(called->routine, call[2]))) {
+        if (called &&
+            (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
+             call_on_moments(called->routine, call[2]) || call_on_object(called->routine, call[2]))) {
             next_ = end;
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));

@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "lending.h"
 #include "objectsteps.h"
+#include "prototypes.h"
 #include "translator.h"
 
 namespace engine {
@@ -37,6 +38,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_whole();
             note_ = note_stack();
             last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
+            emit_behind(need_new_object, top().place);
             return true;
         case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
@@ -106,6 +108,19 @@ bool translator::is_given_away(const operand& given) const {
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
     return last && *last == op_return && variable >= 0 &&
            !variables_[static_cast<std::size_t>(variable)].shared;
+}
+
+// The class's name takes no call.
+bool translator::call_on_object(const ob_called_routine& called, std::size_t count) {
+    const bool knows_it =
+        count == 1 && is_record(top()) &&
+        objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"classname");
+    if (!knows_it) return false;
+    const operand asked = pop();
+    emit(take_class_name, asked.place, 0, next_place());
+    emit(nullptr);
+    push_whole();
+    return true;
 }
 
 // About an operand that owns nothing.

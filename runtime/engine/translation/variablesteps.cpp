@@ -284,20 +284,6 @@ position expect_values(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-position move_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    expr_stack_slot& from = slot(at, ip->a);
-    value_record& to = slot(at, ip->c).value;
-    const bool moves = from.value.is_array() && from.flags & expr_stack_slot::owns_value && !is_null(from) &&
-                       !from.value.reference_mode() && !to.reference_mode() && to.bits &&
-                       to.kind() == storage_kind::heap;
-    if (!moves || !values::free_plain_array(session, to.pointer<ob_array>()))
-        return run_handler(session, ip, at);
-    to.bits = 0;
-    from.flags = 0;
-    ot_assign_lvalue_array(session, &to, reinterpret_cast<ob_array*>(std::exchange(from.value.bits, 0)), 0);
-    NEXT(ip + 1, at);
-}
-
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
     for (std::int32_t place : code.owners)
         if (slot(at, place).value.bits && !release_quietly(session, at, slot(at, place))) return false;

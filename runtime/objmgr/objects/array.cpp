@@ -190,23 +190,10 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
 }
 
-ob_array* values::make_first_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
-                                   std::span<const ob_array_bound> bounds) {
+ob_array* values::make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags) {
     ob_array model = model_of(session, item_type, item_flags, 1, ob_array_item_init_callback);
     learn_structure(session, model);
-    if (bounds.empty()) return make_unbounded_quietly(model, session->value_subpool);
-    const std::uint32_t count =
-        ob_count_array_items(static_cast<std::uint32_t>(bounds.size()), bounds.data());
-    ob_array* array = count && count <= largest_item_count
-                          ? make_bounded_quietly(model, session->value_subpool, count, bounds)
-                          : nullptr;
-    if (!array) return nullptr;
-    const std::span<value_record> items = array->run(0);
-    std::fill(items.begin(), items.end(), plain_item(*array));
-    const auto starts = [array](value_record& item) { return start_item(*array, item); };
-    if (array->plain_items || std::all_of(items.begin(), items.end(), starts)) return array;
-    free_plain_array(session, array);
-    return nullptr;
+    return make_unbounded_quietly(model, session->value_subpool);
 }
 
 void values::learn_structure(COB_THIS* session, ob_array& array) {
