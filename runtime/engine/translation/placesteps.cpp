@@ -10,7 +10,7 @@ namespace engine {
 
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || is_any(*record) != takes_any) return false;
+    if (!record || (is_any(*record) || record->flags & value_flag::takes_any) != takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))

@@ -104,6 +104,13 @@ void translator::apply(const function_steps& steps) {
                 is_plain ? steps.run[marked] : nullptr);
 }
 
+// To the operand under the topmost one.
+void translator::apply_below(const function_steps& steps) {
+    const operand above = pop();
+    apply(steps);
+    push(above);
+}
+
 void translator::compare(const comparison_steps& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -251,7 +258,9 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (const function_steps* function =
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
         // A conversion may mean an operand below the top.
-        if (opcode_table[*words].words && words[1] != 1) return false;
+        const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
+        if (depth == 2) return apply_below(*function), true;
+        if (depth != 1) return false;
         if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(*function);
     } else {
         return false;
