@@ -302,10 +302,15 @@ TEST_F(Programs, RunOnWithNoDamagedLibrary) {
 }
 
 TEST_F(Programs, TellWhenAScriptIsBrokenOff) {
-    EXPECT_EQ(run(application("event open\nfleeting it = create fleeting\nMessageBox('made', 1)\nend event\n"
-                              "type fleeting from nonvisualobject\nend type\n"
-                              "event constructor\ndestroy this\nend event\n")),
-              "A script was broken off at line 4 in open event of object test.\nexit code 1\n");
+    // The first object is made in another way than those behind it.
+    for (const char* last : {"1", "3"})
+        EXPECT_EQ(run(application(
+                      "global long made\nevent open\nfleeting it\nfor made = 1 to 3\nit = create fleeting\n"
+                      "end for\nMessageBox('made', 1)\nend event\n"
+                      "type fleeting from nonvisualobject\nend type\n"
+                      "event constructor\nif made = " +
+                      std::string(last) + " then destroy this\nend event\n")),
+                  "A script was broken off at line 7 in open event of object test.\nexit code 1\n");
 }
 
 TEST_F(Programs, DoNotOpenWhenTheConstructorOfAGlobalFails) {

@@ -113,7 +113,7 @@ position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 position name_type(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
-    if (value.is_null()) [[unlikely]]
+    if (value.is_null() || value.is_packet()) [[unlikely]]
         return bail_out(session, ip, at);
     const known_names::entry& known = session->translations->names.at(type_of(value));
     const char16_t* name =

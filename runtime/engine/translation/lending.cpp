@@ -3,6 +3,7 @@
 #include "../operands.h"
 #include "calltargets.h"
 #include "objectsteps.h"
+#include "plainvalues.h"
 #include "prototypes.h"
 #include "steps.h"
 #include "systemtypes.h"
@@ -247,7 +248,15 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
 }
 
 position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->a != lent) return run_handler(session, ip, at);
+    if (ip->a == lent) NEXT(ip + 1, at);
+    expr_stack_slot& given = slot(at, ip->c);
+    const bool is_plain = given.value.is_array() && given.value.bits &&
+                          !(given.flags & expr_stack_slot::owns_value) &&
+                          values::is_plain_array(*given.value.pointer<ob_array>());
+    ob_array* copy = is_plain ? values::copy_plain_array(session, *given.value.pointer<ob_array>()) : nullptr;
+    if (!copy) return run_handler(session, ip, at);
+    given.value.set_pointer(copy);
+    objmgr::own(given);
     NEXT(ip + 1, at);
 }
 

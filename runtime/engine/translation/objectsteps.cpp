@@ -1,11 +1,15 @@
 #include "objectsteps.h"
 
 #include "../exceptions.h"
+#include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
+#include "lastingtexts.h"
 #include "places.h"
+#include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
+#include "texts.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -26,10 +30,8 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
     OB_OBJECT* made;
     const ob_status done = OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made);
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
-    if (made)
+    if (done >= 0)
         put_made(operand(session, 1), made, *its_class);
-    else if (done >= 0)
-        put_type(operand(session, 1), its_class->class_id, value_word::heap);
     else if (!session->pending_exception)
         session->routine_failed = 1;
 }
@@ -38,7 +40,7 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
-    return proceed(session, ip + 2, at);
+    return proceed(session, ip + 3, at);
 }
 
 // The next instruction is the call of the create event, if there is one.
@@ -49,7 +51,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     if (!made) [[unlikely]]
         return bail_out(session, ip, at);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + (has_event ? 1 : 2), at);
+    NEXT(ip + (has_event ? 1 : 3), at);
 }
 
 // For a class whose create event is that of all runtime errors: a new one tells where it was made.
@@ -61,7 +63,7 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     place_new_error(made, *place);
     put_made(slot(at, ip->c), made, *its_class);
-    NEXT(ip + 2, at);
+    NEXT(ip + 3, at);
 }
 
 // Its fields need no script, and its event may be called as light routines are.
@@ -100,6 +102,25 @@ inline bool takes_object(const value_record& record, const value_record& value) 
            (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
 }
 
+// Gives the former array when it is still to end.
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
+    const value_record former = record;
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, array, 0);
+    auto* left = former.pointer<ob_array>();
+    const bool is_free = left && !is_array_in_use(session, at, former);
+    return is_free && values::free_plain_array(session, left) ? nullptr : left;
+}
+
+// Its items may run scripts when they end.
+[[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
+                                     ob_array* former) {
+    complete(session, behind, at);
+    ob_free_array(session, former);
+    return proceed(session, behind + 1, at);
+}
+
 inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
     to.value.bits = answer;
     put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
@@ -130,6 +151,15 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
                                                                       : create_object;
     }
     return leave(at);
+}
+
+position need_new_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!slot(at, ip->a).value.bits) [[unlikely]] {
+        complete(session, ip, at);
+        session->routine_failed = 1;
+        return leave(at);
+    }
+    NEXT(ip + 1, at);
 }
 
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
@@ -172,7 +202,31 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     NEXT(ip + 2, at);
 }
 
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    expr_stack_slot& given = slot(at, ip->c);
+    if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
+        is_null(given) || given.value.reference_mode() || record.reference_mode() ||
+        record.kind() != storage_kind::heap) [[unlikely]]
+        return bail_out(session, ip, at);
+    given.flags = 0;
+    ob_array* former =
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+    if (former) return end_array(session, ip + 1, at, former);
+    NEXT(ip + 2, at);
+}
+
+static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
+                       const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
+        record.flags & refused || given.is_null() || session->shared_operands)
+        return false;
+    return to == from || (!is_array_in_use(session, at, record) && values::take_items(session, *to, *from));
+}
+
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    if (record.is_array()) return take_items(session, at, record, given.value);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||

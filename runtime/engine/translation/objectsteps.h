@@ -15,6 +15,8 @@ inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
 // Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;
+// Behind that: a script is broken off that creates an object which destroys itself. a: its place.
+step need_new_object;
 
 // The rest of place_steps::store_object, once the record is found.
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
@@ -24,7 +26,10 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
-// The rest of place_steps::take_structure.
+// The rest of place_steps::store_array.
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+
+// The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole

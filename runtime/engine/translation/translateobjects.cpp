@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "lending.h"
 #include "objectsteps.h"
+#include "prototypes.h"
 #include "translator.h"
 
 namespace engine {
@@ -37,6 +38,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_whole();
             note_ = note_stack();
             last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
+            emit_behind(need_new_object, top().place);
             return true;
         case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
@@ -46,6 +48,7 @@ bool translator::translate_object(const std::uint16_t* words) {
                 return true;
             const bool is_own = is_own_variable(top());
             place_topmost(1);
+            if (follows(op_assign_array)) take_values(word_at(next_));
             top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
@@ -55,7 +58,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (words[1] != 1 || stack_.empty()) return false;
             const bool is_given = is_given_away(top()), is_own = is_own_variable(top());
             place_topmost(1);
-            if (follows(op_assign_obinst)) take_structure(word_at(next_));
+            if (follows(op_assign_obinst)) take_values(word_at(next_));
             top().copies_own = is_own;
             top().copier = static_cast<std::int32_t>(
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
@@ -81,14 +84,13 @@ bool translator::translate_object(const std::uint16_t* words) {
     }
 }
 
-// Mostly a structure is there already, and nobody else has it.
-void translator::take_structure(const std::uint16_t* assignment) {
-    if (stack_.size() != 2 || assignment[1] == 1 || is_packed(top(2))) return;
+// Mostly a structure or an array is there already, and nobody else has it.
+void translator::take_values(const std::uint16_t* assignment) {
+    if (stack_.size() != 2 || is_packed(top(2))) return;
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
     fetch_array(top(2));
-    emit_jump(to.steps->take_structure, to.a, to.b, to.bits,
-              next_ + 1 + opcode_table[op_assign_obinst].words);
+    emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
 }
 
 // Nothing but this routine can change it, not even what it calls.

@@ -153,6 +153,7 @@ class translator {
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
     void apply_below(const function_steps& steps);
+    void multiply_by_pi();
     void compare(const comparison_steps& steps);
 
     // translatemoments.cpp
@@ -198,7 +199,7 @@ class translator {
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
     bool assign_object(std::uint16_t form);
-    bool assign_array(const std::uint16_t* words);
+    bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
@@ -207,7 +208,7 @@ class translator {
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(const operand& given) const;
     bool is_given_away(const operand& given) const;
-    void take_structure(const std::uint16_t* assignment);
+    void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp

@@ -38,9 +38,6 @@ void describe_variables(COB_THIS* session, rt_translation& code);
 step open_variables, make_variables;
 // The numbers at a, b and c are not null, or the exact loop takes over.
 step expect_values;
-// In place of run_handler, which it falls back on: the variable at c gets the array that the operand at a
-// owns.
-step move_array;
 // Before a return. bits: the translation.
 step release_variables;
 // The same where all that may have something to release are objects.

@@ -86,11 +86,22 @@ value_record copied_value(const value_record& declared) {
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
-// Of a field that starts with an unbounded array without items; null for all others.
-const ob_array_constant* empty_array(const ob_group* group, const value_record& declared) {
+// Unbounded, and without items.
+bool is_empty(const ob_array_constant& array) { return array.shape == 1 && !array.count; }
+// Of a field that starts with such an array, or with one of simple values. Null for all
+// others.
+const ob_array_constant* plain_array(const ob_group* group, const value_record& declared) {
     if (!declared.is_array() || declared.kind() != storage_kind::constant) return nullptr;
     const auto* constant = reinterpret_cast<const ob_array_constant*>(group->pool->item(declared.as_ulong()));
-    return constant->shape == 1 && !constant->count ? constant : nullptr;
+    const bool is_simple = constant->item_type < simple_type_count && constant->item_type != type_any &&
+                           constant->item_type != type_blob;
+    return is_simple || is_empty(*constant) ? constant : nullptr;
+}
+
+// Whether the field starts with a text, or with what else has a cell, that stands in the group.
+bool starts_with_constant(const value_record& declared) {
+    return declared.kind() == storage_kind::constant && !declared.is_array() &&
+           values::has_plain_cell({0, value_word::heap, declared.type});
 }
 
 // Of the structure that the field holds from the start.
@@ -102,8 +113,8 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
 
 bool is_plain(COB_THIS* session, ob_group* group, const value_record& declared, int depth) {
     if (!holds_structure(declared))
-        return objmgr::starts_as_copy(declared) || empty_array(group, declared) ||
-               (!declared.bits && values::has_plain_cell(declared));
+        return objmgr::starts_as_copy(declared) || plain_array(group, declared) ||
+               starts_with_constant(declared) || (!declared.bits && values::has_plain_cell(declared));
     OB_RUNTIME_CLASS* structure = declared.bits ? nullptr : class_of_structure(session, group, declared);
     return structure && has_plain_fields(session, structure, depth + 1) &&
            !objmgr::runs_event(session, structure, 0);
@@ -123,10 +134,14 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
 // Of a plain field. Without memory it holds nothing.
 value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = copied_value(declared);
-    if (const ob_array_constant* array = empty_array(group, declared)) {
+    if (const ob_array_constant* array = plain_array(group, declared); array && !is_empty(*array)) {
+        ob_init_array_field(session, &first, group->id);
+    } else if (array) {
         first.set_kind(storage_kind::heap);
         first.set_pointer(values::make_empty_array(session, objmgr::item_handle(group->id, array->item_type),
                                                    array->item_flags));
+    } else if (starts_with_constant(declared)) {
+        ot_copy_const_to_heap(session, group, &first);
     } else if (holds_structure(declared)) {
         OB_RUNTIME_CLASS* structure = class_of_structure(session, group, declared);
         first.set_pointer(structure ? OB_OBJECT_LOCAL::create_plain(session, structure) : nullptr);
@@ -307,7 +322,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (made->phase == life::ended) {
         // Its constructor destroyed it.
         made->deleteObject(1);
-        return result < 0 ? result : status::nothing_done;
+        return result < 0 ? result : status::fail;
     }
     if (result < 0) {
         made->end_unheld(1);

@@ -51,8 +51,7 @@ void tell_missing(COB_THIS* session, std::u16string name) {
 
 void make_object(COB_THIS* session, ob_group* group, value_record& value) {
     OB_OBJECT* object;
-    if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0 || !object)
-        return;
+    if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
     value.set_pointer(object);
     value.flags &= ~value_flag::null;
     ob_add_reference_entry(object, &value, 1);
@@ -82,7 +81,6 @@ std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group
     if (done == status::out_of_memory) rt_error(session, error::out_of_memory);
     if (done < 0) return 0;
     objmgr::put_object(result, object, class_id);
-    result->flags &= ~value_flag::null;  // the place of one that has ended is empty
     return 1;
 }
 

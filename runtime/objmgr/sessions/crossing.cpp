@@ -92,7 +92,7 @@ ob_array* make_received_array(COB_THIS* session, value_record* place, ob_class_h
 OB_OBJECT* make_received_copy(COB_THIS* session, value_record* place, OB_RUNTIME_CLASS* its_class,
                               std::uint32_t field_count, bool is_item) {
     OB_OBJECT* object;
-    if (OB_OBJECT_LOCAL::create(session, its_class, nullptr, &object) < 0 || !object) return nullptr;
+    if (OB_OBJECT_LOCAL::create(session, its_class, nullptr, &object) < 0) return nullptr;
     hold_received(place, object, is_item);
     return session->pending_exception || ob_get_no_fields(session, object) != field_count ? nullptr : object;
 }

@@ -23,6 +23,23 @@ event constructor
     more = number * 2
 end event
 
+// Its fields start with all kinds of values.
+type ready from nonvisualobject
+    string name = "ready", names[] = {"a", "b"}
+    decimal{2} price = 1.25, prices[2] = {0.5, 2}
+    double ratio = 0.5
+    longlong big = 12345678901234
+    long marks[3], days[] = {31, 28}, grid[2, 2]
+end type
+
+event constructor
+    name += "!"
+    names[2] += names[1]
+    price += prices[2]
+    marks[3] += days[1] + UpperBound(grid, 2)
+    days[3] = 31
+end event
+
 // Makes others, and knows them before it is finished.
 type chain from nonvisualobject
     chain next
@@ -46,7 +63,6 @@ event constructor
         kept = this
         throw create problem
     end if
-    if refuses = "destroy" then destroy this
     if refuses = "recurse" then kept = create refused
 end event
 
@@ -126,6 +142,18 @@ public subroutine test_many ()
     ended                                   // => 5998
 end subroutine
 
+public subroutine test_initial_values ()
+    ready it, other
+    long i
+    for i = 1 to 2000
+        other = it
+        it = create ready
+    end for
+    it.name + other.names[2] + String(it.price)                     // => ready!ba3.25
+    it.ratio + it.big                                               // => 12345678901234.5
+    it.marks[3] + other.marks[1] + UpperBound(it.days)              // => 36
+end subroutine
+
 public subroutine test_nested ()
     chain first
     made = 2000
@@ -144,8 +172,6 @@ public subroutine test_refused ()
     IsValid(kept)                           // => true
     kept = null
     ended                                   // => 0
-    refused_ones("destroy", 3000)           // => 0
-    ended                                   // => 3000
 end subroutine
 
 public subroutine test_endless ()
