@@ -67,7 +67,6 @@ bool translator::translate_any(const std::uint16_t* words) {
     switch (*words) {
         case op_cnv_any_to_object: return words[1] == 1 && take_object(words[2]);
         case op_assign_any: return assign_any(words);
-        case op_dup_stacked_lvalue: return read_changed();
         case op_incr_any: return count_variable(1);
         case op_decr_any: return count_variable(-1);
         case op_push_null:
@@ -76,18 +75,6 @@ bool translator::translate_any(const std::uint16_t* words) {
             return true;
         default: return false;
     }
-}
-
-// A variable that is changed by an any, such as the result of a call by name, which has been computed first.
-bool translator::read_changed() {
-    const std::uint16_t* next = word_at(next_);
-    if (stack_.size() != 2 || top(2).is != operand_note::lvalue || top().is != operand_note::whole || !next ||
-        !find_any_operation(*next))
-        return false;
-    emit(move_whole, pop().place, 0, own_place(2));
-    push_variable(static_cast<std::uint16_t>(variable_at(top().place)));
-    push_whole();
-    return true;
 }
 
 bool translator::is_value(const operand& value) const {

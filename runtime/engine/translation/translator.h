@@ -238,7 +238,6 @@ class translator {
     void join_anys();
     bool take_object(std::uint16_t class_id);
     bool call_on_anys(const ob_called_routine& called, std::size_t count);
-    bool read_changed();
     bool convert_any(std::uint16_t type);
     void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
     void compute_anys(step* run);
