@@ -73,7 +73,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
     callee->translated = target.code;
-    return enter_lightly(session, ip + 1, at, callee, object, target.code->start());
+    return enter_lightly(session, ip + 1, at, callee, object, target.start);
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -98,10 +98,10 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
 }
 
-void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run,
+void link_light_method(rt_instruction* call, frame* at, const call_target& target, step* run,
                        const OB_OBJECT* object) {
     const std::int32_t first = first_argument(call + 1);
-    lend_arguments(*at->translated, call, first, *target.code, object);
+    lend_arguments(at, call, first, *target.code, object);
     call[1].b = first + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;
@@ -135,6 +135,9 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 }  // namespace
 
 step* method_step() { return call_method; }
+step* any_method_step() { return call_any_method; }
+step* inherited_step() { return call_inherited; }
+bool has_light_arguments(const rt_instruction* call) { return call->b == fitting; }
 
 position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);

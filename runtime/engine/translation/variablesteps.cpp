@@ -14,8 +14,6 @@ namespace {
 
 constexpr unsigned usual_places = 2;
 
-inline bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
-
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
 }
@@ -219,8 +217,7 @@ passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
     if (declared.is_packet()) return passing::packet;
     if (is_any(declared)) return passing::any;
-    if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
-        return passing::converted;
+    if (declared.type == type_blob && declared.detail() == fixed_length) return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
     if (is_inline(declared) && is_group_class(declared.type)) return passing::item;
