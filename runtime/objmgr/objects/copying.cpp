@@ -152,13 +152,9 @@ bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     if (!from.is_unbounded()) std::copy_n(from.bounds(), from.dimensions, to.bounds());
     for (std::uint32_t i = 0; i < count;) {
         const std::span<value_record> source = from.run(i), target = to.run(i);
-        if (from.plain_items)
-            std::copy(source.begin(), source.end(), target.begin());
-        else if (!std::equal(source.begin(), source.end(), target.begin(),
-                             [=](const value_record& each, value_record& item) {
-                                 return take_value(session, item, each);
-                             }))
-            return false;
+        if (from.plain_items) std::copy(source.begin(), source.end(), target.begin());
+        for (std::size_t k = 0; !from.plain_items && k < source.size(); ++k)
+            if (!take_value(session, target[k], source[k])) return false;
         i += static_cast<std::uint32_t>(source.size());
     }
     return true;

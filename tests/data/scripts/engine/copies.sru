@@ -1,0 +1,157 @@
+// Structures and arrays are values: what is assigned stays apart from where it came from, also where it takes the
+// place of what was there.
+type spot from structure
+    long x
+    string name
+    decimal{2} price
+end type
+
+type node from structure
+    string name
+    spot at
+    long marks[3]
+    string words[]
+    node kids[]
+end type
+
+type shelf from nonvisualobject
+    string names[]
+    long numbers[]
+    spot spots[]
+    spot first
+end type
+
+global type copies from nonvisualobject
+    shelf held
+end type
+
+public function string shown (readonly node given)
+    string all
+    long i
+    all = given.name + String(given.at.x) + given.at.name + String(given.marks[2])
+    for i = 1 to UpperBound(given.words)
+        all += given.words[i]
+    end for
+    for i = 1 to UpperBound(given.kids)
+        all += "(" + shown(given.kids[i]) + ")"
+    end for
+    return all
+end function
+
+public function node grown (string name, long kids)
+    node made
+    long i
+    made.name = name
+    made.at.x = kids
+    made.at.name = Lower(name)
+    made.marks[2] = kids * 2
+    made.words[2] = name + "!"
+    for i = 1 to kids
+        made.kids[i].name = name + String(i)
+    end for
+    return made
+end function
+
+public subroutine test_nodes ()
+    node a, b, all[]
+    long i
+    for i = 1 to 3
+        a = grown("A", 2)
+        b = a
+        b.at.name = "other"
+        b.kids[1].name = "changed"
+        b.marks[2] = 7
+        b.words[1] = "w"
+        shown(a)                    // => "A2a4A!(A100)(A200)"
+        shown(b)                    // => "A2other7wA!(changed00)(A200)"
+        // One that lies in the other.
+        a = a.kids[2]
+        shown(a)                    // => "A200"
+        b.kids[1] = b
+        shown(b)                    // => "A2other7wA!(A2other7wA!(changed00)(A200))(A200)"
+        b = b.kids[1].kids[1]
+        shown(b)                    // => "changed00"
+        all[3] = grown("B", 1)
+        all[1] = all[3]
+        all[3].name = "C"
+        shown(all[1]) + shown(all[2]) + shown(all[3])       // => "B1b2B!(B100)00C1b2B!(B100)"
+        all[2].kids = all[1].kids
+        all[2].kids[1].name = "D"
+        shown(all[1]) + shown(all[2])                       // => "B1b2B!(B100)00(D00)"
+        all = all[2].kids
+        UpperBound(all)             // => 1
+        shown(all[1])               // => "D00"
+    end for
+end subroutine
+
+public subroutine swap (ref spot list[], long i, long j)
+    spot kept
+    kept = list[i]
+    list[i] = list[j]
+    list[j] = kept
+end subroutine
+
+public subroutine test_spots ()
+    spot list[], other[], none[]
+    long i
+    for i = 1 to 3
+        list = none
+        list[2].name = "two" + Left("!", i - i)
+        list[2].price = 2.25
+        list[5].x = i                       // the items between are made, too
+        UpperBound(list)                    // => 5
+        list[4].name + String(list[4].x)    // => 0
+        other = list
+        swap(list, 2, 5)
+        list[5].name = list[5].name + "!"
+        list[5].name + String(list[5].price)        // => "two!2.25"
+        list[2].x + other[5].x - 2 * i       // => 0
+        other[2].name                       // => "two"
+        SetNull(list[2].name)
+        other[1] = list[2]
+        IsNull(other[1].name)               // => boolean true
+        other[1] = list[5]
+        other[1].name                       // => "two!"
+    end for
+end subroutine
+
+// What a routine was given stays, whatever becomes of where it lay.
+public function string after_end (readonly string text)
+    string others[]
+    held = create shelf
+    held.names[1] = "zzzzzz" + text
+    others[3] = "yyyyyy" + text
+    return text
+end function
+public function string after_shrinking (readonly string text, readonly string whole[])
+    string none[], others[]
+    held.names = none
+    others[3] = "yyyyyy" + text
+    held.names = others
+    return text + whole[2]
+end function
+public function string after_overwriting (readonly string text)
+    spot other
+    other.name = "xxxxxx"
+    held.spots[2] = other
+    held.first = other
+    return text
+end function
+
+public subroutine test_lent ()
+    long i
+    string n
+    for i = 1 to 3
+        n = "abc" + String(Len("four567"))      // no constant
+        held = create shelf
+        held.names[2] = n + "d"
+        after_end(held.names[2])                    // => "abc7d"
+        held = create shelf
+        held.names[2] = n + "d"
+        after_shrinking(held.names[2], held.names)  // => "abc7dabc7d"
+        held.spots[2].name = n + "d"
+        after_overwriting(held.spots[2].name)       // => "abc7d"
+        held.first.name = n + "d"
+        after_overwriting(held.first.name)          // => "abc7d"
+    end for
+end subroutine
