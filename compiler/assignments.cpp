@@ -72,7 +72,7 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     if (each.is_compound) return compile_compound(each);
     analyse_as(each.value, type);
     if (expression* rest = appended_to(each.target, each.value);
-        rest && may_call(*rest) && !may_change_locals(*rest)) {
+        rest && may_call(*rest) && !may_be_changed_by(*rest, *each.target)) {
         each.operation = operation::add;
         each.value = rest;
         return compile_compound(each);
@@ -83,20 +83,17 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     emit_assignment(type, each.value->type, form);
 }
 
-// For s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
-// spares a copy of s, which a loop would make longer and longer.
+// For s + a + b, where the target is the text s: a + b. Null for anything else. Computing that first spares a
+// copy of s, which a loop would make longer and longer.
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
     const auto* sum = when<operation_use>(value);
-    if (has_failed_ || !variable || variable->place.kind != variable_place::local ||
-        !target->type.is(type_string) || !sum || sum->operation != operation::add ||
-        !sum->operands.is(type_string) || !sum->right->type.is(type_string))
+    if (has_failed_ || !variable || variable->reader || !target->type.is(type_string) || !sum ||
+        sum->operation != operation::add || !sum->operands.is(type_string) ||
+        !sum->right->type.is(type_string))
         return nullptr;
     if (const auto* first = when<name_use>(sum->left))
-        return first->place.kind == variable_place::local && first->place.index == variable->place.index &&
-                       !first->reader
-                   ? sum->right
-                   : nullptr;
+        return first->word == variable->word && first->outer == variable->outer ? sum->right : nullptr;
     expression* before = appended_to(target, sum->left);
     if (!before) return nullptr;
     auto* rest = unit_.memory.make<operation_use>(*sum);
@@ -119,12 +116,13 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 }
 
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
-// numbers in variables of the script. The target must give the same place both times. Only in place does a
-// `real` tell that it overflows.
-bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
+// numbers in variables of the script that an opcode changes in place. The target must give the same place
+// both times. Only in place does a `real` tell that it overflows.
+bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
+                                       bool has_opcode) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
-    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) &&
+    return !(is_local && has_opcode) && !target.type.is(type_real) && !may_call(target) &&
            !asks_for_bound(target) && !(value && may_call(*value));
 }
 
@@ -140,12 +138,12 @@ void script_compiler::compile_compound(assignment_statement& each) {
     operation_use* use = make_operation(each.operation, each.target, each.value);
     check_conversion(*use, type);
     if (has_failed_) return;
-    if (is_assigned_anew(*each.target, each.value)) {
+    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
+    if (is_assigned_anew(*each.target, each.value, is_exact)) {
         each.value = use;
         each.is_compound = false;
         return compile_assignment(each);
     }
-    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
     // Only the result is rounded, and has to fit.
     const value_type computed =
         is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
@@ -171,7 +169,7 @@ void script_compiler::compile_step(step_statement& each) {
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
     // What an `any` holds keeps its type.
-    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr)) {
+    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code))) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
         made->target = each.target;

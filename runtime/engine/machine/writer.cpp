@@ -124,8 +124,8 @@ void writer::copy(reg to, reg from) {
 
 unsigned writer::likely_places(std::int32_t slot) const {
     constexpr unsigned usual = 2;
-    if (const auto known = places_.find(slot); known != places_.end() && known->second != no_places)
-        return known->second;
+    const auto known = places_.find(slot);
+    if (known != places_.end() && known->second <= shr::small_decimal::max_scale) return known->second;
     shr::small_decimal::parts number;
     const auto* last = reinterpret_cast<const std::byte*>(seen_) + cell_of(slot);
     return take_apart(*reinterpret_cast<const shr_dec*>(last), number) ? number.scale : usual;

@@ -86,7 +86,8 @@ class writer : public assembler {
         return changed(cell_of(slot), from, kept);
     }
 
-    // How many places a decimal in the slot has most often, as far as that can be told.
+    // How many places a decimal in the slot has most often, as far as that can be told: not more than those
+    // of small ones.
     unsigned likely_places(std::int32_t slot) const;
     void expect_places(std::int32_t slot, std::uint64_t places) {
         places_[slot] = static_cast<unsigned>(places);

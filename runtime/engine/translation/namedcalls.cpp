@@ -37,8 +37,10 @@ const call_target* find(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtim
                         const argument_types& types) {
     const auto* known = static_cast<const std::vector<named_call>*>(ip->data);
     if (!known) return nullptr;
+    const auto end = types.begin() + ip[1].a;
     for (const named_call& each : *known)
-        if (each.runtime_class == runtime_class && each.arguments == types) return each.target;
+        if (each.runtime_class == runtime_class && std::equal(types.begin(), end, each.arguments.begin()))
+            return each.target;
     return nullptr;
 }
 
@@ -87,6 +89,36 @@ const call_target* find_target(COB_THIS* session, const rt_instruction* ip, cons
     return nullptr;
 }
 
+// The argument itself, or the variable that it refers to. Null for what lies in an object.
+const value_record* value_of(const value_record& argument) {
+    if (!argument.is_packet()) return &argument;
+    const auto* packet = argument.pointer<ot_refpak>();
+    return packet->kind == refpak_variable ? static_cast<const value_record*>(packet->target) : nullptr;
+}
+
+// The most frequent arguments are numbers of the very type that a parameter has. False, and nothing has
+// happened, when there are others.
+bool take_numbers(COB_THIS* session, const call_target& target, std::uint32_t count) {
+    const std::span arguments(session->expr_stack_top - count, count);
+    const auto is_right = [&](const expr_stack_slot& each) {
+        const auto index = static_cast<std::uint32_t>(&each - arguments.data());
+        const value_record& declared = target.body->locals.entry(index)->value;
+        const value_record* given = value_of(each.value);
+        return passing_of(declared) == passing::nothing && is_inline(declared) && given &&
+               given->type == declared.type && is_inline(*given);
+    };
+    if (!target.is_light || !std::ranges::all_of(arguments, is_right)) return false;
+    for (expr_stack_slot& each : arguments) {
+        if (!each.value.is_packet()) continue;
+        auto* packet = each.value.pointer<ot_refpak>();
+        copy_record(each.value, *value_of(each.value));
+        each.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
+        if (each.flags & expr_stack_slot::owns_packet) shr_heap_free(session->heap, packet);
+        each.flags = 0;
+    }
+    return true;
+}
+
 // What the routine gets by value is its own.
 void own_arguments(COB_THIS* session, const call_target& target, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
@@ -105,11 +137,12 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const call_target* target = find_target(session, ip, at, object->runtime_class);
     if (!target) return run_method_opcodes(session, ip, at);
     const auto count = static_cast<std::uint32_t>(ip[1].a);
-    if (!objmgr::prepare_arguments(session, target->routine, count, true))
+    const bool has_numbers = take_numbers(session, *target, count);
+    if (!has_numbers && !objmgr::prepare_arguments(session, target->routine, count, true))
         return fail_call(session, at, error::no_dynamic_function);
-    own_arguments(session, *target, count);
+    if (!has_numbers) own_arguments(session, *target, count);
     frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target->frame_distance));
-    if (!fit(session, *target) || is_full(session, callee))
+    if ((!has_numbers && !fit(session, *target)) || is_full(session, callee))
         return open_script(session, ip + 1, at, *target, object);
     take_back(ip, at);
     callee->translated = target->code;

@@ -103,14 +103,10 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 }
 
 // Gives the former array when it is still to end.
-[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
-                                          ob_array* array) {
-    const value_record former = record;
-    record.bits = 0;
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, value_record& record, ob_array* array) {
+    auto* former = reinterpret_cast<ob_array*>(std::exchange(record.bits, 0));
     ot_assign_lvalue_array(session, &record, array, 0);
-    auto* left = former.pointer<ob_array>();
-    const bool is_free = left && !is_array_in_use(session, at, former);
-    return is_free && values::free_plain_array(session, left) ? nullptr : left;
+    return former && values::free_plain_array(session, former) ? nullptr : former;
 }
 
 // Its items may run scripts when they end.
@@ -206,11 +202,12 @@ position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value
     expr_stack_slot& given = slot(at, ip->c);
     if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
         is_null(given) || given.value.reference_mode() || record.reference_mode() ||
-        record.kind() != storage_kind::heap) [[unlikely]]
+        record.kind() != storage_kind::heap || session->shared_operands ||
+        is_array_in_use(session, at, record)) [[unlikely]]
         return bail_out(session, ip, at);
     given.flags = 0;
     ob_array* former =
-        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+        replace_array(session, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
     if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }
@@ -275,41 +272,6 @@ position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at
     auto used = static_cast<std::int32_t>(array->size());
     put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
     NEXT(ip + 1, at);
-}
-
-namespace {
-
-// Null when the value has none, or when memory runs out.
-char16_t* class_name_of(COB_THIS* session, const value_record& value) {
-    const char16_t* name = is_class_type(value.type) ? value.pointer<OB_OBJECT>()->runtime_class->class_name
-                                                     : ob_get_type_name(session, &value);
-    return name ? values::lasting_text(session, name) : nullptr;
-}
-
-// A program has few classes, so their names last.
-[[gnu::noinline]] position take_other_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
-    const bool has_name = !value.is_null() && !value.is_packet() &&
-                          (object ? object->runtime_class != nullptr : !is_class_type(value.type));
-    char16_t* name = has_name ? class_name_of(session, value) : nullptr;
-    if (!name) return bail_out(session, ip, at);
-    if (object) {
-        const_cast<rt_instruction*>(ip)->data = object->runtime_class;
-        const_cast<rt_instruction*>(ip)[1].data = name;
-    }
-    texts::put_text(slot(at, ip->c), name);
-    NEXT(ip + 2, at);
-}
-
-}  // namespace
-
-position take_class_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
-    if (!object || !ip->data || object->runtime_class != ip->data) return take_other_name(session, ip, at);
-    texts::put_text(slot(at, ip->c), static_cast<char16_t*>(ip[1].data));
-    NEXT(ip + 2, at);
 }
 
 position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {

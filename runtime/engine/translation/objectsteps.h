@@ -41,9 +41,6 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
-// The name of the class or the type of the value at a, to c. bits: the last class, the next instruction's
-// data its name.
-step take_class_name;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

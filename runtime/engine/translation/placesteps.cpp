@@ -4,16 +4,13 @@
 #include "places.h"
 #include "systemtypes.h"
 #include "textsteps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
-static bool holds_any(const value_record& field) {
-    return field.type == type_any || field.flags & value_flag::takes_any;
-}
-
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || holds_any(*record) != takes_any) return false;
+    if (!record || is_any(*record) != takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))
@@ -25,7 +22,7 @@ bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool
 value_record* places::in_object(const ot_refpak& packet, bool changes) {
     value_record* field =
         field_of(static_cast<OB_OBJECT*>(packet.target), packet.field_index * sizeof(value_record));
-    if (!field || (changes && (packet.update_callback || holds_any(*field)))) return nullptr;
+    if (!field || (changes && (packet.update_callback || is_any(*field)))) return nullptr;
     if (packet.kind == refpak_field) return field;
     auto* array = field->is_array() && !field->is_null() ? field->pointer<ob_array>() : nullptr;
     return array && packet.item_index < array->size() ? array_item(array, packet.item_index) : nullptr;

@@ -79,6 +79,11 @@ position move_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+position move_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    move_operand(slot(at, ip->c), slot(at, ip->a));
+    NEXT(ip + 1, at);
+}
+
 position jump_always(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(jump_target(ip), at); }
 position jump_if_false(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;

@@ -17,6 +17,8 @@ step store_constant, store_constant_plain, store_cell_constant, store_cell_const
 
 // The number at a, with its flags, to c.
 step move_inline;
+// The whole operand.
+step move_whole;
 
 step jump_always;
 // a: the boolean.

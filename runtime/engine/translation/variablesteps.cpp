@@ -14,8 +14,6 @@ namespace {
 
 constexpr unsigned usual_places = 2;
 
-inline bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
-
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
 }
@@ -130,10 +128,10 @@ bool make_known(COB_THIS* session, const later_variable& known, const value_reco
 void learn(COB_THIS* session, const later_variable& variable, const value_record& value) {
     if (!value.bits) return;
     if (value.is_array()) {
-        const auto* array = value.pointer<ob_array>();
+        auto* array = value.pointer<ob_array>();
         if (!array->is_unbounded() || array->size()) return;
+        values::learn_structure(session, *array);
         variable.array = *array;
-        values::learn_structure(session, *variable.array);
     } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
         OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
         if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;
@@ -219,8 +217,7 @@ passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
     if (declared.is_packet()) return passing::packet;
     if (is_any(declared)) return passing::any;
-    if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
-        return passing::converted;
+    if (declared.type == type_blob && declared.detail() == fixed_length) return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
     if (is_inline(declared) && is_group_class(declared.type)) return passing::item;
