@@ -4,8 +4,8 @@
 
 #include "assign.h"
 #include "conversion.h"
+#include "moments.h"
 #include "objects.h"
-#include "shr/datetime.h"
 #include "shr/lastingblocks.h"
 #include "shr/number.h"
 #include "shr/text.h"
@@ -38,11 +38,6 @@ std::int32_t test_text(COB_THIS* session, const std::uint16_t* ip, Test test) {
     empty(session, slot, ip[1]);
     put_boolean(slot, result, !text);
     return go_on;
-}
-
-bool is_text_of(const char16_t* text, int kind) {
-    shr_datetime parsed;
-    return shr_datetime_parse(&parsed, text, kind) == 0 || shr_datetime_parse_ex(&parsed, text, kind, 1) == 0;
 }
 
 // A text that nobody else has is changed where it lies.
@@ -92,10 +87,12 @@ OPCODE(len_binary) {
 }
 
 OPCODE(isdate) {
-    return test_text(session, ip, [](const char16_t* text) { return is_text_of(text, shr_kind_date); });
+    return test_text(session, ip,
+                     [](const char16_t* text) { return moments::is_text_of(text, shr_kind_date); });
 }
 OPCODE(istime) {
-    return test_text(session, ip, [](const char16_t* text) { return is_text_of(text, shr_kind_time); });
+    return test_text(session, ip,
+                     [](const char16_t* text) { return moments::is_text_of(text, shr_kind_time); });
 }
 OPCODE(isnumber) { return test_text(session, ip, shr_is_number); }
 

@@ -99,7 +99,23 @@ inline shr_datetime relative_time(const shr_datetime& from, std::int32_t seconds
             0};
 }
 
+// Whether the text has a date, or a time, perhaps beside the other one.
+inline bool is_text_of(const char16_t* text, int kind) {
+    shr_datetime read;
+    return shr_datetime_parse_ex(&read, text, kind, 1) == 0;
+}
+
 // The first day, or 00:00:00, when there is no such date or time.
+inline shr_datetime date_in(const char16_t* text) {
+    shr_datetime read = first_day;
+    shr_datetime_parse_ex(&read, text, shr_kind_date, 0);
+    return date_of(read);
+}
+inline shr_datetime time_in(const char16_t* text) {
+    shr_datetime read{};
+    shr_datetime_parse_ex(&read, text, shr_kind_time, 0);
+    return time_of(read);
+}
 inline shr_datetime date(std::int32_t year, std::int32_t month, std::int32_t day) {
     shr_datetime made = first_day;
     shr_datetime_set(&made, year, month, day, 0, 0, 0, 0);

@@ -383,6 +383,7 @@ class program_writer {
         if (chance(10))
             return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                    value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
+        if (chance(8)) return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)"}), {"string"}, depth);
         std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
@@ -448,6 +449,7 @@ class program_writer {
                        : value(one_of(held_types), depth);
         if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
         if (type == "boolean") return condition(depth);
+        if (type == "date" && chance(15)) return filled("Date('2026-02-' + %)", {"string"}, depth);
         if (type == "date" && chance(70))
             return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
                           {type, "long"}, depth);

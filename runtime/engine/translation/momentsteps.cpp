@@ -82,7 +82,10 @@ template <auto function, std::uint16_t type>
 [[gnu::noinline]] bool calculates(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr bool of_two = takes<function, moment, moment>, of_one = takes<function, moment>,
                    moves = takes<function, moment, std::int32_t>;
-    constexpr std::int32_t moments = of_two ? 2 : of_one || moves;
+    constexpr bool of_text = takes<function, const char16_t*>;
+    constexpr std::int32_t moments = of_two ? 2 : of_one || moves || of_text;
+    // An array of texts is none.
+    if (of_text && ip[1].b != text_constant && slot(at, ip[1].a).value.is_array()) return false;
     const moment *a = moments > 0 ? moment_at(session, ip + 1, at) : nullptr,
                  *b = moments > 1 ? moment_at(session, ip + 2, at) : nullptr;
     if ((moments > 0 && !a) || (moments > 1 && !b)) return false;
@@ -92,6 +95,8 @@ template <auto function, std::uint16_t type>
             return function(*a, *b);
         else if constexpr (of_one)
             return function(*a);
+        else if constexpr (of_text)
+            return function(reinterpret_cast<const char16_t*>(a));
         else if constexpr (moves)
             return function(*a, number(ip->a));
         else
@@ -129,6 +134,8 @@ constexpr moment_function functions[] = {
     {u"secondsafter", "tt", calculate<moments::seconds_after, type_long, 2>, type_long},
     {u"relativedate", "dn", calculate<moments::relative_date, type_date, 1>, type_date},
     {u"relativetime", "tn", calculate<moments::relative_time, type_time, 1>, type_time},
+    {u"date", "s", calculate<moments::date_in, type_date, 1>, type_date},
+    {u"time", "s", calculate<moments::time_in, type_time, 1>, type_time},
     {u"date", "nnn", calculate<moments::date, type_date, 1>, type_date},
     {u"time", "nnn", calculate<moments::time, type_time, 1>, type_time}};
 

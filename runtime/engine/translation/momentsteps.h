@@ -22,7 +22,7 @@ const text_comparison* find_moment_comparison(std::uint16_t opcode);
 // Functions of up to two moments, and of numbers at a, at b and at a of the instruction behind; to c.
 struct moment_function {
     std::u16string_view name;
-    std::string_view takes;  // d: a date, t: a time, n: a number
+    std::string_view takes;  // d: a date, t: a time, n: a number, s: a text
     step* run;
     std::uint16_t result;
 };

@@ -8,9 +8,14 @@
 
 namespace engine {
 
+// Whether it is declared so. In the flags of a field its access stands where a variable has takes_any.
+static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
+    return is_any(object->runtime_class->instance_image[field - object->fields]);
+}
+
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || is_any(*record) != takes_any) return false;
+    if (!record || is_any_field(object, record) != takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))
@@ -20,9 +25,9 @@ bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool
 }
 
 value_record* places::in_object(const ot_refpak& packet, bool changes) {
-    value_record* field =
-        field_of(static_cast<OB_OBJECT*>(packet.target), packet.field_index * sizeof(value_record));
-    if (!field || (changes && (packet.update_callback || is_any(*field)))) return nullptr;
+    auto* object = static_cast<OB_OBJECT*>(packet.target);
+    value_record* field = field_of(object, packet.field_index * sizeof(value_record));
+    if (!field || (changes && (packet.update_callback || is_any_field(object, field)))) return nullptr;
     if (packet.kind == refpak_field) return field;
     auto* array = field->is_array() && !field->is_null() ? field->pointer<ob_array>() : nullptr;
     return array && packet.item_index < array->size() ? array_item(array, packet.item_index) : nullptr;

@@ -1,5 +1,7 @@
-// Numbers that texts name.
+// Numbers that texts name, and questions about texts.
+#include "moments.h"
 #include "numberoperands.h"
+#include "shr/number.h"
 #include "textnumbers.h"
 #include "texts.h"
 
@@ -27,6 +29,38 @@ position read_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 }  // namespace
+
+namespace {
+
+bool is_date(const char16_t* text) { return moments::is_text_of(text, shr_kind_date); }
+bool is_time(const char16_t* text) { return moments::is_text_of(text, shr_kind_time); }
+
+template <auto* test>
+[[gnu::noinline]] bool answers(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const char16_t* units = texts::units_at(session, ip + 1, at);
+    if (!units) return false;
+    const bool holds = test(units);
+    texts::release(session, ip + 1, 1, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = holds;
+    put_type(to, type_boolean, value_word::inline16);
+    return true;
+}
+template <auto* test>
+position test_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!answers<test>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+step* find_text_test(std::uint16_t opcode) {
+    return opcode == op_isnumber ? test_text<shr_is_number>
+           : opcode == op_isdate ? test_text<is_date>
+           : opcode == op_istime ? test_text<is_time>
+                                 : nullptr;
+}
 
 step* find_reading(std::uint16_t type) {
     switch (type) {

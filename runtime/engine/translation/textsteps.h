@@ -39,6 +39,9 @@ step take_code_inside;
 // The char at a as a text.
 step make_letter;
 
+// Whether a text names a number, a date or a time, to c. Null for other opcodes.
+step* find_text_test(std::uint16_t opcode);
+
 // Steps that compare two texts: the answer goes to c, or they jump when it is false, or true.
 struct text_comparison {
     step* value;

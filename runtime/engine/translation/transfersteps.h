@@ -20,6 +20,9 @@ step move_inline;
 // The whole operand.
 step move_whole;
 
+// The whole operand at a goes to the slot c.
+step move_whole;
+
 step jump_always;
 // a: the boolean.
 step jump_if_false, jump_if_true;

@@ -3,6 +3,7 @@
 // What an any holds is read where it lies. Once its type has been looked at, the rest of the routine uses it
 // as a value of that type.
 #include "anysteps.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "prototypes.h"
 #include "transfersteps.h"
@@ -27,6 +28,9 @@ std::uint16_t type_taken(std::uint16_t opcode) {
         case op_cnv_any_to_dec: return type_decimal;
         case op_cnv_any_to_bool: return type_boolean;
         case op_cnv_any_to_string: return type_string;
+        case op_cnv_any_to_date: return type_date;
+        case op_cnv_any_to_time: return type_time;
+        case op_cnv_any_to_datetime: return type_datetime;
         default: return type_void;
     }
 }
@@ -97,9 +101,9 @@ void translator::emit_value(const operand& value) {
     emit(nullptr, value.place, text_record);
 }
 
-void translator::expect_text(operand& held) {
-    emit(expect_held, held.place, type_string);
-    held.type = type_string;
+void translator::expect_type(operand& held, std::uint16_t type) {
+    emit(expect_held, held.place, type);
+    held.type = type;
     held.note = 0;
 }
 
@@ -107,8 +111,8 @@ void translator::expect_text(operand& held) {
 bool translator::convert_any(std::uint16_t type) {
     operand& held = top();
     if (held.is != operand_note::held && held.is != operand_note::whole) return false;
-    if (type == type_string) {
-        if (!is_known_text(held)) expect_text(held);
+    if (type == type_string || is_moment(type)) {
+        if (held.type != type) expect_type(held, type);
         return true;
     }
     const std::int32_t place = pop().place;
@@ -187,7 +191,7 @@ bool translator::may_be_text(const operand& value) const {
 // One of two operands is a text, so the other must be one, or the exact loop tells the error.
 void translator::join_anys() {
     for (operand* each : {&top(2), &top()})
-        if (!is_known_text(*each)) expect_text(*each);
+        if (!is_known_text(*each)) expect_type(*each, type_string);
     const std::vector<operand> pieces{top(2), top()};
     if (follows(op_cnv_any_to_string) && word_at(next_)[1] == 1) skip();
     if ((follows(op_assign_string) || follows(op_assign_any)) && assign_texts(pieces, 2, word_at(next_)))

@@ -154,6 +154,29 @@ void translator::compute_at(const access& place, const operation_steps& steps) {
     store(place, result, steps.type);
 }
 
+// The value of a variable comes between its address and what has been computed, which moves up.
+bool translator::read_target() {
+    if (stack_.size() < 2 || top(2).is != operand_note::lvalue) return false;
+    const auto variable = static_cast<std::uint16_t>(variable_at(top(2).place));
+    const std::size_t index = stack_.size() - 1;
+    if (top().place == own_place(index) && top().is != operand_note::constant) {
+        const std::uint16_t type = top().type, flags = top().flags;
+        place(index);
+        pop();
+        emit(move_whole, own_place(index), 0, own_place(index + 1));
+        push(whole_at(index + 1));
+        top().type = type;
+        top().flags = flags;
+    }
+    const operand computed = pop();
+    if (variables_[variable].type == type_any)
+        push_held(place_of(variable));
+    else
+        push_variable(variable);
+    push(computed);
+    return true;
+}
+
 void translator::compute_in_place(std::uint16_t target, const operation_steps& steps) {
     operand value = top();
     bool is_plain = !variables_[target].nullable;

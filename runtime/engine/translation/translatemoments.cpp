@@ -62,7 +62,8 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
     auto is_number = [&](std::size_t i) { return function->takes[i] == 'n'; };
     for (std::size_t i = 0; i < count; ++i) {
         const operand& each = stack_[first + i];
-        if (is_number(i) ? lies_in_cell(each.type) || !flags_of_number(each.type) : !is_text(each))
+        if (is_number(i) ? lies_in_cell(each.type) || !flags_of_number(each.type)
+                         : !(function->takes[i] == 's' ? is_known_text(each) : is_text(each)))
             return false;
     }
     make_items();

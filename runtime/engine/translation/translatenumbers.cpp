@@ -110,6 +110,13 @@ void translator::apply(const function_steps& steps) {
                            : nullptr);
 }
 
+// To the operand under the topmost one.
+void translator::apply_below(const function_steps& steps) {
+    const operand above = pop();
+    apply(steps);
+    push(above);
+}
+
 void translator::multiply_by_pi() {
     const operand& times = top();
     if (times.is == operand_note::constant && !times.may_be_null()) {
@@ -278,7 +285,9 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (const function_steps* function =
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
         // A conversion may mean an operand below the top.
-        if (opcode_table[*words].words && words[1] != 1) return false;
+        const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
+        if (depth == 2) return apply_below(*function), true;
+        if (depth != 1) return false;
         if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(*function);
     } else {
         return false;

@@ -51,7 +51,7 @@ bool translator::translate_text(const std::uint16_t* words) {
             push_text();
             return true;
         }
-        case op_dup_stacked_lvalue: return append();
+        case op_dup_stacked_lvalue: return append() || read_target();
         case op_cat_string: return join();
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
         case op_asc:
@@ -67,6 +67,14 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_cnv_string_to_char: return words[1] == 1 && is_text(top()) && take_code_of(pop(), type_char);
         case op_cnv_char_to_string: return words[1] == 1 && write_letter();
         default: break;
+    }
+    if (step* const test = find_text_test(*words)) {
+        if (!is_text(top())) return false;
+        const operand text = pop();
+        emit(test, 0, 0, next_place());
+        emit_text(text);
+        push_number(type_boolean, true);
+        return true;
     }
     const text_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
@@ -100,7 +108,7 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 
 bool translator::is_text(const operand& text) const {
     return text.is == operand_note::text || text.is == operand_note::record ||
-           text.is == operand_note::whole || (text.is == operand_note::held && text.type == type_string);
+           text.is == operand_note::whole || (text.is == operand_note::held && text.type);
 }
 
 void translator::push_text() {

@@ -152,6 +152,7 @@ class translator {
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
+    void apply_below(const function_steps& steps);
     void multiply_by_pi();
     void compare(const comparison_steps& steps);
 
@@ -194,6 +195,7 @@ class translator {
     unsigned places_of(std::uint16_t variable) const;
     void assign_decimal(std::uint16_t variable);
     void store(const access& to, operand value, std::uint16_t type);
+    bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
     bool assign_object(std::uint16_t form);
@@ -232,7 +234,7 @@ class translator {
     void emit_value(const operand& value);
     bool is_known_text(const operand& value) const;
     bool may_be_text(const operand& value) const;
-    void expect_text(operand& held);
+    void expect_type(operand& held, std::uint16_t type);
     void join_anys();
     bool take_object(std::uint16_t class_id);
     bool call_on_anys(const ob_called_routine& called, std::size_t count);
