@@ -33,12 +33,30 @@ struct division {
         return numbers::divide(a, b);
     }
 };
+// By products that are all exact. 0 where some are not, or the result is.
+inline double exact_power(double base, double exponent) {
+    constexpr unsigned digits = std::numeric_limits<double>::digits;
+    constexpr double last_exact = std::uint64_t{1} << digits;
+    if (!(exponent >= 0 && exponent <= digits && std::abs(base) <= last_exact)) return 0;
+    auto left = static_cast<unsigned>(exponent);
+    if (left != exponent || static_cast<double>(static_cast<std::int64_t>(base)) != base) return 0;
+    double result = 1;
+    for (; left; left >>= 1, base *= base)
+        if (left & 1) result *= base;
+    return std::abs(result) <= last_exact ? result : 0;
+}
+inline numbers::outcome<double> power_of_doubles(double base, double exponent) {
+    const double exact = exact_power(base, exponent);
+    return exact == 0 ? numbers::power(base, exponent) : numbers::outcome<double>{exact};
+}
 struct exponentiation {
     template <typename T>
     static auto of(const T& a, const T& b) {
         if constexpr (std::is_integral_v<T>)  // rounded, half away from zero
             return numbers::outcome<T>{
                 numbers::convert<T>(std::round(std::pow(static_cast<double>(a), static_cast<double>(b))))};
+        else if constexpr (std::is_same_v<T, double>)
+            return power_of_doubles(a, b);
         else
             return numbers::power(a, b);
     }

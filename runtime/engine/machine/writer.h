@@ -14,6 +14,9 @@
 //
 // What it has asked for stays in its register until the instruction is written. Before it puts anything, it
 // may leave the instruction to its step.
+//
+// What has been tested or put is known until control comes in from elsewhere, and is not tested again. So an
+// emitter that jumps inside of its code neither tests, asks for nor puts anything that only one way passes.
 #pragma once
 
 #include <array>
