@@ -374,9 +374,12 @@ bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_reco
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&
                           !record.is_array() && !record.reference_mode() &&
                           (!is_moment(value.type) || is_own_variable(ip, at, record));
-    if (!has_cell && !empty(session, ip, at, record)) return false;
     void* cell = has_cell ? record.pointer<void>() : new_cell(session, record, value);
     if (!cell) return false;
+    if (!has_cell && !empty(session, ip, at, record)) {
+        if (cell != &record + 1) shr_heap_free(session->heap, cell);
+        return false;
+    }
     if (value.type == type_decimal)
         copy_decimal(cell, value.pointer<void>());
     else
@@ -393,7 +396,8 @@ bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_re
         has_cell ? !value.is_array() && !value.is_null() && value.bits && value.kind() == storage_kind::heap
                  : lies_in_record(value) && !is_class_type(value.type);
     if (!is_there) return false;
-    if (&record == &value) return true;
+    const bool shares_cell = has_cell && record.kind() == storage_kind::heap && record.bits == value.bits;
+    if (&record == &value || shares_cell) return true;
     if (has_cell ? !put_cell(session, ip, at, record, value) : !empty(session, ip, at, record)) return false;
     if (!has_cell) record.bits = value.is_null() ? 0 : value.bits;
     const std::uint32_t word =

@@ -112,3 +112,18 @@ public subroutine test_steps_keep_the_type ()
     small                               // => integer -32768
     large                               // => long 32768
 end subroutine
+
+// As a sort does that exchanges an item with itself.
+public subroutine test_dates_that_take_their_own_place ()
+    any values[] = {Date("2024-01-31"), Time("10:20:30")}
+    long i, same = 1
+    held = Date("2024-02-29")
+    for i = 1 to 3
+        held = held
+        values[same] = values[1]
+        values[same + 1] = values[2]
+    end for
+    String(held, "yyyy-mm-dd")          // => 2024-02-29
+    String(values[1], "yyyy-mm-dd")     // => 2024-01-31
+    String(values[2], "hh:mm:ss")       // => 10:20:30
+end subroutine
