@@ -162,7 +162,7 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    const text_comparison& steps = *find_text_comparison(opcode);
+    const pair_comparison& steps = *find_text_comparison(opcode);
     for (bool when : {false, true})
         table.add(
             steps.jump[when],

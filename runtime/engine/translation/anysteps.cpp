@@ -1,5 +1,6 @@
 #include "anysteps.h"
 
+#include "answers.h"
 #include "any.h"
 #include "callsteps.h"
 #include "classes.h"
@@ -203,22 +204,6 @@ unsigned orders_of() {
            (std::is_same_v<Relation, unequal> ? values::apart : 0u);
 }
 
-enum class answer { value, when_false, when_true };
-
-// To c, or a jump.
-template <answer wanted>
-inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, bool holds) {
-    if constexpr (wanted == answer::value) {
-        expr_stack_slot& to = slot(at, ip->c);
-        to.value.bits = holds;
-        put_type(to, type_boolean, value_word::inline16);
-        to.flags = 0;
-    } else if (holds == (wanted == answer::when_true)) {
-        NEXT(jump_target(ip), at);
-    }
-    NEXT(ip + 3, at);
-}
-
 template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_others(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (is_text(ip + 1, at) && is_text(ip + 2, at)) return reinterpret_cast<step*>(ip->bits)(session, ip, at);
@@ -230,7 +215,7 @@ template <typename Relation, answer wanted>
                  : std::nullopt;
     if (!holds) return bail_out(session, ip, at);
     release(session, ip + 1, 2, at);
-    return put_answer<wanted>(session, ip, at, *holds);
+    return give_answer<wanted>(session, ip, at, *holds);
 }
 
 template <typename Relation, answer wanted>
@@ -238,24 +223,19 @@ position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
     if (ip[2].b == text_constant || !is_whole_number(a) || !is_whole_number(b))
         return compare_others<Relation, wanted>(session, ip, at);
-    return put_answer<wanted>(session, ip, at, Relation::of(whole_number(a), whole_number(b)));
+    return give_answer<wanted>(session, ip, at, Relation::of(whole_number(a), whole_number(b)));
 }
 
 template <typename Relation>
-constexpr text_comparison comparison{
+constexpr pair_comparison comparison{
     compare<Relation, answer::value>,
     {compare<Relation, answer::when_false>, compare<Relation, answer::when_true>}};
 
 }  // namespace
 
-const text_comparison* find_any_comparison(std::uint16_t opcode) {
+const pair_comparison* find_any_comparison(std::uint16_t opcode) {
     switch (opcode) {
-        case op_eq_any: return &comparison<equal>;
-        case op_ne_any: return &comparison<unequal>;
-        case op_gt_any: return &comparison<greater>;
-        case op_lt_any: return &comparison<less>;
-        case op_ge_any: return &comparison<greater_or_equal>;
-        case op_le_any: return &comparison<less_or_equal>;
+        COMPARISONS_OF(any, comparison)
         default: return nullptr;
     }
 }

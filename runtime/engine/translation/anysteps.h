@@ -29,7 +29,7 @@ struct held_reading {
 const held_reading* find_held_reading(std::uint16_t type);
 
 // Two values are compared as two texts are. data: the step for texts.
-const text_comparison* find_any_comparison(std::uint16_t opcode);
+const pair_comparison* find_any_comparison(std::uint16_t opcode);
 // Computes with two values, to c. Null for other opcodes.
 step* find_any_operation(std::uint16_t opcode);
 // Adds b, which is 1 or -1, to the variable at a.

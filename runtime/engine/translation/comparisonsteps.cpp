@@ -25,10 +25,7 @@ template <std::uint16_t type, typename Relation, operand_form form>
 template <std::uint16_t type, typename Relation, operand_form form, null_form null>
 position compare_value(COB_THIS* session, const rt_instruction* ip, frame* at) {
     std::uint16_t flags = null == plain ? 0 : null_of<form>(ip, at);
-    bool result = compares<type, Relation, form>(ip, at);
-    expr_stack_slot& to = slot(at, ip->c);
-    to.value.bits = result;
-    put_type(to, type_boolean, value_word::inline16 | flags);
+    put_truth(slot(at, ip->c), compares<type, Relation, form>(ip, at), flags);
     NEXT(ip + 1, at);
 }
 
@@ -88,9 +85,7 @@ const comparison_steps* find_comparison(std::uint16_t opcode) { return find<comp
 position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
     std::uint16_t null = a.flags & b.flags & value_flag::null;
-    expr_stack_slot& to = slot(at, ip->c);
-    to.value.bits = (!a.is_null() && a.as_uint()) || (!b.is_null() && b.as_uint());
-    put_type(to, type_boolean, value_word::inline16 | null);
+    put_truth(slot(at, ip->c), (!a.is_null() && a.as_uint()) || (!b.is_null() && b.as_uint()), null);
     NEXT(ip + 1, at);
 }
 

@@ -83,8 +83,7 @@ position catch_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     ot_assign_lvalue_obinst(session, &slot(at, ip->a).value, caught, 0);
     hold_exception(session, &session->run->caught_exception, nullptr);
     expr_stack_slot& is_caught = slot(at, ip->c);
-    is_caught.value.bits = 1;
-    put_type(is_caught, type_boolean, value_word::inline16);
+    put_truth(is_caught, true);
     is_caught.flags = 0;
     return proceed(session, ip + 1, at);
 }

@@ -1,5 +1,6 @@
 #include "momentsteps.h"
 
+#include "answers.h"
 #include "moments.h"
 #include "shr/lastingblocks.h"
 #include "texts.h"
@@ -36,41 +37,32 @@ inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t typ
 
 // ---- comparison
 
-enum answer : std::int32_t { no, yes, unknown };
+enum class truth { no, yes, unknown };
 
 template <typename Relation, moment_order order>
-[[gnu::noinline]] answer compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+[[gnu::noinline]] truth relate_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const moment *a = moment_at(session, ip, at), *b = moment_at(session, ip + 1, at);
-    const answer holds = a && b ? Relation::of(order(*a, *b), 0) ? yes : no : unknown;
+    const truth holds = !a || !b ? truth::unknown : Relation::of(order(*a, *b), 0) ? truth::yes : truth::no;
     release(session, ip, 2, at);
     return holds;
 }
 template <typename Relation, moment_order order>
-[[gnu::always_inline]] inline answer compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
+[[gnu::always_inline]] inline truth relate(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const moment *a = lent_moment(ip, at), *b = lent_moment(ip + 1, at);
     if (!a || !b) [[unlikely]]
-        return compare_exactly<Relation, order>(session, ip, at);
-    return Relation::of(order(*a, *b), 0) ? yes : no;
+        return relate_exactly<Relation, order>(session, ip, at);
+    return Relation::of(order(*a, *b), 0) ? truth::yes : truth::no;
+}
+template <typename Relation, moment_order order, answer wanted>
+position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const truth holds = relate<Relation, order>(session, ip + 1, at);
+    return give_answer<wanted>(session, ip, at, holds == truth::yes, holds == truth::unknown);
 }
 
 template <typename Relation, moment_order order>
-position give_answer(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const answer holds = compare<Relation, order>(session, ip + 1, at);
-    expr_stack_slot& to = slot(at, ip->c);
-    to.value.bits = holds == yes;
-    put_type(to, type_boolean, value_word::inline16 | (holds == unknown ? value_flag::null : 0));
-    to.flags = 0;
-    NEXT(ip + 3, at);
-}
-template <typename Relation, moment_order order, bool when>
-position jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if ((compare<Relation, order>(session, ip + 1, at) == yes) != when) NEXT(ip + 3, at);
-    NEXT(jump_target(ip), at);
-}
-
-template <typename Relation, moment_order order>
-constexpr text_comparison comparison{give_answer<Relation, order>,
-                                     {jump<Relation, order, false>, jump<Relation, order, true>}};
+constexpr pair_comparison comparison{
+    compare<Relation, order, answer::value>,
+    {compare<Relation, order, answer::when_false>, compare<Relation, order, answer::when_true>}};
 
 // ---- functions
 
@@ -141,21 +133,13 @@ constexpr moment_function functions[] = {
 
 }  // namespace
 
-const text_comparison* find_moment_comparison(std::uint16_t opcode) {
-#define RELATIONS(name)                                                                \
-    case op_eq_##name: return &comparison<equal, moments::order_##name##s>;            \
-    case op_ne_##name: return &comparison<unequal, moments::order_##name##s>;          \
-    case op_gt_##name: return &comparison<greater, moments::order_##name##s>;          \
-    case op_lt_##name: return &comparison<less, moments::order_##name##s>;             \
-    case op_ge_##name: return &comparison<greater_or_equal, moments::order_##name##s>; \
-    case op_le_##name: return &comparison<less_or_equal, moments::order_##name##s>;
+const pair_comparison* find_moment_comparison(std::uint16_t opcode) {
     switch (opcode) {
-        RELATIONS(date)
-        RELATIONS(time)
-        RELATIONS(datetime)
+        COMPARISONS_OF(date, comparison, moments::order_dates)
+        COMPARISONS_OF(time, comparison, moments::order_times)
+        COMPARISONS_OF(datetime, comparison, moments::order_datetimes)
         default: return nullptr;
     }
-#undef RELATIONS
 }
 
 const moment_function* find_moment_function(std::u16string_view name, std::size_t arguments) {

@@ -17,7 +17,7 @@ position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // Null for other opcodes.
-const text_comparison* find_moment_comparison(std::uint16_t opcode);
+const pair_comparison* find_moment_comparison(std::uint16_t opcode);
 
 // Functions of up to two moments, and of numbers at a, at b and at a of the instruction behind; to c.
 struct moment_function {

@@ -122,23 +122,13 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-template <typename Place, bool is_counted>
-position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+// Finds the record, and leaves the rest to `put`.
+template <typename Place, auto* put, auto... more>
+position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if constexpr (std::is_same_v<Place, places::variable>)
-        return hold_object(session, ip, at, *record, is_counted);
-    else
-        return put_object(session, ip, at, *record, is_counted);
-}
-
-template <typename Place>
-position store_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    return put_array(session, ip, at, *record);
+    return put(session, ip, at, *record, more...);
 }
 
 template <typename Place>
@@ -148,24 +138,6 @@ position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return Place::lacking(session, ip, at);
     if (!take_values(session, at, *record, at->operands()[1])) NEXT(ip + 1, at);
     NEXT(jump_target(ip), at);
-}
-
-template <typename Place>
-position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    return Place::is_public ? put_public_texts(session, ip, at, *record)
-                            : put_texts(session, ip, at, *record);
-}
-
-template <typename Place>
-position store_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    return Place::is_public ? put_public_moment(session, ip, at, *record)
-                            : put_moment(session, ip, at, *record);
 }
 
 template <typename Place>
@@ -232,11 +204,12 @@ constexpr place_steps steps{
     store<Place, value_form::constant>,
     store_cell<Place, false>,
     store_cell<Place, true>,
-    {store_object<Place, false>, store_object<Place, true>},
-    store_array<Place>,
+    {store_by < Place, Place::is_public ? put_object : hold_object, false >,
+     store_by<Place, Place::is_public ? put_object : hold_object, true>},
+    store_by<Place, put_array>,
     take_from<Place>,
-    store_texts<Place>,
-    store_moment<Place>,
+    store_by<Place, Place::is_public ? put_public_texts : put_texts>,
+    store_by<Place, Place::is_public ? put_public_moment : put_moment>,
     store_any_number<Place>,
     store_any<Place>,
     address<Place>,

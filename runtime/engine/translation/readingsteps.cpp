@@ -28,10 +28,6 @@ position read_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 2, at);
 }
 
-}  // namespace
-
-namespace {
-
 bool is_date(const char16_t* text) { return moments::is_text_of(text, shr_kind_date); }
 bool is_time(const char16_t* text) { return moments::is_text_of(text, shr_kind_time); }
 
@@ -41,9 +37,7 @@ template <auto* test>
     if (!units) return false;
     const bool holds = test(units);
     texts::release(session, ip + 1, 1, at);
-    expr_stack_slot& to = slot(at, ip->c);
-    to.value.bits = holds;
-    put_type(to, type_boolean, value_word::inline16);
+    put_truth(slot(at, ip->c), holds);
     return true;
 }
 template <auto* test>

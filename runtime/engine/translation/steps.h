@@ -76,6 +76,10 @@ inline void put_type(value_record& record, std::uint16_t type, std::uint16_t fla
 inline void put_type(expr_stack_slot& slot, std::uint16_t type, std::uint16_t flags) {
     put_type(slot.value, type, flags);
 }
+inline void put_truth(expr_stack_slot& slot, bool value, std::uint16_t null = 0) {
+    slot.value.bits = value;
+    put_type(slot, type_boolean, value_word::inline16 | null);
+}
 inline void copy_type(value_record& to, const value_record& from) {
     std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
 }

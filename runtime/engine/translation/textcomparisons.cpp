@@ -1,3 +1,4 @@
+#include "answers.h"
 #include "shr/sametext.h"
 #include "texts.h"
 
@@ -30,56 +31,30 @@ inline int quick_order(const rt_instruction* texts, frame* at) {
     return order;
 }
 
-template <typename Relation>
-inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* at, int order) {
-    expr_stack_slot& to = slot(at, ip->c);
-    to.value.bits = order != no_order && Relation::of(order, 0);
-    put_type(to, type_boolean, value_word::inline16 | (order == no_order ? value_flag::null : 0));
-    to.flags = 0;
-    NEXT(ip + 3, at);
-}
-template <typename Relation, bool when>
-inline position jump_by(COB_THIS* session, const rt_instruction* ip, frame* at, int order) {
-    if ((order != no_order && Relation::of(order, 0)) != when) NEXT(ip + 3, at);
-    NEXT(jump_target(ip), at);
-}
-
-// The exact forms stand apart, so that the others save no registers.
-template <typename Relation>
+// The exact form stands apart, so that the other saves no registers.
+template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return put_answer<Relation>(session, ip, at, exact_order(session, ip + 1, at));
+    const int order = exact_order(session, ip + 1, at);
+    return give_answer<wanted>(session, ip, at, order != no_order && Relation::of(order, 0),
+                               order == no_order);
 }
-template <typename Relation>
+template <typename Relation, answer wanted>
 [[gnu::flatten]] position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = quick_order<Relation>(ip + 1, at);
-    if (order == shr::undecided) return compare_exactly<Relation>(session, ip, at);
-    return put_answer<Relation>(session, ip, at, order);
-}
-template <typename Relation, bool when>
-[[gnu::noinline]] position compare_exactly_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return jump_by<Relation, when>(session, ip, at, exact_order(session, ip + 1, at));
-}
-template <typename Relation, bool when>
-[[gnu::flatten]] position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = quick_order<Relation>(ip + 1, at);
-    if (order == shr::undecided) return compare_exactly_and_jump<Relation, when>(session, ip, at);
-    return jump_by<Relation, when>(session, ip, at, order);
+    const int order = quick_order<Relation>(ip + 1, at);
+    if (order == shr::undecided) return compare_exactly<Relation, wanted>(session, ip, at);
+    return give_answer<wanted>(session, ip, at, Relation::of(order, 0));
 }
 
 template <typename Relation>
-constexpr text_comparison comparison{compare<Relation>,
-                                     {compare_and_jump<Relation, false>, compare_and_jump<Relation, true>}};
+constexpr pair_comparison comparison{
+    compare<Relation, answer::value>,
+    {compare<Relation, answer::when_false>, compare<Relation, answer::when_true>}};
 
 }  // namespace
 
-const text_comparison* find_text_comparison(std::uint16_t opcode) {
+const pair_comparison* find_text_comparison(std::uint16_t opcode) {
     switch (opcode) {
-        case op_eq_string: return &comparison<equal>;
-        case op_ne_string: return &comparison<unequal>;
-        case op_gt_string: return &comparison<greater>;
-        case op_lt_string: return &comparison<less>;
-        case op_ge_string: return &comparison<greater_or_equal>;
-        case op_le_string: return &comparison<less_or_equal>;
+        COMPARISONS_OF(string, comparison)
         default: return nullptr;
     }
 }

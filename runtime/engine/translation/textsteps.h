@@ -42,13 +42,14 @@ step make_letter;
 // Whether a text names a number, a date or a time, to c. Null for other opcodes.
 step* find_text_test(std::uint16_t opcode);
 
-// Steps that compare two texts: the answer goes to c, or they jump when it is false, or true.
-struct text_comparison {
+// Steps that compare two texts, or other values that are named so: the answer goes to c, or they jump when it
+// is false, or true.
+struct pair_comparison {
     step* value;
     step* jump[2];
 };
 // Null for other opcodes.
-const text_comparison* find_text_comparison(std::uint16_t opcode);
+const pair_comparison* find_text_comparison(std::uint16_t opcode);
 
 // Functions on texts, to c. The numbers that they take are at a and b; bits: the session's letters. A result
 // of one letter, or none, is a lasting text.

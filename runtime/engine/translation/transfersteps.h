@@ -17,9 +17,6 @@ step store_constant, store_constant_plain, store_cell_constant, store_cell_const
 
 // The number at a, with its flags, to c.
 step move_inline;
-// The whole operand.
-step move_whole;
-
 // The whole operand at a goes to the slot c.
 step move_whole;
 

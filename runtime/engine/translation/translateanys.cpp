@@ -50,7 +50,7 @@ std::uint16_t comparison_of_texts(std::uint16_t opcode) {
 
 bool translator::translate_any(const std::uint16_t* words) {
     if (const std::uint16_t type = type_taken(*words)) return words[1] == 1 && convert_any(type);
-    if (const text_comparison* comparison = find_any_comparison(*words)) {
+    if (const pair_comparison* comparison = find_any_comparison(*words)) {
         if (!is_value(top()) || !is_value(top(2))) return false;
         compare_anys(*comparison, *find_text_comparison(comparison_of_texts(*words)));
         return true;
@@ -133,7 +133,7 @@ bool translator::call_on_anys(const ob_called_routine& called, std::size_t count
     return true;
 }
 
-void translator::compare_anys(const text_comparison& steps, const text_comparison& of_texts) {
+void translator::compare_anys(const pair_comparison& steps, const pair_comparison& of_texts) {
     const bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
     for (std::size_t i = stack_.size() - 2; i < stack_.size(); ++i) {

@@ -19,7 +19,7 @@ bool translator::translate_moment(const std::uint16_t* words) {
         case op_assign_time: return assign_moment(words);
         default: break;
     }
-    const text_comparison* comparison = find_moment_comparison(*words);
+    const pair_comparison* comparison = find_moment_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
     compare_texts(*comparison);
     return true;

@@ -76,14 +76,14 @@ bool translator::translate_text(const std::uint16_t* words) {
         push_number(type_boolean, true);
         return true;
     }
-    const text_comparison* comparison = find_text_comparison(*words);
+    const pair_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
     compare_texts(*comparison);
     return true;
 }
 
 // Two values that instructions behind the comparison name.
-void translator::compare_texts(const text_comparison& steps) {
+void translator::compare_texts(const pair_comparison& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
     operand b = pop(), a = pop();

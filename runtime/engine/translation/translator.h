@@ -239,7 +239,7 @@ class translator {
     bool take_object(std::uint16_t class_id);
     bool call_on_anys(const ob_called_routine& called, std::size_t count);
     bool convert_any(std::uint16_t type);
-    void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
+    void compare_anys(const pair_comparison& steps, const pair_comparison& of_texts);
     void compute_anys(step* run);
     bool count_variable(std::int32_t by);
     access any_target(const operand& lvalue, std::uint16_t form) const;
@@ -247,7 +247,7 @@ class translator {
 
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
-    void compare_texts(const text_comparison& steps);
+    void compare_texts(const pair_comparison& steps);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void push_text();
