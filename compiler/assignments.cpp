@@ -119,12 +119,13 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 }
 
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
-// numbers in variables of the script. The target must give the same place both times. Only in place does a
-// `real` tell that it overflows.
-bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
+// numbers in variables of the script that an opcode changes in place. The target must give the same place
+// both times. Only in place does a `real` tell that it overflows.
+bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
+                                       bool has_opcode) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
-    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) &&
+    return !(is_local && has_opcode) && !target.type.is(type_real) && !may_call(target) &&
            !asks_for_bound(target) && !(value && may_call(*value));
 }
 
@@ -140,12 +141,12 @@ void script_compiler::compile_compound(assignment_statement& each) {
     operation_use* use = make_operation(each.operation, each.target, each.value);
     check_conversion(*use, type);
     if (has_failed_) return;
-    if (is_assigned_anew(*each.target, each.value)) {
+    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
+    if (is_assigned_anew(*each.target, each.value, is_exact)) {
         each.value = use;
         each.is_compound = false;
         return compile_assignment(each);
     }
-    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
     // Only the result is rounded, and has to fit.
     const value_type computed =
         is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
@@ -171,7 +172,7 @@ void script_compiler::compile_step(step_statement& each) {
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
     // What an `any` holds keeps its type.
-    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr)) {
+    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code))) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
         made->target = each.target;

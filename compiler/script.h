@@ -195,7 +195,7 @@ class script_compiler {
     void compile_assignment(assignment_statement& each);
     expression* appended_to(expression* target, expression* value);
     call_use* writer_of(const assignment_statement& each);
-    bool is_assigned_anew(const expression& target, const expression* value) const;
+    bool is_assigned_anew(const expression& target, const expression* value, bool has_opcode) const;
     void compile_compound(assignment_statement& each);
     void compile_step(step_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);

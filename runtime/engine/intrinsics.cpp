@@ -138,7 +138,7 @@ OPCODE(exp) {
     return apply<type_double>(session, [](double x) { return std::exp(x); });
 }
 OPCODE(pi) {
-    return apply<type_double>(session, [](double x) { return x * 3.141592653589793; });
+    return apply<type_double>(session, [](double x) { return x * M_PI; });
 }
 
 OPCODE(sqrt) { return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0, std::sqrt); }

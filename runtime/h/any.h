@@ -29,7 +29,8 @@ quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;
 
 // How two values stand to each other; apart: unequal, neither comes first.
 enum any_order : unsigned { below = 1, same = 2, above = 4, apart = 8 };
-// Whether they stand in one of these orders. Unset when there is more to it: null, objects, arrays, errors.
+// Whether they stand in one of these orders. Unset when there is more to it: null, structures, arrays,
+// errors.
 std::optional<bool> compare_quietly(COB_THIS* session, const value_record& a, const value_record& b,
                                     unsigned orders);
 

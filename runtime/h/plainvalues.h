@@ -35,8 +35,12 @@ void learn_structure(COB_THIS* session, ob_array& array);
 ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
 // The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
 bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
-// An array takes the numbers of another one into its own memory. False when it takes more than that.
-bool take_plain_items(ob_array& to, const ob_array& from);
+// Gives an array so many items, where it is; new ones as they begin. False when it takes more than that: it
+// may have lost what the last ones held.
+bool resize_plainly(ob_array& array, std::uint32_t count);
+// An array gets copies of the items of another one, where its own are. False when it takes more than that: it
+// is to be replaced.
+bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
 // False when an item leads to something else: the array is still there then, though some items may be empty.

@@ -151,6 +151,11 @@ std::optional<bool> values::compare_quietly(COB_THIS* session, const value_recor
     if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return std::nullopt;
     if (const std::uint16_t common = common_type(a.type, b.type))
         return compare_numbers(session, a, b, common) & orders;
+    if (holds_object(a) && holds_object(b) && tests_equality(orders)) {
+        auto *left = a.pointer<OB_OBJECT>(), *right = b.pointer<OB_OBJECT>();
+        if (!left || !right || ob_is_rtinst_autoinstantiate(session, left)) return std::nullopt;
+        return equality_of(left == right) & orders;
+    }
     const bool is_simple = a.type == b.type && a.type < simple_type_count && a.type != type_any;
     const unsigned order = is_simple ? compare_alike(session, a, b, orders) : 0;
     return order ? std::optional<bool>(order & orders) : std::nullopt;

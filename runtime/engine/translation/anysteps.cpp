@@ -8,6 +8,7 @@
 #include "objectsteps.h"
 #include "shr/datetime.h"
 #include "texts.h"
+#include "translations.h"
 #include "variablesteps.h"
 
 namespace engine {
@@ -31,9 +32,8 @@ inline std::int32_t whole_number(const value_record& value) {
     return value.type == type_int ? value.as_int() : value.as_long();
 }
 
-// An operand that owns its value is used up.
-inline bool owns(const rt_instruction* ip, frame* at) {
-    return is_owned(ip, at) || (ip->b == text_operand && holds_object(slot(at, ip->a).value));
+inline bool counts_object(const rt_instruction* ip, frame* at) {
+    return ip->b == text_operand && holds_object(slot(at, ip->a).value);
 }
 
 }  // namespace
@@ -63,23 +63,68 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-static bool is_of(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, ob_class_id wanted, ob_group* group) {
-    return is_system_class(wanted)
-               ? its_class.descends_from(wanted)
-               : ob_find_type_ancestor(session, group, wanted, its_class.group, its_class.class_id) == 1;
+namespace {
+
+// The exact loop does the first one: finding the class may load groups. Structures it copies each time.
+[[gnu::noinline]] position link_expected(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->b);
+    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    if (wanted && !wanted->record->header->is_autoinstantiated())
+        const_cast<rt_instruction*>(ip)->data = wanted;
+    return leave(at);
 }
+
+inline std::uint64_t type_of(const value_record& value) {
+    return holds_object(value) && value.bits
+               ? reinterpret_cast<std::uint64_t>(value.pointer<OB_OBJECT>()->runtime_class)
+               : value.type;
+}
+
+// Null for what the function itself must name.
+[[gnu::noinline]] const char16_t* find_name(COB_THIS* session, const value_record& value) {
+    const char16_t* name = nullptr;
+    if (!is_class_type(value.type))
+        name = ot_get_class_name(session, nullptr, value.type);
+    else if (holds_object(value) && value.bits && value.pointer<OB_OBJECT>()->runtime_class)
+        name = value.pointer<OB_OBJECT>()->runtime_class->class_name;
+    const char16_t* lasting = name ? values::lasting_text(session, name) : nullptr;
+    if (lasting) session->translations->names.at(type_of(value)) = {type_of(value), lasting};
+    return lasting;
+}
+
+}  // namespace
 
 position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
-    const bool is_object = holds_object(value) && !value.is_null() && value.bits;
-    OB_RUNTIME_CLASS* its_class = is_object ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
-    if (!its_class) return bail_out(session, ip, at);
-    if (its_class != ip->data) [[unlikely]] {
-        if (its_class->record->header->is_autoinstantiated() ||
-            !is_of(session, *its_class, static_cast<ob_class_id>(ip->b), translation_of(at)->group))
-            return bail_out(session, ip, at);
-        const_cast<rt_instruction*>(ip)->data = its_class;
-    }
+    if (!holds_object(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* object = value.pointer<OB_OBJECT>();
+    if (!ip->data) [[unlikely]]
+        return link_expected(session, ip, at);
+    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
+    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
+    if (object && !its_class && !value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position name_type(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (value.is_null() || value.is_array() || value.is_packet()) [[unlikely]]
+        return bail_out(session, ip, at);
+    const known_names::entry& known = session->translations->names.at(type_of(value));
+    const char16_t* name =
+        known.name && known.type == type_of(value) ? known.name : find_name(session, value);
+    if (!name) [[unlikely]]
+        return bail_out(session, ip, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.set_pointer(name);
+    put_type(to, type_string, value_word::heap);
+    to.group_id = no_index;
+    to.flags = 0;
     NEXT(ip + 1, at);
 }
 
@@ -177,13 +222,14 @@ inline position put_answer(COB_THIS* session, const rt_instruction* ip, frame* a
 template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_others(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (is_text(ip + 1, at) && is_text(ip + 2, at)) return reinterpret_cast<step*>(ip->bits)(session, ip, at);
-    const bool is_known =
-        ip[1].b != text_constant && ip[2].b != text_constant && !owns(ip + 1, at) && !owns(ip + 2, at);
+    const bool is_known = ip[1].b != text_constant && ip[2].b != text_constant &&
+                          !counts_object(ip + 1, at) && !counts_object(ip + 2, at);
     const std::optional<bool> holds =
         is_known ? values::compare_quietly(session, slot(at, ip[1].a).value, slot(at, ip[2].a).value,
                                            orders_of<Relation>())
                  : std::nullopt;
     if (!holds) return bail_out(session, ip, at);
+    release(session, ip + 1, 2, at);
     return put_answer<wanted>(session, ip, at, *holds);
 }
 
@@ -240,7 +286,7 @@ template <typename Operation>
     expr_stack_slot& to = slot(at, ip->c);
     if (std::is_same_v<Operation, sum_of> && is_text(ip + 1, at) && is_text(ip + 2, at)) {
         if (!join(session, ip + 1, 2, at, to)) return bail_out(session, ip, at);
-    } else if (is_constant || owns(ip + 1, at) || owns(ip + 2, at) ||
+    } else if (is_constant ||
                !Operation::quietly(session, &to, slot(at, ip[1].a).value, slot(at, ip[2].a).value)) {
         return bail_out(session, ip, at);
     } else {

@@ -52,7 +52,7 @@ position link_function(COB_THIS* session, rt_instruction* call, frame* at, const
         call->b = call->c + target->frame_distance;
         call->start = target->code->start();
         call->run = call_function<on_own_object>;
-        lend_arguments(*at->translated, call, call->c, *target->code);
+        lend_arguments(at, call, call->c, *target->code);
     } else {
         call->data = const_cast<call_target*>(target);
         call->run = call_script<on_own_object>;

@@ -6,6 +6,8 @@
 #include "activities.h"
 #include "arrays.h"
 #include "assign.h"
+#include "convert.h"
+#include "lastingtexts.h"
 #include "runstate.h"
 #include "steps.h"
 #include "textsteps.h"
@@ -205,18 +207,24 @@ void complete_frame(COB_THIS* session, frame* at) {
 // complete frame and the innermost one.
 class shared_data {
   public:
-    shared_data(const COB_THIS* session, const frame* at)
-        : first_(session->call_stack_list->operands()), end_(reinterpret_cast<const expr_stack_slot*>(at)) {}
+    // The owner itself may be one of their variables.
+    shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
+        : first_(session->call_stack_list->operands()),
+          end_(reinterpret_cast<const expr_stack_slot*>(at)),
+          owner_(owner) {}
 
     bool may_have(std::uint64_t bits) const {
         constexpr std::ptrdiff_t most = 64;  // are looked at
-        return end_ - first_ > most || std::any_of(first_, end_, [bits](const expr_stack_slot& each) {
-                   return each.value.bits == bits;
+        return end_ - first_ > most || std::any_of(first_, end_, [=, this](const expr_stack_slot& each) {
+                   return each.value.bits == bits && &each.value != owner_;
                });
     }
+    bool may_have_array(const value_record& array) { return may_have_any({&array, 1}); }
     // Whether one of them may have what a field holds.
     bool may_have_part_of(const OB_OBJECT* object) {
-        if (!object->fields) return false;
+        using contents = OB_RUNTIME_CLASS::contents;
+        if (!object->fields || (object->runtime_class && object->runtime_class->holds == contents::numbers))
+            return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
         return may_have_any({object->fields, count});
     }
@@ -226,11 +234,16 @@ class shared_data {
 
     bool may_have_any(std::span<const value_record> values) {
         return std::any_of(values.begin(), values.end(), [this](const value_record& each) {
-            if (each.bits && holds_structure(each)) return may_have_part_of(each.pointer<OB_OBJECT>());
-            return objmgr::has_data(each) &&
-                   (may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>())));
+            // A lasting text stays, whoever has it.
+            if (each.type == type_string && values::owns_text(each) &&
+                values::is_lasting(each.pointer<char16_t>()))
+                return false;
+            if (objmgr::has_data(each))
+                return may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>()));
+            return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
         });
     }
+
     // There may be many items: a bit tells most of them apart.
     bool may_have_item(const ob_array& array) {
         if (array.plain_items && array.item_type != type_any) return false;
@@ -249,6 +262,7 @@ class shared_data {
     }
 
     const expr_stack_slot *first_, *end_;
+    const value_record* owner_;
     std::uint64_t marks_ = 0;
     bool is_marked_ = false;
 };
@@ -373,14 +387,16 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
     return shared_data(session, at).may_have(value.bits);
 }
 
+bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {
+    return at != session->call_stack_list && shared_data(session, at, &place).may_have_array(place);
+}
+
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     if (at == session->call_stack_list) return false;
     constexpr int most = 16;
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
-    if (object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers)
-        return false;
     return shared_data(session, at).may_have_part_of(object);
 }
 

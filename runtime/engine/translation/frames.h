@@ -90,6 +90,9 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
 // counted.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
+// The same for the array that a place owns, and its items.
+bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
+
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);

@@ -3,6 +3,7 @@
 #include "../operands.h"
 #include "calltargets.h"
 #include "objectsteps.h"
+#include "plainvalues.h"
 #include "prototypes.h"
 #include "steps.h"
 #include "systemtypes.h"
@@ -218,16 +219,27 @@ void for_each_copied(const rt_translation& caller, const rt_instruction* call, U
 
 }  // namespace
 
-void lend_arguments(const rt_translation& caller, const rt_instruction* call, std::int32_t first_argument,
+// Whether such a value may have structures as its parts.
+static bool may_have_parts(const value_record& value) {
+    using contents = OB_RUNTIME_CLASS::contents;
+    if (value.is_array()) return true;
+    const OB_RUNTIME_CLASS* its_class =
+        value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+    return its_class && its_class->holds == contents::anything;
+}
+
+void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t first_argument,
                     const rt_translation& routine, const OB_OBJECT* object) {
     const lendable& lends = routine.lends;
     if (!lends.parameters) return;
     // A structure with functions may lie in the variable that is passed to it.
-    const bool keeps_own = !object || !object->runtime_class->record->header->is_autoinstantiated();
-    for_each_copied(caller, call, [&](const copied_argument& each) {
+    const bool is_structure = object && object->runtime_class->record->header->is_autoinstantiated();
+    for_each_copied(*caller->translated, call, [&](const copied_argument& each) {
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
-        if (lends.touches_others && !(each.is_own && keeps_own)) return;
+        if (lends.touches_others &&
+            !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value))))
+            return;
         if (is_text_copier(each.copier))
             each.copier.run = lend_text;
         else
@@ -247,7 +259,16 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
 }
 
 position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->a != lent) return run_handler(session, ip, at);
+    if (ip->a == lent) NEXT(ip + 1, at);
+    expr_stack_slot& given = slot(at, ip->c);
+    const bool is_plain = given.value.is_array() && given.value.bits &&
+                          !(given.flags & expr_stack_slot::owns_value) &&
+                          values::is_plain_array(*given.value.pointer<ob_array>());
+    ob_array* copy = is_plain ? values::copy_plain_array(session, *given.value.pointer<ob_array>()) : nullptr;
+    if (!copy) return run_handler(session, ip, at);
+    given.value.set_pointer(copy);
+    given.value.flags &= ~value_flag::reference_mode;
+    objmgr::own(given);
     NEXT(ip + 1, at);
 }
 

@@ -20,7 +20,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 // Every copying instruction has its distance from the call in b, negative when it copies a variable of the
 // caller's own. The object is that of a method.
-void lend_arguments(const rt_translation& caller, const rt_instruction* call, std::int32_t first_argument,
+void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t first_argument,
                     const rt_translation& routine, const OB_OBJECT* object = nullptr);
 // The call will lead elsewhere from now on. Its arguments are complete.
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call);

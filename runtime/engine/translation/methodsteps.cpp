@@ -98,10 +98,10 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
 }
 
-void link_light_method(rt_instruction* call, const frame* at, const call_target& target, step* run,
+void link_light_method(rt_instruction* call, frame* at, const call_target& target, step* run,
                        const OB_OBJECT* object) {
     const std::int32_t first = first_argument(call + 1);
-    lend_arguments(*at->translated, call, first, *target.code, object);
+    lend_arguments(at, call, first, *target.code, object);
     call[1].b = first + target.frame_distance;
     call[1].start = target.code->start();
     call->run = run;

@@ -53,6 +53,9 @@ struct square_root {
         return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)};
     }
 };
+struct logarithm {
+    static numbers::outcome<double> of(double a) { return {std::log(a), !(a > 0)}; }
+};
 template <double (*function)(double)>
 struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
@@ -185,6 +188,8 @@ constexpr named<function_steps> functions[] = {
     {op_sqrt, function<type_double, type_double, square_root>()},
     {op_sin, function<type_double, type_double, total_function<std::sin>>()},
     {op_cos, function<type_double, type_double, total_function<std::cos>>()},
+    {op_tan, function<type_double, type_double, total_function<std::tan>>()},
+    {op_log, function<type_double, type_double, logarithm>()},
     {op_exp, function<type_double, type_double, total_function<std::exp>>()}};
 
 }  // namespace

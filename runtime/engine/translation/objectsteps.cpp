@@ -1,13 +1,13 @@
 #include "objectsteps.h"
 
 #include "../exceptions.h"
+#include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
-#include "lastingtexts.h"
 #include "places.h"
+#include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
-#include "texts.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -100,6 +100,25 @@ inline bool takes_object(const value_record& record, const value_record& value) 
            (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
 }
 
+// Gives the former array when it is still to end.
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
+    const value_record former = record;
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, array, 0);
+    auto* left = former.pointer<ob_array>();
+    const bool is_free = left && !is_array_in_use(session, at, former);
+    return is_free && values::free_plain_array(session, left) ? nullptr : left;
+}
+
+// Its items may run scripts when they end.
+[[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
+                                     ob_array* former) {
+    complete(session, behind, at);
+    ob_free_array(session, former);
+    return proceed(session, behind + 1, at);
+}
+
 inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
     to.value.bits = answer;
     put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
@@ -181,7 +200,31 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     NEXT(ip + 2, at);
 }
 
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    expr_stack_slot& given = slot(at, ip->c);
+    if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
+        is_null(given) || given.value.reference_mode() || record.reference_mode() ||
+        record.kind() != storage_kind::heap) [[unlikely]]
+        return bail_out(session, ip, at);
+    given.flags = 0;
+    ob_array* former =
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+    if (former) return end_array(session, ip + 1, at, former);
+    NEXT(ip + 2, at);
+}
+
+static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
+                       const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
+        record.flags & refused || given.is_null() || session->shared_operands)
+        return false;
+    return to == from || (!is_array_in_use(session, at, record) && values::take_items(session, *to, *from));
+}
+
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
+    if (record.is_array()) return take_items(session, at, record, given.value);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||
@@ -230,41 +273,6 @@ position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at
     auto used = static_cast<std::int32_t>(array->size());
     put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
     NEXT(ip + 1, at);
-}
-
-namespace {
-
-// Null when the value has none, or when memory runs out.
-char16_t* class_name_of(COB_THIS* session, const value_record& value) {
-    const char16_t* name = is_class_type(value.type) ? value.pointer<OB_OBJECT>()->runtime_class->class_name
-                                                     : ob_get_type_name(session, &value);
-    return name ? values::lasting_text(session, name) : nullptr;
-}
-
-// A program has few classes, so their names last.
-[[gnu::noinline]] position take_other_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
-    const bool has_name = !value.is_null() && !value.is_packet() &&
-                          (object ? object->runtime_class != nullptr : !is_class_type(value.type));
-    char16_t* name = has_name ? class_name_of(session, value) : nullptr;
-    if (!name) return bail_out(session, ip, at);
-    if (object) {
-        const_cast<rt_instruction*>(ip)->data = object->runtime_class;
-        const_cast<rt_instruction*>(ip)[1].data = name;
-    }
-    texts::put_text(slot(at, ip->c), name);
-    NEXT(ip + 2, at);
-}
-
-}  // namespace
-
-position take_class_name(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    const auto* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
-    if (!object || !ip->data || object->runtime_class != ip->data) return take_other_name(session, ip, at);
-    texts::put_text(slot(at, ip->c), static_cast<char16_t*>(ip[1].data));
-    NEXT(ip + 2, at);
 }
 
 position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {

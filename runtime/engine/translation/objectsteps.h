@@ -26,7 +26,10 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
-// The rest of place_steps::take_structure.
+// The rest of place_steps::store_array.
+position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+
+// The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
@@ -38,9 +41,6 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
-// The name of the class or the type of the value at a, to c. bits: the last class, the next instruction's
-// data its name.
-step take_class_name;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

@@ -56,16 +56,18 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-// Nobody is told when a field that scripts have added changes.
-template <bool reaches_all_fields>
+// The field or item that the packet refers to. Null when it is not there, or when somebody is to be told of
+// its changes.
+value_record* in_object(const ot_refpak& packet, bool changes);
+
+template <bool changes>
 struct referent : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const value_record& carrier = slot(at, ip->a).value;
         if (!carrier.is_packet() || !carrier.bits) return nullptr;
         const auto* packet = carrier.pointer<ot_refpak>();
-        if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
-        if (packet->kind != refpak_field || (!reaches_all_fields && packet->update_callback)) return nullptr;
-        return field_of(static_cast<OB_OBJECT*>(packet->target), packet->field_index * sizeof(value_record));
+        return packet->kind == refpak_variable ? static_cast<value_record*>(packet->target)
+                                               : in_object(*packet, changes);
     }
     static std::uint16_t group(const rt_instruction* ip, frame* at) {
         return slot(at, ip->a).value.pointer<ot_refpak>()->class_group;
@@ -134,7 +136,7 @@ struct item : any_place {
         if constexpr (source == array_source::slot)
             return &slot(at, ip->a).value;
         else if constexpr (source == array_source::referent)
-            return referent<true>::find(ip, at);
+            return referent<false>::find(ip, at);
         else
             return at->object ? reinterpret_cast<const value_record*>(
                                     reinterpret_cast<const std::byte*>(at->object->fields) + ip->a)

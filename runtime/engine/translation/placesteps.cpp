@@ -4,19 +4,28 @@
 #include "places.h"
 #include "systemtypes.h"
 #include "textsteps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
-    if (!record || (record->type == type_any || record->flags & value_flag::takes_any) != takes_any)
-        return false;
+    if (!record || is_any(*record) != takes_any) return false;
     // Windows and transactions are told about the fields of their system classes, errors are not.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->descends_from(system_type::runtimeerror::id))
         return false;
     const_cast<rt_instruction*>(ip)->data = object->runtime_class;
     return true;
+}
+
+value_record* places::in_object(const ot_refpak& packet, bool changes) {
+    value_record* field =
+        field_of(static_cast<OB_OBJECT*>(packet.target), packet.field_index * sizeof(value_record));
+    if (!field || (changes && (packet.update_callback || is_any(*field)))) return nullptr;
+    if (packet.kind == refpak_field) return field;
+    auto* array = field->is_array() && !field->is_null() ? field->pointer<ob_array>() : nullptr;
+    return array && packet.item_index < array->size() ? array_item(array, packet.item_index) : nullptr;
 }
 
 namespace {
@@ -120,7 +129,15 @@ position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
-position take_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+position store_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return put_array(session, ip, at, *record);
+}
+
+template <typename Place>
+position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
@@ -211,7 +228,8 @@ constexpr place_steps steps{
     store_cell<Place, false>,
     store_cell<Place, true>,
     {store_object<Place, false>, store_object<Place, true>},
-    take_structure<Place>,
+    store_array<Place>,
+    take_from<Place>,
     store_texts<Place>,
     store_moment<Place>,
     store_any_number<Place>,
@@ -260,8 +278,8 @@ const place_steps& steps_of(place_kind kind) {
         case place_kind::variable: return steps<places::variable>;
         case place_kind::fixed: return steps<places::fixed>;
         case place_kind::address: return steps<places::address>;
-        case place_kind::referent: return steps<places::referent<true>>;
-        case place_kind::referent_variable: return steps<places::referent<false>>;
+        case place_kind::referent: return steps<places::referent<false>>;
+        case place_kind::referent_variable: return steps<places::referent<true>>;
         case place_kind::own_field: return steps<places::own_field>;
         case place_kind::field: return steps<places::field>;
         case place_kind::packed_field: return steps<places::plain_field_of<places::packed_field>>;

@@ -28,9 +28,11 @@ struct place_steps {
     // An object that the operand counts, or does not. The instruction behind runs nothing: it tells where the
     // routine stands when the former object ends.
     step* store_object[2];
-    // The structure there takes the values of the one that is the second operand, and the routine goes on at
-    // c; or nothing happens, and the instructions behind assign a copy.
-    step* take_structure;
+    // The array that the operand at c owns. The instruction behind is as for objects.
+    step* store_array;
+    // The structure or array there takes the values of the one that is the second operand, and the routine
+    // goes on at c; or the instructions behind assign a copy.
+    step* take_values;
     // c texts (textsteps.h) are joined.
     step* store_texts;
     // The date or time that the instruction behind names (momentsteps.h).

@@ -4,6 +4,7 @@
 // as a value of that type.
 #include "anysteps.h"
 #include "objectsteps.h"
+#include "prototypes.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -52,18 +53,17 @@ bool translator::translate_any(const std::uint16_t* words) {
     }
     if (step* const operation = find_any_operation(*words)) {
         if (!is_value(top()) || !is_value(top(2))) return false;
-        compute_anys(operation);
+        if (*words == op_add_any && (is_known_text(top()) || is_known_text(top(2))) && may_be_text(top()) &&
+            may_be_text(top(2)))
+            join_anys();
+        else
+            compute_anys(operation);
         return true;
     }
     switch (*words) {
+        case op_cnv_any_to_object: return words[1] == 1 && take_object(words[2]);
         case op_assign_any: return assign_any(words);
         case op_dup_stacked_lvalue: return read_changed();
-        case op_cnv_any_to_object:
-            if (words[1] != 1 || (top().is != operand_note::held && top().is != operand_note::whole))
-                return false;
-            place_topmost(1);
-            emit(expect_object, top().place, words[2]);
-            return true;
         case op_incr_any: return count_variable(1);
         case op_decr_any: return count_variable(-1);
         case op_push_null:
@@ -97,14 +97,18 @@ void translator::emit_value(const operand& value) {
     emit(nullptr, value.place, text_record);
 }
 
+void translator::expect_text(operand& held) {
+    emit(expect_held, held.place, type_string);
+    held.type = type_string;
+    held.note = 0;
+}
+
 // Leaves a value of the type, or the exact loop tells the error.
 bool translator::convert_any(std::uint16_t type) {
     operand& held = top();
     if (held.is != operand_note::held && held.is != operand_note::whole) return false;
     if (type == type_string) {
-        emit(expect_held, held.place, type);
-        held.type = type;
-        held.note = 0;
+        if (!is_known_text(held)) expect_text(held);
         return true;
     }
     const std::int32_t place = pop().place;
@@ -113,6 +117,28 @@ bool translator::convert_any(std::uint16_t type) {
     const auto maker =
         static_cast<std::int32_t>(emit(may_be_null ? steps.nullable : steps.plain, place, 0, next_place()));
     push_number(type, may_be_null, maker, may_be_null ? nullptr : steps.complete);
+    return true;
+}
+
+bool translator::take_object(std::uint16_t class_id) {
+    operand& held = top();
+    if (held.is != operand_note::held && held.is != operand_note::whole) return false;
+    emit(expect_object, held.place, class_id);
+    if (held.is == operand_note::held) held.is = operand_note::record;
+    held.type = class_id;
+    held.loader = 0;
+    held.note = 0;
+    return true;
+}
+
+// ClassName.
+bool translator::call_on_anys(const ob_called_routine& called, std::size_t count) {
+    const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    if (count != 1 || !is_record(top()) || name != u"classname") return false;
+    const std::int32_t place = pop().place;
+    emit(name_type, place, 0, next_place());
+    push_held(next_place());
+    top().type = type_string;
     return true;
 }
 
@@ -147,6 +173,27 @@ void translator::compute_anys(step* run) {
     emit_value(a);
     emit_value(b);
     push_whole();
+}
+
+bool translator::is_known_text(const operand& value) const {
+    return value.is == operand_note::text ||
+           (value.type == type_string && (is_record(value) || value.is == operand_note::whole));
+}
+
+bool translator::may_be_text(const operand& value) const {
+    return is_known_text(value) || is_record(value) || value.is == operand_note::whole;
+}
+
+// One of two operands is a text, so the other must be one, or the exact loop tells the error.
+void translator::join_anys() {
+    for (operand* each : {&top(2), &top()})
+        if (!is_known_text(*each)) expect_text(*each);
+    const std::vector<operand> pieces{top(2), top()};
+    if (follows(op_cnv_any_to_string) && word_at(next_)[1] == 1) skip();
+    if ((follows(op_assign_string) || follows(op_assign_any)) && assign_texts(pieces, 2, word_at(next_)))
+        return static_cast<void>(skip());
+    make_text(pieces, 2);
+    top().type = type_string;
 }
 
 bool translator::count_variable(std::int32_t by) {

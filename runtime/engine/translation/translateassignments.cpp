@@ -91,7 +91,7 @@ void translator::end_assignment(std::size_t operands, std::uint32_t behind) {
 
 bool translator::translate_assignment(const std::uint16_t* words) {
     if (*words == op_assign_obinst) return assign_object(words[1]);
-    if (*words == op_assign_array) return assign_array(words);
+    if (*words == op_assign_array) return assign_array(words[1]);
     const operation_steps* operation = operation_in_place(*words);
     std::uint16_t type = operation ? operation->type : assigned_number(*words);
     bool by_one = opcode_details[*words].family == opcode_family::step;
@@ -202,13 +202,15 @@ void translator::assign(std::uint16_t target) {
          value.bits);
 }
 
-// A variable gets the array that a function has made.
-bool translator::assign_array(const std::uint16_t* words) {
-    if (stack_.size() != 2 || words[1] || top(2).is != operand_note::lvalue ||
-        top().is != operand_note::whole)
-        return false;
-    emit(move_array, top().place, 0, top(2).place, reinterpret_cast<std::uint64_t>(words));
+// The place gets an array that a function has made, or a copy.
+bool translator::assign_array(std::uint16_t form) {
+    if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::whole) return false;
+    const access to = target_of(top(2), form);
+    if (!to.steps) return false;
+    begin_assignment(top(2));
+    emit(to.steps->store_array, to, top().place);
     end_assignment(2, next_);
+    emit_behind(nullptr);
     return true;
 }
 

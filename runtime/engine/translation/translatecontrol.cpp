@@ -122,9 +122,8 @@ bool translator::translate_call(const std::uint16_t* words) {
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
         const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
-        if (called &&
-            (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
-             call_on_moments(called->routine, call[2]) || call_on_object(called->routine, call[2]))) {
+        if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
+                       call_on_moments(called->routine, call[2]) || call_on_anys(called->routine, call[2]))) {
             next_ = end;
             if (is_told(session_, activity::routine))
                 emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
@@ -188,8 +187,11 @@ bool translator::call_method(const std::uint16_t* words) {
     bool is_object = is == operand_note::self ||
                      (!is_inherited && (is == operand_note::record || is == operand_note::whole));
     if (!end || words[4] & call_posted || !is_object || session_->development_env) return false;
+    const operand& called = top(count + 1);
+    const std::int32_t variable =
+        called.is == operand_note::record ? variable_at(called.place) : called.variable;
     place_arguments(count, 1);
-    tell_copiers(count);
+    tell_copiers(count, variable);
     stack_.resize(stack_.size() - count);
     operand object = pop();
     const bool is_whole = object.is == operand_note::whole;
@@ -209,14 +211,15 @@ bool translator::call_method(const std::uint16_t* words) {
     return true;
 }
 
-// How far the next instruction, the call, is from those that copied its arguments (lending.h).
-void translator::tell_copiers(std::size_t arguments) {
+// How far the next instruction, the call, is from those that copied its arguments (lending.h). The function
+// of a structure may change that, so it is not lent to itself.
+void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
     const auto call = static_cast<std::int32_t>(out_.instructions.size());
     for (std::size_t i = 1; i <= arguments; ++i) {
         const operand& argument = top(i);
-        if (argument.copies_own || argument.copier > last_foreign_)
-            out_.instructions[argument.copier].b =
-                argument.copies_own ? argument.copier - call : call - argument.copier;
+        const bool is_own = argument.variable != object && is_own_variable(argument.variable);
+        if (argument.copier >= 0 && (is_own || argument.copier > last_foreign_))
+            out_.instructions[argument.copier].b = is_own ? argument.copier - call : call - argument.copier;
     }
 }
 

@@ -104,6 +104,16 @@ void translator::apply(const function_steps& steps) {
                 is_plain ? steps.run[marked] : nullptr);
 }
 
+void translator::multiply_by_pi() {
+    const operand& times = top();
+    if (times.is == operand_note::constant && !times.may_be_null()) {
+        const double made = std::bit_cast<double>(pop().bits) * M_PI;
+        return push_constant(std::bit_cast<std::uint64_t>(made), type_double, flags_of_number(type_double));
+    }
+    push_constant(std::bit_cast<std::uint64_t>(M_PI), type_double, flags_of_number(type_double));
+    compute(op_mult_double, *find_operation(op_mult_double));
+}
+
 void translator::compare(const comparison_steps& steps) {
     bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -244,6 +254,8 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);
+    } else if (*words == op_pi) {
+        multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {
         compute(*words, *operation);
     } else if (const comparison_steps* comparison = find_comparison(*words)) {

@@ -5,7 +5,6 @@
 #include "classes.h"
 #include "lending.h"
 #include "objectsteps.h"
-#include "prototypes.h"
 #include "translator.h"
 
 namespace engine {
@@ -46,19 +45,17 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
-            const bool is_own = is_own_variable(top());
             place_topmost(1);
-            top().copies_own = is_own;
+            if (follows(op_assign_array)) take_values(word_at(next_));
             top().copier = static_cast<std::int32_t>(
                 emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
-            const bool is_given = is_given_away(top()), is_own = is_own_variable(top());
+            const bool is_given = is_given_away(top());
             place_topmost(1);
-            if (follows(op_assign_obinst)) take_structure(word_at(next_));
-            top().copies_own = is_own;
+            if (follows(op_assign_obinst)) take_values(word_at(next_));
             top().copier = static_cast<std::int32_t>(
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
@@ -83,19 +80,17 @@ bool translator::translate_object(const std::uint16_t* words) {
     }
 }
 
-// Mostly a structure is there already, and nobody else has it.
-void translator::take_structure(const std::uint16_t* assignment) {
-    if (stack_.size() != 2 || assignment[1] == 1 || is_packed(top(2))) return;
+// Mostly a structure or an array is there already, and nobody else has it.
+void translator::take_values(const std::uint16_t* assignment) {
+    if (stack_.size() != 2 || is_packed(top(2))) return;
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
     fetch_array(top(2));
-    emit_jump(to.steps->take_structure, to.a, to.b, to.bits,
-              next_ + 1 + opcode_table[op_assign_obinst].words);
+    emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
 }
 
 // Nothing but this routine can change it, not even what it calls.
-bool translator::is_own_variable(const operand& given) const {
-    const std::int32_t index = given.is == operand_note::record ? variable_at(given.place) : -1;
+bool translator::is_own_variable(std::int32_t index) const {
     if (index < 0 || variables_[static_cast<std::size_t>(index)].shared) return false;
     constexpr std::int32_t known = 64;
     return index >= static_cast<std::int32_t>(out_.parameters) || (index < known && ~read_only_ >> index & 1);
@@ -108,19 +103,6 @@ bool translator::is_given_away(const operand& given) const {
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
     return last && *last == op_return && variable >= 0 &&
            !variables_[static_cast<std::size_t>(variable)].shared;
-}
-
-// The class's name takes no call.
-bool translator::call_on_object(const ob_called_routine& called, std::size_t count) {
-    const bool knows_it =
-        count == 1 && is_record(top()) &&
-        objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"classname");
-    if (!knows_it) return false;
-    const operand asked = pop();
-    emit(take_class_name, asked.place, 0, next_place());
-    emit(nullptr);
-    push_whole();
-    return true;
 }
 
 // About an operand that owns nothing.
@@ -139,7 +121,7 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
     if (index < record->ext->first_user_field) return nullptr;
-    return record->instance_image[index].type == type_any ? nullptr : record->instance_image + index;
+    return is_any(record->instance_image[index]) ? nullptr : record->instance_image + index;
 }
 
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {

@@ -183,6 +183,7 @@ void translator::place(std::size_t index) {
         if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
     }
     const operand placed = std::exchange(each, whole_at(index));
+    if (placed.is == operand_note::record) each.variable = variable_at(placed.place);
     if (placed.is == operand_note::field && placed.target.steps == &steps_of(place_kind::plain_field)) {
         each.form = placed.form;
         each.target = {&steps_of(place_kind::packed_field), each.place, placed.target.b, placed.target.bits};

@@ -302,7 +302,7 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
     push_whole();
     if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
         top().copier = copier;
-        top().copies_own = is_own_variable(pieces.front());
+        top().variable = variable_at(pieces.front().place);
     }
 }
 

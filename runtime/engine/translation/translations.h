@@ -27,9 +27,21 @@ struct translation_options {
 };
 }  // namespace engine
 
+// The names of types and classes that scripts have asked for last (anysteps.h).
+struct known_names {
+    struct entry {
+        std::uint64_t type;
+        const char16_t* name;  // lasts
+    };
+    std::array<entry, 64> entries;
+
+    entry& at(std::uint64_t type) { return entries[(type ^ type >> 5) % entries.size()]; }
+};
+
 // All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
 struct rt_translations {
     known_methods methods{};
+    known_names names{};
     engine::call_targets targets;
     std::deque<std::vector<named_call>> named_calls;  // of one call each
     struct known_code {

@@ -43,15 +43,15 @@ class translator {
         std::uint16_t type = 0;   // void when it is not known
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
-        bool is_placed = false;    // and a copy lies in its own slot
-        std::int32_t copier = -1;  // the instruction that copied an argument
-        bool copies_own = false;   // a variable that only this routine reaches
-        std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
-        step* complete = nullptr;  // its step when somebody reads the flags, too
-        access target;             // that a value was loaded from, or that is assigned to
-        std::uint32_t loader = 0;  // the instruction that did so
-        std::uint16_t form = 0;    // with which the assignment names that
-        access holder;             // of an item: the field whose array is to be fetched once more
+        bool is_placed = false;      // and a copy lies in its own slot
+        std::int32_t copier = -1;    // the instruction that copied an argument
+        std::int32_t variable = -1;  // that it was before it was placed or copied
+        std::int32_t maker = -1;     // the instruction that left the number here, or saw the field's object
+        step* complete = nullptr;    // its step when somebody reads the flags, too
+        access target;               // that a value was loaded from, or that is assigned to
+        std::uint32_t loader = 0;    // the instruction that did so
+        std::uint16_t form = 0;      // with which the assignment names that
+        access holder;               // of an item: the field whose array is to be fetched once more
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -152,6 +152,7 @@ class translator {
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
+    void multiply_by_pi();
     void compare(const comparison_steps& steps);
 
     // translatemoments.cpp
@@ -196,17 +197,16 @@ class translator {
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
     bool assign_object(std::uint16_t form);
-    bool assign_array(const std::uint16_t* words);
+    bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
-    bool is_own_variable(const operand& given) const;
+    bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
-    void take_structure(const std::uint16_t* assignment);
-    bool call_on_object(const ob_called_routine& called, std::size_t count);
+    void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
@@ -218,7 +218,7 @@ class translator {
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
-    void tell_copiers(std::size_t arguments);
+    void tell_copiers(std::size_t arguments, std::int32_t object = -1);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
@@ -231,6 +231,12 @@ class translator {
     bool is_value(const operand& value) const;
     void emit_value(const operand& value);
     bool read_changed();
+    bool is_known_text(const operand& value) const;
+    bool may_be_text(const operand& value) const;
+    void expect_text(operand& held);
+    void join_anys();
+    bool take_object(std::uint16_t class_id);
+    bool call_on_anys(const ob_called_routine& called, std::size_t count);
     bool convert_any(std::uint16_t type);
     void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
     void compute_anys(step* run);

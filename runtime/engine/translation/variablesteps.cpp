@@ -14,8 +14,6 @@ namespace {
 
 constexpr unsigned usual_places = 2;
 
-inline bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
-
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
 }
@@ -161,20 +159,20 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
     value.bits = 0;
     return true;
 }
-// The object that the packet holds must have another holder.
-bool let_go(const ot_refpak& packet) {
-    auto* object = static_cast<OB_OBJECT*>(packet.target);
-    if (object && object->holder_count() < 2) return false;
-    if (object) object->holders.remove(&packet.target);
+// A packet for a field holds its object.
+inline bool release_packet_quietly(COB_THIS* session, ot_refpak* packet) {
+    if (packet->kind != refpak_variable && packet->target) {
+        auto* object = static_cast<OB_OBJECT*>(packet->target);
+        if (object->is_held_once() || !object->holders.remove(&packet->target)) return false;
+    }
+    shr_heap_free(session->heap, packet);
     return true;
 }
 inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.is_packet()) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
-        auto* packet = value.pointer<ot_refpak>();
-        if (packet->kind != refpak_variable && !let_go(*packet)) return false;
-        shr_heap_free(session->heap, value.pointer<void>());
+        if (!release_packet_quietly(session, value.pointer<ot_refpak>())) return false;
     } else if (value.is_array()) {
         const bool owns = !value.reference_mode() && value.kind() == storage_kind::heap;
         if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
@@ -219,8 +217,7 @@ passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
     if (declared.is_packet()) return passing::packet;
     if (is_any(declared)) return passing::any;
-    if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
-        return passing::converted;
+    if (declared.type == type_blob && declared.detail() == fixed_length) return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
     if (is_inline(declared) && is_group_class(declared.type)) return passing::item;
@@ -281,20 +278,6 @@ position expect_values(COB_THIS* session, const rt_instruction* ip, frame* at) {
         slot(at, ip->a).value.flags | slot(at, ip->b).value.flags | slot(at, ip->c).value.flags;
     if (flags & value_flag::null) [[unlikely]]
         return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
-}
-
-position move_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    expr_stack_slot& from = slot(at, ip->a);
-    value_record& to = slot(at, ip->c).value;
-    const bool moves = from.value.is_array() && from.flags & expr_stack_slot::owns_value && !is_null(from) &&
-                       !from.value.reference_mode() && !to.reference_mode() && to.bits &&
-                       to.kind() == storage_kind::heap;
-    if (!moves || !values::free_plain_array(session, to.pointer<ob_array>()))
-        return run_handler(session, ip, at);
-    to.bits = 0;
-    from.flags = 0;
-    ot_assign_lvalue_array(session, &to, reinterpret_cast<ob_array*>(std::exchange(from.value.bits, 0)), 0);
     NEXT(ip + 1, at);
 }
 

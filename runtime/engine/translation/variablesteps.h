@@ -11,6 +11,10 @@ namespace engine {
 inline bool lies_in_cell(std::uint16_t type) {
     return type == type_double || type == type_longlong || type == type_decimal;
 }
+// Whether it takes values of every type, whatever it holds now.
+inline bool is_any(const value_record& declared) {
+    return declared.flags & value_flag::takes_any || (declared.type == type_any && !declared.is_array());
+}
 // Whether a variable declared so holds its value itself.
 bool is_inline(const value_record& declared);
 
@@ -36,9 +40,6 @@ void describe_variables(COB_THIS* session, rt_translation& code);
 step open_variables, make_variables;
 // The numbers at a, b and c are not null, or the exact loop takes over.
 step expect_values;
-// In place of run_handler, which it falls back on: the variable at c gets the array that the operand at a
-// owns.
-step move_array;
 // Before a return. bits: the translation.
 step release_variables;
 // The same where all that may have something to release are objects.

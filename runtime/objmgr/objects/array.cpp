@@ -138,6 +138,19 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
 }
 
+// What the item holds goes. False when that is more than a cell or a plain structure.
+bool end_plain_item(COB_THIS* session, value_record& item) {
+    if (!item.bits || item.kind() != storage_kind::heap) return true;
+    const bool is_cell = values::has_plain_cell(item);
+    if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
+    const value_record former = std::exchange(item, {0, item.flags, item.type});
+    if (is_cell)
+        shr_heap_free(session->heap, former.pointer<void>());
+    else
+        former.pointer<OB_OBJECT_LOCAL>()->discard();
+    return true;
+}
+
 }  // namespace
 
 ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
@@ -230,23 +243,17 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
     return nullptr;
 }
 
-bool values::take_plain_items(ob_array& to, const ob_array& from) {
-    const std::uint32_t count = from.size();
-    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.item_type == from.item_type &&
-                           to.item_flags == from.item_flags && to.item_group == from.item_group &&
-                           from.plain_items && from.item_type != type_any;
-    if (!are_alike || (to.is_unbounded() ? count > to.elements->room && !add_blocks(to, count - 1)
-                                         : count != to.count || to.dimensions != from.dimensions))
-        return false;
-    if (to.is_unbounded())
-        to.elements->used = count;
-    else
-        std::copy_n(from.bounds(), from.dimensions, to.bounds());
-    for (std::uint32_t i = 0; i < count;) {
-        const std::span<value_record> run = from.run(i);
-        std::copy(run.begin(), run.end(), to.run(i).begin());
-        i += static_cast<std::uint32_t>(run.size());
-    }
+bool values::resize_plainly(ob_array& array, std::uint32_t count) {
+    if (!array.is_unbounded()) return count == array.count;
+    ob_dynarray& elements = *array.elements;
+    // A large array that becomes much shorter gives its memory back.
+    constexpr std::uint32_t small = 1024;
+    if (elements.room > small && count < elements.room / 4) return false;
+    if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
+    const bool owns_cells = !array.plain_items || array.item_type == type_any;
+    for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
+        if (!end_plain_item(array.session, *elements.at(i))) return false;
+    elements.used = count;
     return true;
 }
 
@@ -257,14 +264,7 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     for (std::uint32_t i = 0; owns_cells && i < array->size();) {
         std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
-            if (!item.bits || item.kind() != storage_kind::heap) continue;
-            const bool is_cell = has_plain_cell(item);
-            if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
-            const value_record former = std::exchange(item, {0, item.flags, item.type});
-            if (is_cell)
-                shr_heap_free(session->heap, former.pointer<void>());
-            else
-                former.pointer<OB_OBJECT_LOCAL>()->discard();
+            if (!end_plain_item(session, item)) return false;
         }
         i += static_cast<std::uint32_t>(run.size());
     }
@@ -331,10 +331,9 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
-// False when an item's making may run a script, or there is no memory.
+// Where there is room. False when an item's making may run a script.
 static bool append_quietly(ob_array* array) {
     ob_dynarray& elements = *array->elements;
-    if (elements.used == elements.room && !add_blocks(*array, elements.used)) return false;
     value_record item = plain_item(*array);
     if (!array->plain_items) {
         if (array->item_callback != ob_array_item_init_callback || item.is_null()) return false;

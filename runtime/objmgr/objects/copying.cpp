@@ -6,6 +6,7 @@
 
 #include "activities.h"
 #include "arrays.h"
+#include "lastingtexts.h"
 #include "objectparts.h"
 #include "objects.h"
 #include "plainvalues.h"
@@ -13,6 +14,8 @@
 #include "shr/decimal.h"
 
 namespace {
+
+using contents = OB_RUNTIME_CLASS::contents;
 
 inline bool is_inline_value(const value_record& value) {
     return !value.is_array() && value.kind() != storage_kind::heap;
@@ -27,7 +30,7 @@ class plain_search {
     bool has_plain_fields(const OB_OBJECT* object) {
         if (depth_ > deepest_plain_structure || typeid(*object) != typeid(OB_OBJECT_LOCAL)) return false;
         const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
-        if (local->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return !local->parent;
+        if (local->runtime_class->holds == contents::numbers) return !local->parent;
         return !local->parent && are_plain({local->fields, local->field_count});
     }
 
@@ -68,8 +71,13 @@ bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
            !objmgr::runs_event(session, object.runtime_class, 1);
 }
 
-// The block of the old text may have room for the new one.
-bool take_text(char16_t* cell, char16_t* text) {
+// The block of the old text may have room for the new one. Lasting texts are shared.
+bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
+    auto* cell = to.pointer<char16_t>();
+    if (values::is_lasting(text)) {
+        if (!values::is_lasting(cell)) shr_heap_free(session->heap, cell);
+        return to.set_pointer(text), true;
+    }
     const shr_block_measure room = shr_heap_measure(cell), length = shr_heap_measure(text);
     if (!room.number || !length.number || *length.number >= room.size / sizeof(char16_t)) return false;
     std::memcpy(cell, text, (*length.number + 1) * sizeof(char16_t));
@@ -77,26 +85,26 @@ bool take_text(char16_t* cell, char16_t* text) {
     return true;
 }
 
-// What lies in a cell of the same type can stay there.
-bool take_cell(value_record& to, const value_record& from) {
-    if (to.type != from.type) return false;
-    std::size_t size;
+// The cell of a value of the same type stays.
+inline bool take_cell(COB_THIS* session, value_record& to, const value_record& from) {
+    void *cell = to.pointer<void>(), *other = from.pointer<void>();
     switch (from.type) {
-        case type_string: return take_text(to.pointer<char16_t>(), from.pointer<char16_t>());
+        case type_string: return take_text(session, to, from.pointer<char16_t>());
         case type_double:
-        case type_longlong: size = sizeof(double); break;
-        case type_decimal: size = sizeof(shr_dec); break;
-        default: size = sizeof(shr_datetime); break;
+        case type_longlong: std::memcpy(cell, other, sizeof(double)); return true;
+        case type_decimal: std::memcpy(cell, other, sizeof(shr_dec)); return true;
+        case type_date:
+        case type_time:
+        case type_datetime: std::memcpy(cell, other, sizeof(shr_datetime)); return true;
+        default: return false;
     }
-    std::memcpy(to.pointer<void>(), from.pointer<void>(), size);
-    return true;
 }
 
 // False when there is no memory, or when the former array stays; the value is whole in any case.
 bool take_array(COB_THIS* session, value_record& to, const value_record& from) {
     auto *former = to.pointer<ob_array>(), *array = from.pointer<ob_array>();
     if (!former || !array || to.is_null() || from.is_null()) return false;
-    if (values::take_plain_items(*former, *array)) return true;
+    if (values::take_items(session, *former, *array)) return true;
     ob_array* copy = values::copy_plain_array(session, *array);
     if (!copy) return false;
     if (values::free_plain_array(session, former)) return to.set_pointer(copy), true;
@@ -111,16 +119,16 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 // Both lead nowhere. The value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
-    if (is_inline_value(from) && is_inline_value(to)) return to = from, true;
+    constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
+    const bool are_cells = to.type == from.type && !is_class_type(to.type) && to.bits && from.bits &&
+                           (to.flags & shape) == (value_word::heap & shape) &&
+                           (from.flags & shape) == (value_word::heap & shape);
+    if (are_cells && take_cell(session, to, from)) return to.flags = from.flags, true;
     if (from.is_array()) return take_array(session, to, from);
     if (holds_structure(from)) return take_structure(to, from);
     if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
     const bool is_cell = from.bits && !is_inline_value(from), had_cell = to.bits && !is_inline_value(to);
     void* cell = to.pointer<void>();
-    if (is_cell && had_cell && take_cell(to, from)) {
-        to.flags = from.flags;
-        return true;
-    }
     void* copy = is_cell ? values::copy_of_cell(session, from) : nullptr;
     if (is_cell && !copy) return false;
     to = from;
@@ -130,6 +138,30 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
 }
 
 }  // namespace
+
+// Items that lead on may hold the array itself.
+bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
+    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
+                           to.item_type == from.item_type && to.item_flags == from.item_flags &&
+                           to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
+    const bool lead_nowhere = from.plain_items || has_plain_cell({0, from.item_flags, from.item_type}) ||
+                              (from.structure && from.structure->holds != contents::anything);
+    const std::uint32_t count = from.size();
+    if (!are_alike || !lead_nowhere || !resize_plainly(to, count)) return false;
+    if (!from.is_unbounded()) std::copy_n(from.bounds(), from.dimensions, to.bounds());
+    for (std::uint32_t i = 0; i < count;) {
+        const std::span<value_record> source = from.run(i), target = to.run(i);
+        if (from.plain_items)
+            std::copy(source.begin(), source.end(), target.begin());
+        else if (!std::equal(source.begin(), source.end(), target.begin(),
+                             [=](const value_record& each, value_record& item) {
+                                 return take_value(session, item, each);
+                             }))
+            return false;
+        i += static_cast<std::uint32_t>(source.size());
+    }
+    return true;
+}
 
 bool values::copy_data(COB_THIS* session, value_record& to, const value_record& from) {
     to = from;
@@ -155,17 +187,23 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (runtime_class->holds != OB_RUNTIME_CLASS::contents::numbers) return take_cells(from);
+    if (runtime_class->holds != contents::numbers) return take_cells(from);
     for (std::uint32_t i = 0; i < field_count; ++i) fields[i] = from.fields[i];
     return true;
 }
 
 [[gnu::noinline]] bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
-    const bool may_lead_on = runtime_class->holds == OB_RUNTIME_CLASS::contents::anything;
+    const bool may_lead_on = runtime_class->holds == contents::anything;
     if (may_lead_on &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    for (std::uint32_t i = 0; i < field_count; ++i)
-        if (!take_value(session, fields[i], from.fields[i])) return false;
+    for (std::uint32_t i = 0; i < field_count; ++i) {
+        value_record& to = fields[i];
+        const value_record& value = from.fields[i];
+        if (is_inline_value(value) && is_inline_value(to))
+            to = value;
+        else if (!take_value(session, to, value))
+            return false;
+    }
     return true;
 }

@@ -48,6 +48,20 @@ public function long add_items (long given[])
     return given[1]
 end function
 
+type corner from nonvisualobject autoinstantiate
+    double x = 1, y = 2
+end type
+
+public function double stretch (corner by)
+    x += by.x
+    touch_up()
+    return by.x
+end function
+
+public subroutine touch_up ()
+    y += 1
+end subroutine
+
 global type lentarguments from nonvisualobject
     spot own
     long numbers[]
@@ -348,5 +362,21 @@ public subroutine test_others_are_called ()
         places[1].parts[1] = 1
         first_renamed(places)               // => 34
         places[1].x + places[1].parts[1]    // => 3
+    end for
+end subroutine
+
+public subroutine test_structures_change_themselves ()
+    long i
+    corner one, two, many[]
+    many[2].x = 5
+    for i = 1 to 4
+        one.x = 2
+        two.x = 3
+        one.stretch(two)                    // => double 3
+        one.stretch(one)                    // => double 5
+        many[2].x = 5
+        many[2].stretch(one)                // => double 10
+        many[2].stretch(many[2])            // => double 15
+        two.x + one.x + many[2].x           // => double 43
     end for
 end subroutine

@@ -26,6 +26,17 @@ public subroutine test_signs_and_angles ()
     ArcCos(-2)                                                      // => error 107
 end subroutine
 
+public subroutine test_functions_of_variables ()
+    double x = 2, unknown
+    unknown = null
+    Pi(x) = x * Pi(1)                                               // => true
+    Pi(unknown)                                                     // => null double
+    Round(Exp(Log(x)), 9)                                           // => decimal 2.000000000
+    Round(Tan(x) * Cos(x) - Sin(x), 9)                              // => decimal 0.000000000
+    Log(unknown)                                                    // => null double
+    Log(x - 2)                                                      // => error 5
+end subroutine
+
 public subroutine test_whole_numbers_keep_their_size ()
     ulong large = 4294967295
     longptr address = 5000000001
