@@ -121,12 +121,20 @@ ob_class_id script_compiler::outer_class(std::uint16_t levels) const {
     return outer;
 }
 
+void script_compiler::refuse_member(std::uint32_t line, const value_type& type) {
+    const std::u16string_view function = function_taking(type);
+    if (function.empty())
+        fail(line, message::not_an_object, {text_of(unit_, type)});
+    else
+        fail(line, message::taken_by_functions, {text_of(unit_, type), function});
+}
+
 value_type script_compiler::analyse_member(member_use& use) {
     ob_class_id named = scope_.class_named(*use.object);
     value_type object = named == no_class ? analyse(use.object) : value_type{named};
     if (object.code == type_void) return {};
     if (named == no_class && (!object.is_object() || is_enumeration(unit_, object))) {
-        fail(use.line, message::not_an_object, {text_of(unit_, object)});
+        refuse_member(use.line, object);
         return {};
     }
     name_scope::meaning found = scope_.find_field(use.line, object.code, use.word);
@@ -201,13 +209,19 @@ void script_compiler::refuse_operation(const operation_use& use, const value_typ
                                        const value_type& right) {
     if (use.operation == operation::add && (left.is(type_string) || right.is(type_string)))
         fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
+    else if (const std::u16string_view function = function_computing(use.operation, left, right);
+             !function.empty())
+        fail(use.line, message::computed_by_function,
+             {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right), function});
     else
         fail(use.line, message::no_operation,
              {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
 }
 
 value_type script_compiler::analyse_operation(operation_use& use) {
-    value_type left = analyse(use.left), right = analyse(use.right);
+    value_type left = analyse(use.left);
+    expect_item(use.right, left);
+    value_type right = analyse(use.right);
     bool compares = is_comparison(use.operation);
     if (compares && (is_null(*use.left) || is_null(*use.right))) {
         bool is_object = left.is_object() || right.is_object();
@@ -260,12 +274,23 @@ value_type script_compiler::analyse_create(create_use& use) {
     }
     type_family family = family_of(unit_, type.code);
     if (family == type_family::object) return type;
-    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_an_object,
+    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_made,
          {text_of(unit_, type)});
     return {};
 }
 
+// Tells how an item of the enumeration is written when its name stands alone.
+void script_compiler::expect_item(expression* value, const value_type& wanted) {
+    const auto* item = when<name_use>(value);
+    if (item && item->word && is_enumeration(unit_, wanted) &&
+        !scope_.find(item->line, item->word).is_known &&
+        scope_.find_field(item->line, wanted.code, item->word).is_known)
+        fail(item->line, message::written_otherwise,
+             {item->word->text, text_of(unit_, wanted) + u"." + item->word->c_str()});
+}
+
 void script_compiler::analyse_as(expression* value, const value_type& wanted) {
+    expect_item(value, wanted);
     analyse(value);
     check_as(*value, wanted);
 }
@@ -364,15 +389,6 @@ bool script_compiler::may_change_variables(const expression& value) const {
     });
 }
 
-// Only a routine that is given a reference can.
-bool script_compiler::may_change_locals(const expression& value) const {
-    return any_part(value, [](const expression& part) {
-        if (part.kind != expression_kind::call || as<call_use>(part).known) return false;
-        const call_target* target = as<call_use>(part).target;
-        return !target || std::ranges::count(target->parameters, pass_reference, &declared_parameter::mode);
-    });
-}
-
 // Such a value changes when an array grows to have a place.
 bool script_compiler::asks_for_bound(const expression& value) const {
     return any_part(value, [](const expression& part) {
@@ -384,10 +400,12 @@ bool script_compiler::asks_for_bound(const expression& value) const {
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it.
 bool script_compiler::is_harmless(const expression& value) const {
-    auto is_safe = [](const value_type& type) {
-        return !type.is_array &&
-               (type.code == type_boolean || type.code == type_double ||
-                (is_number(type.code) && type.code != type_decimal && type.code != type_real));
+    auto is_text = [](const value_type& type) { return type.is(type_string) || type.is(type_char); };
+    auto is_safe = [&](const value_type& type) {
+        return is_text(type) ||
+               (!type.is_array &&
+                (type.code == type_boolean || type.code == type_double ||
+                 (is_number(type.code) && type.code != type_decimal && type.code != type_real)));
     };
     switch (value.kind) {
         case expression_kind::literal: return true;
@@ -396,7 +414,17 @@ bool script_compiler::is_harmless(const expression& value) const {
         case expression_kind::operation: {
             const auto& use = as<operation_use>(value);
             return use.operation != operation::divide && use.operation != operation::power &&
-                   is_safe(use.operands) && is_harmless(*use.left) && is_harmless(*use.right);
+                   is_safe(use.operands) && (!is_text(use.operands) || is_comparison(use.operation)) &&
+                   is_harmless(*use.left) && is_harmless(*use.right);
+        }
+        case expression_kind::call: {
+            static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
+                                                                u"pos", u"right", u"trim", u"upper"};
+            const auto& use = as<call_use>(value);
+            return use.target && (use.target->kind == call_target::inlined || use.target->only_computes) &&
+                   std::ranges::count(functions, use.word->text) &&
+                   std::ranges::all_of(use.arguments,
+                                       [&](const expression* each) { return is_harmless(*each); });
         }
         default: return false;
     }

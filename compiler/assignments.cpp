@@ -72,7 +72,7 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     if (each.is_compound) return compile_compound(each);
     analyse_as(each.value, type);
     if (expression* rest = appended_to(each.target, each.value);
-        rest && may_call(*rest) && !may_change_locals(*rest)) {
+        rest && may_call(*rest) && !may_be_changed_by(*rest, *each.target)) {
         each.operation = operation::add;
         each.value = rest;
         return compile_compound(each);
@@ -83,20 +83,17 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     emit_assignment(type, each.value->type, form);
 }
 
-// For s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
-// spares a copy of s, which a loop would make longer and longer.
+// For s + a + b, where the target is the text s: a + b. Null for anything else. Computing that first spares a
+// copy of s, which a loop would make longer and longer.
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
     const auto* sum = when<operation_use>(value);
-    if (has_failed_ || !variable || variable->place.kind != variable_place::local ||
-        !target->type.is(type_string) || !sum || sum->operation != operation::add ||
-        !sum->operands.is(type_string) || !sum->right->type.is(type_string))
+    if (has_failed_ || !variable || variable->reader || !target->type.is(type_string) || !sum ||
+        sum->operation != operation::add || !sum->operands.is(type_string) ||
+        !sum->right->type.is(type_string))
         return nullptr;
     if (const auto* first = when<name_use>(sum->left))
-        return first->place.kind == variable_place::local && first->place.index == variable->place.index &&
-                       !first->reader
-                   ? sum->right
-                   : nullptr;
+        return first->word == variable->word && first->outer == variable->outer ? sum->right : nullptr;
     expression* before = appended_to(target, sum->left);
     if (!before) return nullptr;
     auto* rest = unit_.memory.make<operation_use>(*sum);

@@ -74,7 +74,7 @@ bool script_compiler::analyse_callee(call_use& use) {
     else if (object.is(type_any))
         fail(use.line, message::class_not_known, {use.word->text});
     else
-        fail(use.line, message::not_an_object, {text_of(unit_, object)});
+        refuse_member(use.line, object);
     return false;
 }
 

@@ -78,12 +78,14 @@ class script_compiler {
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);
     value_type analyse_operation(operation_use& use);
+    void refuse_member(std::uint32_t line, const value_type& type);
     void refuse_operation(const operation_use& use, const value_type& left, const value_type& right);
     value_type analyse_list(list_use& use);
     value_type analyse_create(create_use& use);
     // For a value that is wanted as a type.
     void analyse_as(expression* value, const value_type& wanted);
     void check_as(expression& value, const value_type& wanted);
+    void expect_item(expression* value, const value_type& wanted);
     void refuse_conversion(const expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
@@ -93,7 +95,6 @@ class script_compiler {
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
-    bool may_change_locals(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;
 
@@ -181,7 +182,9 @@ class script_compiler {
     // Statements (statements.cpp).
     void compile(block body);
     void compile(statement& each);
+    const operation_use* separable(const expression& condition, operation joined_by) const;
     void emit_condition(const expression& condition, label& otherwise);
+    void emit_success(const expression& condition, label& there);
     void compile_choice(choice_statement& each);
     void compile_selection(selection_statement& each);
     void leave_attempts(std::size_t kept);

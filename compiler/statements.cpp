@@ -133,7 +133,7 @@ void script_compiler::compile(statement& each) {
             expression* object = static_cast<destruction_statement&>(each).object;
             value_type type = analyse(object);
             if (!type.is_object() || family_of(unit_, type.code) != type_family::object)
-                fail(each.line, message::not_an_object, {text_of(unit_, type)});
+                fail(each.line, message::not_made, {text_of(unit_, type)});
             emit(*object);
             return code_.emit(op_destroy);
         }
@@ -141,17 +141,39 @@ void script_compiler::compile(statement& each) {
     }
 }
 
-// A test behind AND is left out when the one before it has failed, if nobody can notice.
+// The tests behind an AND or an OR, if nobody can notice that they are left out.
+const operation_use* script_compiler::separable(const expression& condition, operation joined_by) const {
+    if (condition.kind != expression_kind::operation) return nullptr;
+    const auto& both = as<operation_use>(condition);
+    return both.operation == joined_by && is_harmless(*both.right) ? &both : nullptr;
+}
+
+// A test behind AND is left out when the one before it has failed, one behind OR when that holds.
 void script_compiler::emit_condition(const expression& condition, label& otherwise) {
-    if (condition.kind == expression_kind::operation) {
-        const auto& both = as<operation_use>(condition);
-        if (both.operation == operation::and_ && is_harmless(*both.right)) {
-            emit_condition(*both.left, otherwise);
-            return emit_condition(*both.right, otherwise);
-        }
+    if (const operation_use* both = separable(condition, operation::and_)) {
+        emit_condition(*both->left, otherwise);
+        return emit_condition(*both->right, otherwise);
+    }
+    if (const operation_use* either = separable(condition, operation::or_)) {
+        label holds;
+        emit_success(*either->left, holds);
+        emit_condition(*either->right, otherwise);
+        return code_.place(holds);
     }
     emit_as(condition, {type_boolean});
     code_.jump(op_jumpfalse, otherwise);
+}
+
+// Goes there when the condition holds.
+void script_compiler::emit_success(const expression& condition, label& there) {
+    if (const operation_use* either = separable(condition, operation::or_)) {
+        emit_success(*either->left, there);
+        return emit_success(*either->right, there);
+    }
+    label behind;
+    emit_condition(condition, behind);
+    code_.jump(op_jump, there);
+    code_.place(behind);
 }
 
 void script_compiler::compile_choice(choice_statement& each) {
@@ -181,11 +203,6 @@ void script_compiler::compile_selection(selection_statement& each) {
         label next, body;
         code_.begin_line(branch.line);
         for (const selection_value& wanted : branch.values) {
-            if (const auto* item = when<name_use>(wanted.first);
-                item && is_enumeration(unit_, type) && !scope_.find(item->line, item->word).is_known &&
-                scope_.find_field(item->line, type.code, item->word).is_known)
-                fail(item->line, message::written_otherwise,
-                     {item->word->text, text_of(unit_, type) + u"." + item->word->c_str()});
             bool is_last = &wanted == &branch.values.back();
             expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal,
                                                value, wanted.first);

@@ -232,4 +232,19 @@ std::u16string_view function_making(const value_type& from, const value_type& to
     }
 }
 
+std::u16string_view function_computing(operation operation, const value_type& left, const value_type& right) {
+    if ((operation != operation::add && operation != operation::subtract) || left.is_array || right.is_array)
+        return {};
+    const bool is_date = left.code == type_date;
+    if (!is_date && left.code != type_time) return {};
+    if (is_number(right.code)) return is_date ? u"RelativeDate(date, days)" : u"RelativeTime(time, seconds)";
+    if (operation == operation::add || left.code != right.code) return {};
+    return is_date ? u"DaysAfter(from, to)" : u"SecondsAfter(from, to)";
+}
+
+std::u16string_view function_taking(const value_type& type) {
+    if (type.is_array) return u"UpperBound(...)";
+    return type.is(type_string) ? u"Len(...)" : u"";
+}
+
 }  // namespace quillon

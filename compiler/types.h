@@ -95,6 +95,10 @@ object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to);
 bool converts(unit& unit, const value_type& from, const value_type& to);
 // The call that makes a simple value of another one that does not convert; empty when there is none.
 std::u16string_view function_making(const value_type& from, const value_type& to);
+// One that does with dates and times what the operator does with numbers; one that takes what has no members.
+// Empty for none.
+std::u16string_view function_computing(operation operation, const value_type& left, const value_type& right);
+std::u16string_view function_taking(const value_type& type);
 // Two types for arrays that need no conversion.
 bool is_same_array(unit& unit, const value_type& a, const value_type& b);
 

@@ -23,7 +23,7 @@ struct foreign_sign {
 constexpr foreign_sign foreign_signs[] = {
     {u"!=", u"<>", token_kind::not_equal}, {u"!", u"not", token_kind::name},
     {u"&&", u"and", token_kind::name},     {u"||", u"or", token_kind::name},
-    {u"&", u"+", token_kind::plus},        {u"**", u"^", token_kind::power},
+    {u"&", u"+ or and", token_kind::plus}, {u"**", u"^", token_kind::power},
     {u":=", u"=", token_kind::equal}};
 
 }  // namespace

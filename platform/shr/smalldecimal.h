@@ -179,10 +179,15 @@ inline bool make_positive(parts& number) {
     if (number.digits < 0) number.digits = -number.digits;
     return true;
 }
-// The next whole number that is not below.
+// The next whole number that is not below, or not above.
 inline bool round_up(parts& number) {
     const std::int64_t unit = power_of_ten[number.scale], whole = number.digits / unit;
     number = {whole + (number.digits > whole * unit), 0};
+    return true;
+}
+inline bool round_down(parts& number) {
+    const std::int64_t unit = power_of_ten[number.scale], whole = number.digits / unit;
+    number = {whole - (number.digits < whole * unit), 0};
     return true;
 }
 

@@ -210,6 +210,10 @@ void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<so
     }
 }
 
+bool tell_not_accessible(COB_THIS* session, const char16_t* name) {
+    return devtools::tell_compiler_error(session, compile_error::entry_not_accessible, name);
+}
+
 class program_compilation {
   public:
     // Without a present library all is compiled.
@@ -224,8 +228,7 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
-        if (!library_)
-            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+        if (!library_) return tell_not_accessible(session_, target_);
         if (!store_gridlets()) return false;
         for (source_file& each : files_) read(each);
         const bool is_declared = take_unchanged();
@@ -235,7 +238,7 @@ class program_compilation {
             return true;
         }
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
-            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+            return tell_not_accessible(session_, target_);
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
@@ -255,9 +258,7 @@ class program_compilation {
         files_.erase(first, files_.end());
         if (gridlets.empty()) return true;
         gridlet::external_functions* engine = FN_GTEngineLoad();
-        if (!engine)
-            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible,
-                                                 u"The Gridlet engine");
+        if (!engine) return tell_not_accessible(session_, u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {
             each.text = read_text(each.path);
@@ -271,8 +272,7 @@ class program_compilation {
         bool are_stored = store_sources(library_.name(), gridlets);
         for (source_file& each : gridlets) each.source = each.entry;
         are_stored = are_stored && store_sources(library_.name(), gridlets);
-        return are_stored ||
-               devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+        return are_stored || tell_not_accessible(session_, target_);
     }
 
     bool note_origin() {
@@ -282,8 +282,7 @@ class program_compilation {
     bool finish() { return note_origin() && library_.finish(); }
     bool tell_not_written() {
         const std::uint32_t reason = GetLastError();
-        if (!reason)
-            return devtools::tell_compiler_error(session_, compile_error::entry_not_accessible, target_);
+        if (!reason) return tell_not_accessible(session_, target_);
         const std::u16string text = target_ + (u": " + win::error_text(reason));
         return devtools::tell_compiler_error(session_, compile_error::not_written, text.c_str());
     }
@@ -349,8 +348,7 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     if (is_up_to_date(present.get(), files)) return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;
     if (const fs::path closed = find_closed(folder, files); !closed.empty())
-        return devtools::tell_compiler_error(session, compile_error::entry_not_accessible,
-                                             name_of(closed).c_str());
+        return tell_not_accessible(session, name_of(closed).c_str());
     if (program_compilation(session, files, library, present.get()).run()) return 1;
     tell_strays(session, folder, files);
     return 0;

@@ -156,6 +156,12 @@ TEST_F(Programs, TellWhatIsWrong) {
               "Orvant application execution error (R0100)\nApplication terminated.\n\n"
               "Error: Error loading library containing OVNI object at line 4 in open event of object test.\n"
               "Library: ./absent.dll\nexit code 1\n");
+    const fs::path colours =
+        application("event open\ncolour it = red\ncase it\nwhen green\nend case\nend event\n");
+    std::ofstream(colours / "colour.sru") << "global type colour from enumeration\nred, green\nend type\n";
+    const std::string source = (colours / "test.sra").string();
+    EXPECT_EQ(run(colours), source + ":4: In place of red write colour.red\n" + source +
+                                ":6: In place of green write colour.green\nexit code 1\n");
     const std::pair<const char*, const char*> refused[] = {
         {"missing", " does not exist"}, {"test/test.sra", " is neither a library nor a folder of sources"}};
     for (const auto& [name, reason] : refused)

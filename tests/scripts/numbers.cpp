@@ -7,8 +7,31 @@
 
 namespace {
 
-// a, b and z have 2 places, p has 4, q as many as it gets; n and k are longs, w a longlong, d and e doubles.
-constexpr const char* statements[] = {"z = a + b",
+// a, b and z have 2 places, p has 4, f 12, g 20, q as many as it gets; n and k are longs, w a longlong, d and
+// e doubles.
+constexpr const char* statements[] = {"f = f * p",
+                                      "z = f * a",
+                                      "f += a",
+                                      "f = a - f",
+                                      "if f < a then z = f",
+                                      "if f > 0.5 then f = 1",
+                                      "n = f",
+                                      "d = f",
+                                      "z = Max(f, a)",
+                                      "q = f * f",
+                                      "q = Int(f)",
+                                      "f = a / 7",
+                                      "f = 1 / 3",
+                                      "f = Round(f, 9) + n",
+                                      "g = f",
+                                      "g = a + f",
+                                      "g = g * 2",
+                                      "if g > a then z = g",
+                                      "g = n",
+                                      "d = g",
+                                      "n = g * 3",
+                                      "g = g / 3",
+                                      "z = a + b",
                                       "z = a - b",
                                       "z = a * b",
                                       "z = a + p",
@@ -53,6 +76,14 @@ constexpr const char* statements[] = {"z = a + b",
                                       "q = a * (1 + p / 100)",
                                       "q = p / 100 / 12",
                                       "if a / 10 > b then z = a",
+                                      "if b <> 0 then d = Int(a / b)",
+                                      "if b <> 0 then z = Ceiling(a / b)",
+                                      "if b <> 0 then n = a / b",
+                                      "if a / 7 > 2.5 then z = 1",
+                                      "if 0.5 >= a / 12 then z = 2",
+                                      "if a / 3 < b then z = 3",
+                                      "if a / 8 = p / 5 then z = 4",
+                                      "if b <> 0 then q = a / b + p / b",
                                       "if p <> 0 then q = (a + b) / 100 / p",
                                       "z = a - a / 1.19",
                                       "d = a / 12 + b",
@@ -104,6 +135,8 @@ std::string program() {
         text += "public function string " + name + R"( ()
     decimal{2} a, b, z, amounts[] = {0, 0.01, 1, 2.5, 19.99, 100, 99.99, -0.05, -7, -1234.56, 1000000, 92233720368547.58}
     decimal{4} p, rates[] = {0.07, 1, 0.0835, 100, -2.5, 0, 33.3333, 12345.6789, 0.0001, 0.5, 0.005, 365}
+    decimal{12} f
+    decimal{20} g
     decimal q
     long n, k, i, j
     longlong w
@@ -115,13 +148,15 @@ std::string program() {
             b = amounts[j]
             p = rates[j]
             q = 0
+            f = p / 7
+            g = p / 9
             n = i * j - 20
             k = j - 4
             w = n * 5000000000
             e = a
             )" + statements[i] +
                 R"(
-            all += String(z) + " " + String(p) + " " + String(q) + " " + String(n) + " " + String(w) + " " + String(d) + ";"
+            all += String(z) + " " + String(p) + " " + String(q) + " " + String(f) + " " + String(g) + " " + String(n) + " " + String(w) + " " + String(d) + ";"
         end for
     end for
     return all

@@ -394,9 +394,10 @@ class program_writer {
                 one_of({"(% + String(%))", "(% + String(%))", "(% + String(%, '#,##0.0#;(0);-;?'))"}),
                 {"string", one_of(numbers)}, depth);
         if (chance(30))
-            return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)",
-                                  "Fill(%, Mod(%, 30))", "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))"}),
-                          {"string", "long"}, depth);
+            return filled(
+                one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)", "Fill(%, Mod(%, 30))",
+                        "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))", "(% + Char(Mod(%, 300) + 300))"}),
+                {"string", "long"}, depth);
         return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
                               "(Lower(Left(%, 1)) + %)"}),
                       {chance(80) ? "string" : "char", "string"}, depth);

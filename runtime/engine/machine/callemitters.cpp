@@ -2,7 +2,9 @@
 #include <limits>
 
 #include "../translation/callsteps.h"
+#include "../translation/callways.h"
 #include "../translation/transfersteps.h"
+#include "../translation/translations.h"
 #include "../translation/variablesteps.h"
 #include "layouts.h"
 #include "session.h"
@@ -17,7 +19,7 @@ constexpr std::int32_t cell_place = offsetof(expr_stack_slot, cell);
 
 void write_constant_argument(writer& code, const rt_instruction* ip) {
     code.put_constant(ip->c, ip->bits);
-    code.store_number(flags_at(ip->c), ip->a);
+    code.put_type(ip->c, static_cast<std::uint32_t>(ip->a));
     clear_flags(code, {at_frame, ip->c});
 }
 
@@ -36,10 +38,8 @@ emitter arguments(bool is_real) {
 
 // ---- calls
 
-// Opens a frame for the call that the instruction describes, and begins there.
-void enter(writer& code, const rt_instruction* call, reg object) {
-    const reg callee = code.spare(), other = code.spare();
-    code.emit(load_address, callee, memory{at_frame, call->b});
+// Opens the frame for the call that the instruction describes. `other` is used.
+void open_frame(writer& code, const rt_instruction* call, reg object, reg callee, reg other) {
     code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->expr_stack_limit));
     code.emit(wide(compare), callee, memory{other});
     code.slow(is_above);
@@ -47,6 +47,12 @@ void enter(writer& code, const rt_instruction* call, reg object) {
     code.emit(wide(store), object, memory{callee, own_object});
     code.load_number(other, reinterpret_cast<std::uint64_t>(call));
     code.emit(wide(store), other, memory{callee, offsetof(frame, call)});
+}
+
+void enter(writer& code, const rt_instruction* call, reg object) {
+    const reg callee = code.spare(), other = code.spare();
+    code.emit(load_address, callee, memory{at_frame, call->b});
+    open_frame(code, call, object, callee, other);
     code.load_number(other, reinterpret_cast<std::uint64_t>(call->start));
     code.leave(other, callee);
 }
@@ -67,12 +73,57 @@ void write_method_call(writer& code, const rt_instruction* ip) {
     code.load_number(other, reinterpret_cast<std::uint64_t>(&ip[1].start));
     code.emit_number(wide(compare), memory{other}, 0);
     code.run_anew(is_equal);
-    slow_if_nothing(code, object);
+    code.slow_if_nothing(object);
     code.load_number(other, ip->bits);
     code.emit(wide(compare), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
     code.slow(is_unequal);
     enter(code, ip + 1, object);
     code.take_next();
+}
+
+void write_inherited_call(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(own_object);
+    code.slow_if_nothing(object);
+    enter(code, ip + 1, object);
+    code.take_next();
+}
+
+// Leaves the address of what known_methods has for the class.
+void find_known_method(writer& code, reg its_class, std::uint32_t slot, reg known, reg other) {
+    using entry = known_methods::entry;
+    code.emit(wide(load), known, its_class);
+    code.shift(wide(shift_right), known, 4);
+    code.emit_number(add, known, static_cast<std::int32_t>(slot * 7));
+    code.emit_number(intersect, known, known_methods::count - 1);
+    code.emit_number(multiply, known, sizeof(entry));
+    code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->translations));
+    code.emit(wide(add), known, memory{other});
+    code.emit_number(wide(add), known, place_in_object(&rt_translations::methods));
+    code.emit(wide(compare), its_class, memory{known, offsetof(entry, runtime_class)});
+    code.slow(is_unequal);
+    code.emit_number(compare, memory{known, offsetof(entry, slot)}, static_cast<std::int32_t>(slot));
+    code.slow(is_unequal);
+}
+
+// The class is looked up each time.
+void write_any_method_call(writer& code, const rt_instruction* ip) {
+    code.take_next();
+    if (!has_light_arguments(ip)) return code.slow(always);
+    const reg object = code.number(ip->a), target = code.spare(), callee = code.spare(), other = code.spare();
+    code.slow_if_nothing(object);
+    code.emit(wide(load), target, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+    code.slow_if_nothing(target);
+    find_known_method(code, target, method_slot(ip), callee, other);
+    code.emit(wide(load), target, memory{callee, offsetof(known_methods::entry, target)});
+    code.emit_number(test, memory{target, offsetof(call_target, is_light)}, UINT8_MAX);
+    code.slow(is_equal);
+    code.emit(load_long, callee, memory{target, offsetof(call_target, frame_distance)});
+    code.emit(load_address, callee, memory{at_frame, first_argument(ip + 1), callee});
+    open_frame(code, ip + 1, object, callee, other);
+    code.emit(wide(load), other, memory{target, offsetof(call_target, code)});
+    code.emit(wide(store), other, memory{callee, offsetof(frame, translated)});
+    code.emit(wide(load), other, memory{target, offsetof(call_target, start)});
+    code.leave(other, callee);
 }
 
 void write_expected_number(writer& code, const rt_instruction* ip) {
@@ -95,6 +146,9 @@ struct way_back {
     }
     void write(writer& code) const {
         clear_flags(code, result);
+        go(code);
+    }
+    void go(writer& code) const {
         code.emit(load_address, call, memory{call, sizeof(rt_instruction)});
         code.leave(call, caller);
     }
@@ -139,6 +193,41 @@ void write_return_decimal(writer& code, const rt_instruction* ip) {
     back.write(code);
 }
 
+// With all that the operand owns.
+void write_return_whole(writer& code, const rt_instruction* ip) {
+    const reg value = code.number(ip->a), other = code.spare();
+    code.emit(load_address, other, memory{at_frame, cell_of(ip->a)});
+    code.emit(wide(compare), value, other);
+    code.slow(is_equal);
+    const way_back back(code);
+    code.emit(wide(store), value, back.result);
+    code.emit(load, other, flags_at(ip->a));
+    code.emit(store, other, back.result.part(type_place));
+    code.emit(load, other, memory{at_frame, ip->a + group_place});
+    code.emit(store, other, back.result.part(group_place));
+    back.go(code);
+}
+
+// Texts and arrays must be the result's own. Of numbers some count as errors.
+void write_result_check(writer& code, const rt_instruction* ip) {
+    constexpr std::int32_t real = value_word::real & value_flag::storage;
+    const assembler::label is_fine = code.new_label();
+    const reg type = code.spare();
+    code.emit_number(test, memory{at_frame, ip->a + group_place}, expr_stack_slot::owns_value << 16);
+    code.jump(is_unequal, is_fine);
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(test, type, value_flag::array);
+    code.slow(is_unequal);
+    code.emit_number(compare, type, first_class);
+    code.jump(is_not_below, is_fine);
+    code.emit_number(intersect, type, value_flag::storage);
+    code.emit_number(compare, type, value_word::heap & value_flag::storage);
+    code.slow(is_equal);
+    code.emit_number(compare, type, real);
+    code.slow(is_equal);
+    code.place(is_fine);
+}
+
 void write_return_constant(writer& code, const rt_instruction* ip) {
     const way_back back(code);
     const reg value = code.spare();
@@ -165,6 +254,10 @@ void add_calls(emitter_table& table) {
     table.add(call_step(false), write_call, comes_back);
     table.add(call_step(true), write_call_on_own_object, comes_back);
     table.add(method_step(), write_method_call, comes_back);
+    table.add(any_method_step(), write_any_method_call, comes_back);
+    table.add(inherited_step(), write_inherited_call, comes_back);
+    table.add(check_result, write_result_check, may_come_back);
+    table.add(return_whole, write_return_whole);
     table.add(expect_number, write_expected_number);
     table.add(return_inline, write_return_inline);
     table.add(return_cell, write_return_cell);

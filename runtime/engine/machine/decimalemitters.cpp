@@ -72,7 +72,9 @@ reg raised(writer& code, reg digits, unsigned more) {
     code.emit(wide(load), copy, digits);
     code.emit(wide(test), copy, copy);
     code.slow(is_negative);
-    if (more) {
+    if (more > shr::small_decimal::max_scale) {
+        code.slow(always);
+    } else if (more) {
         code.load_number(factor, static_cast<std::uint64_t>(power_of_ten[more]));
         code.emit(wide(multiply), copy, factor);
         code.slow(overflows);
@@ -233,6 +235,102 @@ emitter conversions(std::uint16_t type, bool has_places) {
     };
 }
 
+// A long or an int is made of what fits a long.
+emitter conversions_to(std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const unsigned places = code.likely_places(ip->a);
+        code.claim(rax);
+        const reg number = raised(code, digits_at(code, ip->a, places), 0);
+        if (places)
+            divide_by(code, number, static_cast<std::uint64_t>(power_of_ten[places]), ending::truncated);
+        if (type != type_longlong) {
+            code.emit(wide(compare), number, code.constant(INT32_MAX));
+            code.slow(is_above);
+        }
+        if (type == type_int) code.emit(load_uint, number, number);
+        code.put_number(place_of(ip->c, type), number);
+    };
+}
+// Both numbers of the division are exact.
+void write_double(writer& code, const rt_instruction* ip) {
+    constexpr std::uint8_t exact_bits = 53;
+    const unsigned places = code.likely_places(ip->a);
+    const reg digits = digits_at(code, ip->a, places), upper = code.spare(), result = code.spare_real();
+    code.emit(wide(load), upper, digits);
+    code.shift(wide(shift_right), upper, exact_bits);
+    code.slow(is_unequal);
+    code.emit(differ_real, result, result);
+    code.emit(wide(real_of_long), result, digits);
+    if (places)
+        code.emit(divide_real, result,
+                  code.constant(std::bit_cast<std::uint64_t>(shr::small_decimal::real_power_of_ten[places])));
+    code.put_real(ip->c, result);
+}
+
+// Ceiling and Int.
+emitter whole_numbers(bool is_up) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const unsigned places = code.likely_places(ip->a);
+        const auto unit = static_cast<std::uint64_t>(power_of_ten[places]);
+        code.claim(rax);
+        const reg digits = raised(code, digits_at(code, ip->a, places), 0);
+        if (is_up) {
+            code.emit(wide(add), digits, code.constant(unit - 1));
+            code.slow(is_negative);
+        }
+        if (places) divide_by(code, digits, unit, ending::truncated);
+        put_digits(code, ip->c, digits, 0);
+    };
+}
+
+// The second half is as expected, but for the sign.
+void slow_but_for_sign(writer& code, reg form, unsigned places) {
+    const reg other = code.spare();
+    code.emit(wide(load), other, form);
+    code.emit(wide(differ), other, code.constant(form_of(places)));
+    code.shift(wide(shift_left), other, 1);
+    code.slow(is_unequal);
+    code.release(other);
+}
+void write_magnitude(writer& code, const rt_instruction* ip) {
+    const unsigned places = code.likely_places(ip->a);
+    const halves number = decimal_at(code, ip->a);
+    slow_but_for_sign(code, number.form, places);
+    put_digits(code, ip->c, number.digits, places);
+}
+void write_negation(writer& code, const rt_instruction* ip) {
+    const unsigned places = code.likely_places(ip->a);
+    const halves number = decimal_at(code, ip->a);
+    slow_but_for_sign(code, number.form, places);
+    code.emit(wide(test), number.digits, number.digits);
+    code.slow(is_equal);
+    const reg form = code.spare();
+    code.emit(wide(load), form, number.form);
+    code.emit(wide(differ), form, code.constant(std::uint64_t{1} << 63));
+    put_decimal(code, ip->c, {number.digits, form});
+    code.expect_places(ip->c, places);
+}
+
+// The right number is taken, with its places, where the relation to the left one holds.
+operation_emitter chosen(condition takes_right) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
+                       most = std::max(left, right);
+        if (most > shr::small_decimal::max_scale) return code.slow(always);
+        const reg digits = raised(code, digits_at(code, ip->a, left), 0),
+                  others = right_digits(code, ip, form, right), places = code.spare(),
+                  other_places = code.spare();
+        code.load_number(places, form_of(left));
+        code.load_number(other_places, form_of(right));
+        const reg compared = left < most ? raised(code, digits, most - left) : digits;
+        code.emit(wide(compare), right < most ? raised(code, others, most - right) : others, compared);
+        code.emit(wide(load_if(takes_right)), digits, others);
+        code.emit(wide(load_if(takes_right)), places, other_places);
+        put_decimal(code, ip->c, {digits, places});
+        code.expect_places(ip->c, most);
+    };
+}
+
 // A decimal that has the places, or is whole.
 void write_places(writer& code, const rt_instruction* ip) {
     const auto places = static_cast<unsigned>(ip->b);
@@ -276,6 +374,16 @@ void compare_decimals(writer& code, const rt_instruction* ip, operand_form form)
     const reg digits = digits_at(code, ip->a, own),
               left = own == places ? digits : raised(code, digits, places - own);
     code.emit(wide(compare), left, right_digits(code, ip, form, places));
+}
+
+void write_constant(writer& code, const rt_instruction* ip) {
+    std::uint64_t digits, rest;
+    std::memcpy(&digits, ip->data, sizeof digits);
+    std::memcpy(&rest, static_cast<const std::byte*>(ip->data) + second_half, sizeof rest);
+    code.put_constant(cell_of(ip->c), digits);
+    code.put_constant(cell_of(ip->c) + second_half, rest);
+    code.put_type(ip->c, type_decimal, value_word::heap);
+    code.expect_places(ip->c, places_of_constant(ip));
 }
 
 void write_whole_decimal(writer& code, const rt_instruction* ip) {
@@ -343,6 +451,15 @@ void add_decimals(emitter_table& table) {
     WHOLE(ulong, type_ulong);
     WHOLE(longlong, type_longlong);
 #undef WHOLE
+    for (std::uint16_t type : {type_int, type_long, type_longlong})
+        add_function(table, *find_conversion(type_decimal, type), conversions_to(type), may_come_back);
+    add_function(table, *find_function(op_cnv_dec_to_double), write_double, may_come_back);
+    add_function(table, *find_ceiling(type_decimal), whole_numbers(true), may_come_back);
+    add_function(table, steps_of_floor(type_decimal), whole_numbers(false), may_come_back);
+    add_function(table, *find_function(op_abs_dec), write_magnitude, may_come_back);
+    add_function(table, *find_function(op_negate_dec), write_negation, may_come_back);
+    add_operation(table, op_min_dec, chosen(is_below), may_come_back);
+    add_operation(table, op_max_dec, chosen(is_above), may_come_back);
     for (ending end_as : {ending::rounded, ending::truncated}) {
         table.add(steps_of(end_as).plain, write_places, may_come_back);
         table.add(steps_of(end_as).marked, with_flags(write_places, marked, type_decimal, false),
@@ -355,6 +472,7 @@ void add_decimals(emitter_table& table) {
     add_comparison(table, op_ge_dec, {compare_decimals, is_not_below, false, may_come_back});
     add_comparison(table, op_lt_dec, {compare_decimals, is_below, false, may_come_back});
     add_comparison(table, op_le_dec, {compare_decimals, is_not_above, false, may_come_back});
+    table.add(load_decimal, write_constant);
     table.add(make_decimal_whole, write_whole_decimal);
 }
 

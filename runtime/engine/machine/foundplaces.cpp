@@ -30,22 +30,22 @@ found_place find_by_address(writer& code, const rt_instruction* ip) {
 memory find_own_field(writer& code, std::int32_t distance) {
     const reg object = code.number(own_object), fields = code.spare();
     code.release(object);
-    slow_if_nothing(code, object);
+    code.slow_if_nothing(object);
     code.emit(wide(load), fields, memory{object, place_in_object(&OB_OBJECT::fields)});
     return {fields, distance};
 }
 
 // The object must have a class, and so many fields. The distance may be in a register.
 void slow_without_field(writer& code, reg object, reg other) {
-    slow_if_nothing(code, object);
+    code.slow_if_nothing(object);
     code.emit(wide(load), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
-    slow_if_nothing(code, other);
+    code.slow_if_nothing(other);
 }
 
 found_place find_field(writer& code, const rt_instruction* ip, bool knows_class) {
     const reg object = code.number(ip->a), fields = code.spare();
     if (knows_class) {
-        slow_if_nothing(code, object);
+        code.slow_if_nothing(object);
         code.load_number(fields, reinterpret_cast<std::uint64_t>(&ip->data));
         code.emit(wide(load), fields, memory{fields});
         code.emit(wide(compare), fields, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
@@ -68,7 +68,7 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     code.emit_number(intersect, record, mode);
     code.emit_number(compare, record, value_flag::reference_packet);
     code.slow(is_unequal);
-    slow_if_nothing(code, packet);
+    code.slow_if_nothing(packet);
     code.emit(wide(load), record, memory{packet, offsetof(ot_refpak, target)});
     code.emit_number(compare, memory{packet, offsetof(ot_refpak, kind)}, refpak_variable);
     if (!reaches_fields) {
@@ -143,7 +143,7 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
     const reg subscript = code.number(ip->b), index = code.spare();
     code.release(subscript);
     const reg item = code.spare();
-    slow_if_nothing(code, array);
+    code.slow_if_nothing(array);
     code.emit(narrow(load_address), index, memory{subscript, kind == item_kind::positioned ? 0 : -1});
     if (kind == item_kind::unbounded)
         find_unbounded_item(code, array, index, item);

@@ -34,20 +34,19 @@ inline memory operands_of(reg object) {
             place_in_object(&OB_OBJECT::on_stack) + std::int32_t{offsetof(ob_stack_places, operands)}};
 }
 
-inline void slow_if_nothing(writer& code, reg address) {
-    code.emit(wide(test), address, address);
-    code.slow(is_equal);
+// How many fields, items and the like hold it.
+inline memory holders_of(reg object) {
+    static_assert(std::is_standard_layout_v<ob_holder_list>);  // which begins with its size
+    return {object, place_in_object(&OB_OBJECT::holders)};
 }
 
 // Unless more than one variable names it. `other` is used.
 inline void slow_if_last(writer& code, reg object, reg other) {
-    static_assert(std::is_standard_layout_v<ob_holder_list>);  // which begins with its size
-    const memory holders{object, place_in_object(&OB_OBJECT::holders)};
     code.emit(load, other, variables_of(object));
     code.emit_number(subtract, other, 1);
     code.emit(join, other, operands_of(object));
     code.emit(join, other, variables_of(object).part(offsetof(ob_stack_places, frames)));
-    code.emit(join, other, holders);
+    code.emit(join, other, holders_of(object));
     code.slow(is_equal);
 }
 

@@ -25,12 +25,12 @@ void put_letter(writer& code, const rt_instruction* ip, reg letter) {
     const reg letters = code.spare();
     code.load_number(letters, ip->bits);
     code.emit(wide(load), letter, memory{letters, 0, letter, by_address});
-    slow_if_nothing(code, letter);
+    code.slow_if_nothing(letter);
     put_text(code, ip->c, letter);
 }
 
-// Of a single letter.
-void write_middle(writer& code, const rt_instruction* ip) {
+// Of a part that is a single letter.
+reg find_letter(writer& code, const rt_instruction* ip) {
     const reg units = find_measured_text(code, ip + 1), start = code.number(ip->a), index = code.spare();
     code.slow_if_null(ip->a);
     code.slow_if_null(ip->b);
@@ -40,7 +40,16 @@ void write_middle(writer& code, const rt_instruction* ip) {
     code.emit(compare, index, memory{units, length_place});
     code.slow(is_not_below);
     code.emit(load_uint, index, memory{units, 0, index, 1});
-    put_letter(code, ip, index);
+    return index;
+}
+void write_middle(writer& code, const rt_instruction* ip) {
+    put_letter(code, ip, find_letter(code, ip));
+    code.take_next();
+}
+void write_code_inside(writer& code, const rt_instruction* ip) {
+    code.put_number(ip->c, find_letter(code, ip));
+    code.put_type(ip->c, static_cast<std::uint16_t>(ip->bits), value_word::inline16);
+    clear_flags(code, {at_frame, ip->c});
     code.take_next();
 }
 
@@ -100,6 +109,7 @@ void add_letters(emitter_table& table) {
     if (!knows_blocks) return;
     table.add(make_letter, write_letter, may_come_back);
     table.add(take_middle, write_middle, may_come_back);
+    table.add(take_code_inside, write_code_inside, may_come_back);
     table.add(
         take_upper, [](writer& code, const rt_instruction* ip) { write_other_case(code, ip, u'a'); },
         may_come_back);
@@ -126,7 +136,7 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
     code.emit_number(compare, former, value_word::heap & kind);
     code.slow(is_unequal);
     code.emit(wide(load), former, record);
-    slow_if_nothing(code, former);
+    code.slow_if_nothing(former);
     slow_unless_lasting(code, former);
     if (record.base == at_frame) return code.put_number(record.distance, text);
     code.emit(wide(store), text, record);

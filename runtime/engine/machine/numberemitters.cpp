@@ -314,6 +314,21 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
     };
 }
 
+// Those of 32 bits lie in the value field, whose rest is 0.
+void write_double_of_single(writer& code, const rt_instruction* ip) {
+    const reg result = code.spare_real();
+    code.emit(real_of_bits, result, code.number(ip->a));
+    code.emit(double_of_single, result, result);
+    code.put_real(ip->c, result);
+}
+void write_single_of_double(writer& code, const rt_instruction* ip) {
+    const reg single = code.spare_real(), bits = code.spare();
+    code.emit(differ_real, single, single);
+    code.emit(single_of_double, single, code.real(ip->a));
+    code.emit(bits_of_real, single, bits);
+    code.put_number(ip->c, bits);
+}
+
 void add_conversion(emitter_table& table, std::uint16_t opcode, std::uint16_t source, std::uint16_t target) {
     if ((is_whole(source) || source == type_double) && (is_whole(target) || target == type_double))
         add_function(table, *find_function(opcode), conversions(source, target));
@@ -367,13 +382,15 @@ void add_numbers(emitter_table& table) {
     add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
     add_function(table, *find_function(op_sqrt), write_root);
     if (__builtin_cpu_supports("sse4.1")) {
-        add_function(table, steps_of_floor(), roundings(down));
+        add_function(table, steps_of_floor(type_double), roundings(down));
         add_function(table, *find_ceiling(type_double), roundings(up));
     }
 #define CONVERSION(source, target) \
     add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
     NUMBER_CONVERSIONS(CONVERSION)
 #undef CONVERSION
+    add_function(table, *find_function(op_cnv_float_to_double), write_double_of_single);
+    add_function(table, *find_function(op_cnv_double_to_float), write_single_of_double);
     for (null_form null : {nullable, plain, marked})
         table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
     for (std::uint16_t type : {type_long, type_double})

@@ -1,6 +1,7 @@
 // Questions about objects and arrays.
 #include "../translation/objectsteps.h"
 
+#include "../translation/lending.h"
 #include "../translation/placesteps.h"
 #include "arrays.h"
 #include "layouts.h"
@@ -13,7 +14,7 @@ namespace {
 void put_answer(writer& code, const rt_instruction* ip, reg answer, reg flags) {
     code.emit_number(intersect, flags, value_flag::null);
     code.emit_number(join, flags, type_boolean << 16 | value_word::inline16);
-    code.emit(store, flags, flags_at(ip->c));
+    code.put_type(ip->c, flags);
     code.put_number(ip->c, answer);
 }
 
@@ -60,7 +61,7 @@ void write_upper_bound(writer& code, const rt_instruction* ip) {
     code.emit_number(intersect, bound, value_flag::array | value_flag::null);
     code.emit_number(compare, bound, value_flag::array);
     code.slow(is_unequal);
-    slow_if_nothing(code, array);
+    code.slow_if_nothing(array);
     code.emit(load_uint, bound, memory{array, offsetof(ob_array, shape)});
     code.emit_number(compare, bound, 1);
     code.slow(is_unequal);
@@ -76,7 +77,7 @@ emitter variable_stores(bool is_counted) {
         const reg given = code.number(ip->c), former = code.number(ip->a), type = code.spare(),
                   other = code.spare();
         const assembler::label is_object = code.new_label(), had_none = code.new_label();
-        slow_if_nothing(code, given);
+        code.slow_if_nothing(given);
         code.slow_if_null(ip->c);
         code.emit(load, type, flags_at(ip->c));
         jump_if_object(code, type, other, is_object);
@@ -91,10 +92,30 @@ emitter variable_stores(bool is_counted) {
         code.place(had_none);
         code.emit_number(add, variables_of(given), 1);
         if (is_counted) code.emit_number(subtract, operands_of(given), 1);
-        code.emit_number(intersect, flags_at(ip->a), ~std::int32_t{value_flag::null});
+        code.clear_null(ip->a);
         code.put_number(ip->a, given);
         code.take_next();
     };
+}
+
+// None is needed as long as no more places hold the original than the instruction says by now (lending.h).
+void write_structure_copy(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->c), count = code.spare(), most = code.spare();
+    const assembler::label is_none = code.new_label();
+    code.emit(wide(test), object, object);
+    code.jump(is_equal, is_none);
+    code.emit(load, count, variables_of(object));
+    code.emit(add, count, holders_of(object));
+    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.emit(compare, count, memory{most});
+    code.slow(is_above);
+    code.place(is_none);
+}
+void write_array_copy(writer& code, const rt_instruction* ip) {
+    const reg most = code.spare();
+    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.emit_number(compare, memory{most}, lent);
+    code.slow(is_unequal);
 }
 
 }  // namespace
@@ -103,6 +124,8 @@ void add_objects(emitter_table& table) {
     const place_steps& variables = steps_of(place_kind::variable);
     for (bool is_counted : {false, true})
         table.add(variables.store_object[is_counted], variable_stores(is_counted), may_come_back);
+    table.add(copy_structure, write_structure_copy, may_come_back);
+    table.add(copy_array, write_array_copy, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
     table.add(compare_objects, write_object_comparison);

@@ -19,7 +19,7 @@ void write_load(writer& code, const rt_instruction* ip, const place_writer& plac
         code.emit_number(test, type, value_flag::null);
         code.slow(is_unequal);
     }
-    code.emit(store, type, flags_at(ip->c));
+    code.put_type(ip->c, type);
     code.emit(wide(load), type, record);
     code.put_number(ip->c, type);
 }
@@ -36,7 +36,7 @@ void share_record(writer& code, std::int32_t slot, const memory& record) {
     code.load_number(other, expr_stack_slot::shares_value);
     code.place(is_reference);
     code.emit(store_int, other, memory{at_frame, slot + flags_place});
-    code.emit(store, type, flags_at(slot));
+    code.put_type(slot, type);
     const reg value = code.spare();
     code.emit(wide(load), value, record);
     jump_if_object(code, type, other, is_object);
@@ -65,7 +65,7 @@ void write_record_load(writer& code, const rt_instruction* ip, const place_write
     code.place(is_simple);
     code.emit(store_int, group, memory{at_frame, ip->c + group_place});
     if (is_whole) return share_record(code, ip->c, found.record);
-    code.emit(store, type, flags_at(ip->c));
+    code.put_type(ip->c, type);
     code.emit(wide(load), type, found.record);
     code.put_number(ip->c, type);
 }
@@ -89,7 +89,7 @@ reg find_cell(writer& code, const memory& record, std::optional<std::uint16_t> t
     code.emit_number(compare, cell, type.value_or(0) << 16 | (value_word::heap & value_flag::storage));
     code.slow(is_unequal);
     code.emit(wide(load), cell, record);
-    slow_if_nothing(code, cell);
+    code.slow_if_nothing(cell);
     return cell;
 }
 
@@ -127,7 +127,7 @@ void write_address(writer& code, const rt_instruction* ip, const place_writer& p
                      (expr_stack_slot::holds_address | (is_item ? expr_stack_slot::item : 0)) << 16);
     code.emit(store, word, memory{at_frame, ip->c + group_place});
     code.emit(load, word, found.record.part(type_place));
-    code.emit(store, word, flags_at(ip->c));
+    code.put_type(ip->c, word);
     code.emit(load_address, word, found.record);
     code.put_number(ip->c, word);
 }
@@ -137,6 +137,7 @@ void write_address(writer& code, const rt_instruction* ip, const place_writer& p
 // Items all have the same flags, but for what varies between the null and the others.
 void write_no_null(writer& code, const found_place& place) {
     const memory type = place.record.part(type_place);
+    if (place.record.base == at_frame) return code.clear_null(place.record.distance);
     if (place.array == no_register) return code.emit_number(intersect, type, ~std::int32_t{value_flag::null});
     constexpr std::int32_t varying = value_flag::null | value_flag::declared;
     const reg word = code.spare();
@@ -200,7 +201,7 @@ void write_decimal_store(writer& code, const rt_instruction* ip, const place_wri
 // The packet that a parameter has.
 void write_passed_packet(writer& code, const rt_instruction* ip) {
     const reg packet = code.number(ip->a), word = code.spare();
-    slow_if_nothing(code, packet);
+    code.slow_if_nothing(packet);
     code.emit(load, word, flags_at(ip->a));
     code.emit_number(intersect, word, value_flag::reference_mode);
     code.emit_number(compare, word, value_flag::reference_packet);
@@ -212,7 +213,7 @@ void write_passed_packet(writer& code, const rt_instruction* ip) {
     code.emit(join, word, flags);
     code.emit_number(intersect, word, ~std::int32_t{value_flag::reference_mode});
     code.emit_number(join, word, value_flag::reference_packet);
-    code.emit(store, word, flags_at(ip->c));
+    code.put_type(ip->c, word);
     code.emit(load_uint, word, memory{packet, offsetof(ot_refpak, class_group)});
     code.emit_number(join, word, expr_stack_slot::holds_address << 16);
     code.emit(store, word, memory{at_frame, ip->c + group_place});

@@ -49,14 +49,19 @@ bool stretch_writer::is_tight(const stretch::loop& loop) const {
         const bool is_inside = other.first > loop.first && other.last <= loop.last;
         return is_inside || (other.first == loop.first && other.last > loop.last);
     };
-    const auto stays = [](const emitter_table::entry* each) { return each && each->behind != comes_back; };
-    return std::ranges::none_of(written_.loops, disturbs) &&
-           std::all_of(emitters_.begin() + loop.first, emitters_.begin() + loop.last + 1, stays);
+    // What runs nothing belongs to the instruction before it.
+    const auto leaves = [&](std::uint32_t i) {
+        return emitters_[i] ? emitters_[i]->behind == comes_back : written_.instructions[i].run != nullptr;
+    };
+    std::uint32_t i = loop.first;
+    while (i <= loop.last && !leaves(i)) ++i;
+    return i > loop.last && std::ranges::none_of(written_.loops, disturbs);
 }
 
 void stretch_writer::choose_held(tight_loop& loop) {
-    constexpr reg for_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
+    constexpr reg all_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
+    const std::span for_numbers = std::span(all_numbers).subspan(loop.holds == few ? 4 : 0);
     writer trial(session_, written_.instructions.data(), held_, seen_);
     write(trial, loop.all);
     std::vector<writer::use> uses = trial.uses();
@@ -67,6 +72,18 @@ void stretch_writer::choose_held(tight_loop& loop) {
             loop.held[for_reals[reals++]] = each.place;
         else if (!each.is_real && numbers < std::size(for_numbers))
             loop.held[for_numbers[numbers++]] = each.place;
+}
+
+// That instruction wanted more registers than there are.
+void stretch_writer::hold_less(std::uint32_t around) {
+    for (tight_loop& each : tight_) {
+        if (around < each.all.first || around > each.all.last || each.held == nothing_held) continue;
+        const bool held_many = std::exchange(each.holds, few) == many;
+        each.held = nothing_held;
+        if (held_many) choose_held(each);
+        return;
+    }
+    emitters_[around] = nullptr;
 }
 
 void stretch_writer::write(writer& code, const stretch::loop& part) const {
@@ -91,11 +108,7 @@ bool stretch_writer::write() {
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
     if (const rt_instruction* failed = code.short_of_registers()) {
-        // Too much is held for what the loops do, or the instruction wants too much by itself.
-        if (tight_.empty())
-            emitters_[static_cast<std::size_t>(failed - written_.instructions.data())] = nullptr;
-        tight_.clear();
-        std::ranges::fill(held_, &nothing_held);
+        hold_less(static_cast<std::uint32_t>(failed - written_.instructions.data()));
         return write();
     }
     const std::span<const std::byte> finished = code.finish();

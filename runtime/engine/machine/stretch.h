@@ -33,14 +33,17 @@ class stretch_writer {
     const std::vector<entrance>& entrances() const { return entrances_; }
 
   private:
+    enum held_numbers : std::uint8_t { few, many };  // few leave all registers that are free for steps
     struct tight_loop {
         stretch::loop all;
+        held_numbers holds = many;
         register_contents held{};
     };
 
     void find_tight_loops();
     bool is_tight(const stretch::loop& loop) const;
     void choose_held(tight_loop& loop);
+    void hold_less(std::uint32_t around);
     void write(writer& code, const stretch::loop& part) const;
 
     COB_THIS* session_;

@@ -1,7 +1,9 @@
-// Comparisons of texts that their first letters decide. All others take a closer look, which the steps have.
+// Comparisons of texts that the first letters decide in which they part. All others take a closer look, which
+// the steps have.
 #include "textemitters.h"
 
 #include "../opcodes.h"
+#include "../translation/selections.h"
 #include "convert.h"
 #include "layouts.h"
 #include "shr/sametext.h"
@@ -28,7 +30,7 @@ reg find_text(writer& code, const rt_instruction* operand) {
     code.emit_number(compare, flags, value_word::heap & kind);
     code.slow(is_unequal);
     code.release(flags);
-    slow_if_nothing(code, text);
+    code.slow_if_nothing(text);
     if (operand->b != text_operand) return text;
     const assembler::label is_lent = code.new_label();
     code.emit_number(test, memory{at_frame, operand->a + group_place}, expr_stack_slot::owns_value << 16);
@@ -84,62 +86,79 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
 
 namespace {
 
-// An empty text has rank 0, and no second letter.
-struct ranked_text {
-    reg rank, first, second;
-};
-ranked_text rank(writer& code, reg units) {
-    const reg rank = code.spare(), first = code.spare(), second = code.spare();
-    const assembler::label is_empty = code.new_label();
-    code.load_number(rank, 0);
-    code.emit(load_uint, first, memory{units});
-    code.emit(test, first, first);
-    code.jump(is_equal, is_empty);
-    code.emit(load_uint, second, memory{units, sizeof(char16_t)});
-    code.emit(load, rank, first);
-    code.emit(join, rank, second);
-    code.emit_number(compare, rank, shr::ascii_end);
+// Of the letter there, which decides by itself; 0 at the end of the text.
+reg rank_at(writer& code, reg units) {
+    const reg rank = code.spare(), letter = code.spare(), both = code.spare();
+    const assembler::label is_known = code.new_label();
+    code.emit(load_uint, rank, memory{units});
+    code.emit(test, rank, rank);
+    code.jump(is_equal, is_known);
+    code.emit(load, letter, rank);
+    code.emit(load_uint, both, memory{units, sizeof(char16_t)});
+    code.emit(join, both, letter);
+    code.emit_number(compare, both, shr::ascii_end);
     code.slow(is_not_below);
     code.load_number(rank, reinterpret_cast<std::uint64_t>(shr::ranks.data()));
-    code.emit(load_byte, rank, memory{rank, 0, first});
+    code.emit(load_byte, rank, memory{rank, 0, letter});
     code.emit(test, rank, rank);
     code.slow(is_equal);
-    code.place(is_empty);
-    return {rank, first, second};
+    code.place(is_known);
+    code.release(letter);
+    code.release(both);
+    return rank;
 }
 
-void compare_with_constant(writer& code, const ranked_text& text, const rt_instruction* constant) {
-    const auto* units = static_cast<const char16_t*>(constant->data);
-    if (!shr::stands_alone(units)) return code.slow(always);
-    const assembler::label is_decided = code.new_label();
-    const std::int32_t rank = *units ? shr::ranks[*units] : 0;
-    code.emit_number(compare, text.rank, rank);
-    if (!rank) return;
-    code.jump(is_unequal, is_decided);
-    // Letters of both cases have one rank.
-    if (constant->c != 1) return code.slow(always), code.place(is_decided);
-    code.emit_number(compare, text.first, *units);
-    code.slow(is_unequal);
-    code.emit(test, text.second, text.second);
-    code.slow(is_unequal);
-    code.place(is_decided);
+// Moves both addresses to where the first eight units part. Texts that end there together are equal.
+void skip_common(writer& code, reg left, reg right, assembler::label is_equal_text) {
+    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0, all = 0xFFFF;
+    const reg bits = code.spare(), place = code.spare();
+    for (reg each : {left, right}) {
+        code.emit(load, bits, each);
+        code.emit_number(intersect, bits, in_page);
+        code.emit_number(compare, bits, last_start);
+        code.slow(is_above);
+    }
+    const reg units = code.spare_real(), like = code.spare_real(), ends = code.spare_real();
+    code.emit(load_units, units, memory{left});
+    code.emit(load_units, like, memory{right});
+    code.emit(compare_units, like, units);
+    code.emit(differ_real, ends, ends);
+    code.emit(compare_units, ends, units);
+    code.emit(bits_of_units, place, like);
+    code.emit_number(differ, place, all);
+    code.emit(bits_of_units, bits, ends);
+    code.emit(join, place, bits);
+    code.emit(lowest_bit, place, place);
+    code.slow(is_equal);
+    for (reg each : {left, right}) code.emit(load_address, each, memory{each, 0, place});
+    code.emit(load_uint, bits, memory{left});
+    code.emit(compare_int, bits, memory{right});
+    code.jump(is_equal, is_equal_text);
+    code.release(bits);
+    code.release(place);
 }
 
 // Sets the processor's flags.
 void compare_texts(writer& code, const rt_instruction* ip) {
-    const rt_instruction *left = ip + 1, *right = ip + 2;
-    if (left->b == text_constant) return code.slow(always);
-    const reg units = find_text(code, left);
-    if (right->b == text_constant) return compare_with_constant(code, rank(code, units), right);
-    const reg others = find_text(code, right), first = code.spare();
-    code.emit(load_uint, first, memory{units});
-    code.emit(compare_int, first, memory{others});
-    code.slow(is_equal);
+    const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};
+    const reg left = code.spare(), right = code.spare(), first = code.spare();
+    const assembler::label is_decided = code.new_label(), parts = code.new_label();
+    code.emit(wide(load), left, texts[0]);
+    code.emit(wide(load), right, texts[1]);
+    for (reg each : texts) code.release(each);
+    code.emit(wide(compare), left, right);
+    code.jump(is_equal, is_decided);
+    code.emit(load_uint, first, memory{left});
+    code.emit(compare_int, first, memory{right});
     code.release(first);
-    const ranked_text text = rank(code, units);
-    for (reg each : {units, text.first, text.second}) code.release(each);
-    code.emit(compare, text.rank, rank(code, others).rank);
+    code.jump(is_unequal, parts);
+    skip_common(code, left, right, is_decided);
+    code.place(parts);
+    const reg rank = rank_at(code, left);
+    code.release(left);
+    code.emit(compare, rank, rank_at(code, right));
     code.slow(is_equal);
+    code.place(is_decided);
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
@@ -167,9 +186,40 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
         may_come_back);
 }
 
+void write_selection(writer& code, const rt_instruction* ip) {
+    const text_selection& all = prepared_selection(*ip);
+    const reg text = find_text(code, ip + 1), letter = code.spare(), second = code.spare();
+    const assembler::label is_known = code.new_label();
+    code.emit(load_uint, letter, memory{text});
+    code.emit(test, letter, letter);
+    code.jump(is_equal, is_known);
+    code.emit(load_uint, second, memory{text, sizeof(char16_t)});
+    code.emit_number(compare, letter, text_selection::letter_count);
+    code.slow(is_not_below);
+    code.emit(test, second, second);
+    code.jump(is_equal, is_known);
+    code.emit_number(compare, second, text_selection::letter_count);
+    code.slow(is_not_below);
+    code.emit_number(add, letter, text_selection::letter_count);
+    code.place(is_known);
+    code.release(second);
+    const reg table = code.spare();
+    code.load_number(table, reinterpret_cast<std::uint64_t>(all.by_letter.data()));
+    code.emit(load_byte, letter, memory{table, 0, letter});
+    code.emit(test, letter, letter);
+    code.slow(is_equal);
+    for (std::size_t i = 1; i + 1 < all.targets.size(); ++i) {
+        code.emit_number(compare, letter, static_cast<std::int32_t>(i));
+        code.go(is_equal, all.targets[i]);
+    }
+    code.go(always, all.targets.back());
+    code.take_next(2);
+}
+
 }  // namespace
 
 void add_texts(emitter_table& table) {
+    table.add(select_branch, write_selection, may_come_back);
     add_comparison(table, op_eq_string, is_equal);
     add_comparison(table, op_ne_string, is_unequal);
     add_comparison(table, op_gt_string, is_above);

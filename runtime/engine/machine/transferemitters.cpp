@@ -11,11 +11,6 @@ namespace engine::machine {
 
 namespace {
 
-// The variable takes over that the value is no null.
-void clear_null(writer& code, std::int32_t slot) {
-    code.emit_number(intersect, flags_at(slot), ~std::int32_t{value_flag::null});
-}
-
 emitter moves(bool is_real, null_form null) {
     return [=](writer& code, const rt_instruction* ip) {
         if (null == nullable) code.slow_if_null(ip->a);
@@ -23,7 +18,7 @@ emitter moves(bool is_real, null_form null) {
             code.put_real(ip->c, code.changed_real(ip->c, code.real(ip->a)));
         else
             code.put_number(ip->c, code.changed(ip->c, code.number(ip->a)));
-        if (null == nullable) clear_null(code, ip->c);
+        if (null == nullable) code.clear_null(ip->c);
     };
 }
 
@@ -31,7 +26,7 @@ emitter constants(bool is_real, null_form null) {
     return [=](writer& code, const rt_instruction* ip) {
         if (null == nullable && ip->b & value_flag::null) return code.slow(always);
         code.put_constant(is_real ? cell_of(ip->c) : ip->c, ip->bits);
-        if (null == nullable) clear_null(code, ip->c);
+        if (null == nullable) code.clear_null(ip->c);
     };
 }
 
@@ -46,7 +41,7 @@ emitter operands(bool is_real) {
 void write_copy(writer& code, const rt_instruction* ip) {
     const reg flags = code.spare();
     code.emit(load, flags, flags_at(ip->a));
-    code.emit(store, flags, flags_at(ip->c));
+    code.put_type(ip->c, flags);
     code.put_number(ip->c, code.changed(ip->c, code.number(ip->a)));
 }
 

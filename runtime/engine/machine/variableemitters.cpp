@@ -8,6 +8,7 @@
 #include "../translation/transfersteps.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
+#include "textemitters.h"
 
 namespace engine::machine {
 
@@ -21,7 +22,7 @@ void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t ke
     code.emit(load, type, flags_at(ip->a));
     code.emit_number(intersect, type, kept);
     code.emit_number(join, type, ip->b & ~kept);
-    code.emit(store, type, flags_at(ip->a));
+    code.put_type(ip->a, type);
     code.load_number(type, expr_stack_slot::variable);
     code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
 }
@@ -55,7 +56,7 @@ void write_object_parameter(writer& code, const rt_instruction* ip) {
 // What the operand doesn't own stays lent.
 void write_data_parameter(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t kept = value_flag::null | value_flag::storage;
-    slow_if_nothing(code, code.number(ip->a));
+    code.slow_if_nothing(code.number(ip->a));
     const reg type = code.spare(), given = code.spare();
     const assembler::label is_owned = code.new_label(), is_told = code.new_label();
     code.emit(load, type, flags_at(ip->a));
@@ -71,7 +72,7 @@ void write_data_parameter(writer& code, const rt_instruction* ip) {
     code.place(is_owned);
     code.load_number(given, expr_stack_slot::variable);
     code.place(is_told);
-    code.emit(store, type, flags_at(ip->a));
+    code.put_type(ip->a, type);
     code.emit(store_int, given, memory{at_frame, ip->a + flags_place});
 }
 
@@ -91,7 +92,7 @@ void write_variables(writer& code, const rt_instruction* ip) {
         } else {
             code.put_constant(place, first.value.bits);
         }
-        code.store_number(flags_at(place), first.value.type << 16 | first.value.flags);
+        code.put_type(place, std::uint32_t{first.value.type} << 16 | first.value.flags);
         code.store_number({at_frame, place + group_place}, first.flags << 16 | first.group_id);
         place += static_cast<std::int32_t>(sizeof first);
     }
@@ -99,17 +100,27 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- ends
 
-// What a variable was lent goes on without it. All else that is no object has its block freed by the step.
-void slow_if_owned(writer& code, std::int32_t place, reg type) {
-    const assembler::label is_lent = code.new_label();
-    code.emit_number(intersect, type, value_flag::reference_mode);
-    code.emit_number(compare, type, value_flag::read_only);
-    code.jump(is_equal, is_lent);
-    code.emit_number(compare, type, value_flag::reference_packet);
+// What a variable was lent goes on without it, and so does a lasting text. All else that is no object has its
+// block freed by the step.
+void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg other) {
+    constexpr std::int32_t kind = value_flag::storage | value_flag::array | value_flag::reference_mode;
+    const assembler::label is_free = code.new_label(), is_packet = code.new_label();
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, value_flag::reference_mode);
+    code.emit_number(compare, other, value_flag::read_only);
+    code.jump(is_equal, is_free);
+    code.emit_number(compare, other, value_flag::reference_packet);
+    code.jump(is_equal, is_packet);
+    code.emit_number(intersect, type, static_cast<std::int32_t>(0xFFFF0000 | kind));
+    code.emit_number(compare, type, type_string << 16 | (value_word::heap & kind));
     code.slow(is_unequal);
+    if (!knows_blocks) code.slow(always);
+    slow_unless_lasting(code, value);
+    code.jump(always, is_free);
+    code.place(is_packet);
     code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);
     code.slow(is_unequal);
-    code.place(is_lent);
+    code.place(is_free);
 }
 
 void release_variable(writer& code, std::int32_t place) {
@@ -119,7 +130,7 @@ void release_variable(writer& code, std::int32_t place) {
     code.jump(is_equal, is_done);
     code.emit(load, type, flags_at(place));
     jump_if_object(code, type, other, is_object);
-    slow_if_owned(code, place, type);
+    slow_if_owned(code, place, value, type, other);
     code.jump(always, is_done);
     code.place(is_object);
     slow_if_last(code, value, other);

@@ -124,8 +124,8 @@ void writer::copy(reg to, reg from) {
 
 unsigned writer::likely_places(std::int32_t slot) const {
     constexpr unsigned usual = 2;
-    if (const auto known = places_.find(slot); known != places_.end() && known->second != no_places)
-        return known->second;
+    const auto known = places_.find(slot);
+    if (known != places_.end() && known->second <= shr::small_decimal::max_scale) return known->second;
     shr::small_decimal::parts number;
     const auto* last = reinterpret_cast<const std::byte*>(seen_) + cell_of(slot);
     return take_apart(*reinterpret_cast<const shr_dec*>(last), number) ? number.scale : usual;
@@ -141,6 +141,8 @@ void writer::put_number(std::int32_t place, reg from) {
             has_[each] = stays ? place : nothing;
     }
     if (has_[from] == nothing) has_[from] = place;
+    own_cells_.erase(place);
+    addresses_.erase(place);
 }
 
 void writer::put_constant(std::int32_t place, std::uint64_t bits) {
@@ -152,16 +154,42 @@ void writer::put_constant(std::int32_t place, std::uint64_t bits) {
 
 void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags) {
     if (lies_in_cell(type)) put_own_cell(slot);
-    store_number(flags_at(slot), type << 16 | flags);
+    put_type(slot, std::uint32_t{type} << 16 | flags);
 }
 void writer::put_own_cell(std::int32_t slot) {
+    if (own_cells_.contains(slot)) return;
     const reg cell = spare();
     emit(load_address, cell, memory{at_frame, cell_of(slot)});
     put_number(slot, cell);
     release(cell);
+    own_cells_.insert(slot);
+}
+void writer::put_type(std::int32_t slot, reg word) {
+    emit(store, word, flags_at(slot));
+    types_.erase(slot);
+}
+void writer::put_type(std::int32_t slot, std::uint32_t word) {
+    known_type& type = types_[slot];
+    if (!~type.known && type.word == word) return;
+    store_number(flags_at(slot), static_cast<std::int32_t>(word));
+    type = {word, ~std::uint32_t{0}};
+}
+void writer::clear_null(std::int32_t slot) {
+    known_type& type = types_[slot];
+    if (type.known & ~type.word & value_flag::null) return;
+    emit_number(intersect, flags_at(slot), ~std::int32_t{value_flag::null});
+    type.word &= ~std::uint32_t{value_flag::null};
+    type.known |= value_flag::null;
+}
+
+void writer::forget_facts() {
+    types_.clear();
+    own_cells_.clear();
+    addresses_.clear();
 }
 
 void writer::forget_all() {
+    forget_facts();
     for (std::uint8_t each = 0; each < no_register; ++each) {
         has_[each] = (*held_)[each];
         if (has_[each] != nothing) load_place(static_cast<reg>(each), has_[each]);
@@ -192,8 +220,19 @@ void writer::run_anew(condition when) {
 }
 
 void writer::slow_if_null(std::int32_t slot) {
+    known_type& type = types_[slot];
+    if (type.known & ~type.word & value_flag::null) return;
     emit_number(test, flags_at(slot), value_flag::null);
     slow(is_unequal);
+    type.word &= ~std::uint32_t{value_flag::null};
+    type.known |= value_flag::null;
+}
+void writer::slow_if_nothing(reg address) {
+    const std::int32_t place = has_[address];
+    if (place != nothing && addresses_.contains(place)) return;
+    emit(wide(test), address, address);
+    slow(is_equal);
+    if (place != nothing) addresses_.insert(place);
 }
 
 void writer::change_held(const register_contents* from, const register_contents& to,
@@ -226,6 +265,7 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     const bool changes = is_target || held_ != &held;
     if (is_reached_ && changes) change_held(held_, held, has_);
     if (is_target || !is_reached_) {
+        forget_facts();
         has_ = held;
     } else if (changes) {
         for (std::size_t i = 0; i < has_.size(); ++i)
@@ -242,6 +282,7 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
 }
 
 void writer::let_in() {
+    forget_facts();
     for (std::size_t each = 0; each < has_.size(); ++each)
         if (finding_in(each)) has_[each] = nothing;
     if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});

@@ -19,6 +19,7 @@
 #include <array>
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "../translation/translation.h"
 #include "assembler.h"
@@ -85,7 +86,8 @@ class writer : public assembler {
         return changed(cell_of(slot), from, kept);
     }
 
-    // How many places a decimal in the slot has most often, as far as that can be told.
+    // How many places a decimal in the slot has most often, as far as that can be told: not more than those
+    // of small ones.
     unsigned likely_places(std::int32_t slot) const;
     void expect_places(std::int32_t slot, std::uint64_t places) {
         places_[slot] = static_cast<unsigned>(places);
@@ -97,12 +99,17 @@ class writer : public assembler {
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
+    // The same word as it stands in a register or the record.
+    void put_type(std::int32_t slot, reg word);
+    void put_type(std::int32_t slot, std::uint32_t word);
+    void clear_null(std::int32_t slot);
     // An address was written to that may be any variable's.
     void forget_all();
 
     // Leaves the instruction to its step.
     void slow(condition when);
     void slow_if_null(std::int32_t slot);
+    void slow_if_nothing(reg address);
     // The same where the instruction has got another step.
     void run_anew(condition when);
     // Goes on at that instruction.
@@ -151,6 +158,7 @@ class writer : public assembler {
     reg fetch(std::int32_t place, reg kind);
     const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     void load_place(reg to, std::int32_t place);
+    void forget_facts();
     // From what one instruction holds to what another does.
     void change_held(const register_contents* from, const register_contents& to,
                      const register_contents& present);
@@ -181,6 +189,14 @@ class writer : public assembler {
     std::vector<finding> findings_;
     const frame* seen_;
     std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
+    // What is known since control came from elsewhere: type words of slots, as far as the bits are set in
+    // `known`; slots whose value field leads to their own cell; and places or findings that are no null
+    // address.
+    struct known_type {
+        std::uint32_t word = 0, known = 0;
+    };
+    std::unordered_map<std::int32_t, known_type> types_;
+    std::unordered_set<std::int32_t> own_cells_, addresses_;
     std::vector<entrance> entrances_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;

@@ -22,6 +22,10 @@ step call_ancestor_event_first, call_inherited_first;
 step* call_step(bool on_own_object);
 // The same for methods, as long as all objects are of one class.
 step* method_step();
+// As these are of several classes; and for methods of ancestors.
+step *any_method_step(), *inherited_step();
+// Whether the arguments of such a call need no more than being taken over.
+bool has_light_arguments(const rt_instruction* call);
 
 // Runs the create event of the object in front of the place c, which the instruction before has just made.
 // The event has no arguments and no result.

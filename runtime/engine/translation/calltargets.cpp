@@ -21,7 +21,7 @@ bool may_close(COB_THIS* session, const ob_called_routine& routine) {
 
 call_target describe(COB_THIS* session, const ob_called_routine& routine, std::uint32_t arguments) {
     const ob_prototype& prototype = routine.prototype();
-    call_target target{routine, nullptr, nullptr, false, false, 0};
+    call_target target{routine, nullptr, nullptr, false, false, 0, nullptr};
     bool is_script = prototype.kind() == routine_script || prototype.kind() == routine_global_reference;
     if (!is_script || may_close(session, routine)) return target;
     std::uint32_t inherited;
@@ -41,6 +41,7 @@ call_target describe(COB_THIS* session, const ob_called_routine& routine, std::u
     target.code = code;
     target.is_light = has_all_arguments && target.code->parameters == arguments && is_quiet;
     target.frame_distance = static_cast<std::int32_t>(target.code->variable_count * sizeof(expr_stack_slot));
+    target.start = code->start();
     return target;
 }
 

@@ -15,6 +15,7 @@ struct call_target {
     bool is_empty;  // an event without a script
     // From the first argument to the frame.
     std::int32_t frame_distance;
+    const rt_instruction* start;  // of a light one
 };
 
 // What a call by name leads to, for objects of the class and arguments of these types.

@@ -219,7 +219,9 @@ class shared_data {
                    return each.value.bits == bits && &each.value != owner_;
                });
     }
-    bool may_have_array(const value_record& array) { return may_have_any({&array, 1}); }
+    bool may_have_array(const value_record& array) {
+        return may_have_any({&array, 1}) || has_address_in(*array.pointer<ob_array>());
+    }
     // Whether one of them may have what a field holds.
     bool may_have_part_of(const OB_OBJECT* object) {
         using contents = OB_RUNTIME_CLASS::contents;
@@ -241,6 +243,20 @@ class shared_data {
             if (objmgr::has_data(each))
                 return may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>()));
             return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
+        });
+    }
+
+    // Of an item that will be assigned to.
+    bool has_address_in(const ob_array& array) const {
+        return std::any_of(first_, end_, [&](const expr_stack_slot& each) {
+            if (!(each.flags & expr_stack_slot::item)) return false;
+            for (std::uint32_t i = 0; i < array.size();) {
+                const std::span<const value_record> run = array.run(i);
+                const auto* item = each.value.pointer<value_record>();
+                if (item >= run.data() && item < run.data() + run.size()) return true;
+                i += static_cast<std::uint32_t>(run.size());
+            }
+            return false;
         });
     }
 
@@ -388,7 +404,8 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
 }
 
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {
-    return at != session->call_stack_list && shared_data(session, at, &place).may_have_array(place);
+    return place.bits && at != session->call_stack_list &&
+           shared_data(session, at, &place).may_have_array(place);
 }
 
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {

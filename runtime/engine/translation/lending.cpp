@@ -14,9 +14,6 @@ namespace engine {
 
 namespace {
 
-// In a of an instruction that copies: how many may hold a structure that needs no copy.
-constexpr std::int32_t lent = INT32_MAX;
-
 // Parameters behind these are always copied.
 constexpr std::int32_t most_lent = 64;
 

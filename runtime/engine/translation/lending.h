@@ -25,6 +25,9 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
 // The call will lead elsewhere from now on. Its arguments are complete.
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call);
 
+// In a of an instruction that copies: how many may hold a structure that needs no copy.
+inline constexpr std::int32_t lent = INT32_MAX;
+
 // An array for the operand at c, unless a is set; and a text that shares its variable's (see join_texts).
 step copy_array, lend_text;
 

@@ -73,7 +73,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
     callee->translated = target.code;
-    return enter_lightly(session, ip + 1, at, callee, object, target.code->start());
+    return enter_lightly(session, ip + 1, at, callee, object, target.start);
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -135,6 +135,9 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 }  // namespace
 
 step* method_step() { return call_method; }
+step* any_method_step() { return call_any_method; }
+step* inherited_step() { return call_inherited; }
+bool has_light_arguments(const rt_instruction* call) { return call->b == fitting; }
 
 position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);

@@ -27,6 +27,9 @@ struct rounding_up {
 };
 struct rounding_down {
     static numbers::outcome<double> of(double a) { return {std::floor(a)}; }
+    static numbers::outcome<shr_dec> of(const shr_dec& a) {
+        return {numbers::negate(numbers::ceiling(numbers::negate(a)))};
+    }
 };
 template <std::uint16_t type>
 struct conversion_to {
@@ -111,6 +114,8 @@ template <>
 constexpr auto small_function<magnitude> = shr::small_decimal::make_positive;
 template <>
 constexpr auto small_function<rounding_up> = shr::small_decimal::round_up;
+template <>
+constexpr auto small_function<rounding_down> = shr::small_decimal::round_down;
 
 template <typename Function, null_form null>
 inline bool applies_small(const rt_instruction* ip, frame* at) {
@@ -208,9 +213,10 @@ const function_steps* find_ceiling(std::uint16_t type) {
                                     of_decimal = function<type_decimal, type_decimal, rounding_up>();
     return type == type_double ? &of_double : type == type_decimal ? &of_decimal : nullptr;
 }
-const function_steps& steps_of_floor() {
-    static constexpr function_steps steps = function<type_double, type_double, rounding_down>();
-    return steps;
+const function_steps& steps_of_floor(std::uint16_t type) {
+    static constexpr function_steps of_double = function<type_double, type_double, rounding_down>(),
+                                    of_decimal = function<type_decimal, type_decimal, rounding_down>();
+    return type == type_double ? of_double : of_decimal;
 }
 
 }  // namespace engine

@@ -37,8 +37,8 @@ const function_steps* find_conversion(std::uint16_t source, std::uint16_t target
 step* find_reading(std::uint16_t type);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// Steps for a double.
-const function_steps& steps_of_floor();
+// Steps for a double or a decimal.
+const function_steps& steps_of_floor(std::uint16_t type);
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
 // The remainder of a long by the constant b, which is above 0. bits: its reciprocal.
@@ -77,6 +77,13 @@ void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, 
 // Where the last instruction, whose result ends with these steps, takes a quotient from one before it: steps
 // for both that need not compute all digits of the quotient. Else gives the same steps.
 const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended);
+// The same for Ceiling and Int of the decimal at the place; null for other functions and numbers.
+const ending_steps* take_whole_ratio(std::vector<rt_instruction>& instructions, std::int32_t place,
+                                     const function_steps& function);
+// Where one of two decimals is a quotient: a step that takes them, and leaves a number at c which relates to
+// 0 as the left one does to the right one. Else null.
+step* compare_ratio(std::vector<rt_instruction>& instructions, std::int32_t left, std::int32_t right,
+                    operand_form form);
 
 // OR of booleans that may be null.
 step either_holds;

@@ -101,14 +101,10 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 }
 
 // Gives the former array when it is still to end.
-[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
-                                          ob_array* array) {
-    const value_record former = record;
-    record.bits = 0;
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, value_record& record, ob_array* array) {
+    auto* former = reinterpret_cast<ob_array*>(std::exchange(record.bits, 0));
     ot_assign_lvalue_array(session, &record, array, 0);
-    auto* left = former.pointer<ob_array>();
-    const bool is_free = left && !is_array_in_use(session, at, former);
-    return is_free && values::free_plain_array(session, left) ? nullptr : left;
+    return former && values::free_plain_array(session, former) ? nullptr : former;
 }
 
 // Its items may run scripts when they end.
@@ -204,11 +200,12 @@ position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value
     expr_stack_slot& given = slot(at, ip->c);
     if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
         is_null(given) || given.value.reference_mode() || record.reference_mode() ||
-        record.kind() != storage_kind::heap) [[unlikely]]
+        record.kind() != storage_kind::heap || session->shared_operands ||
+        is_array_in_use(session, at, record)) [[unlikely]]
         return bail_out(session, ip, at);
     given.flags = 0;
     ob_array* former =
-        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+        replace_array(session, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
     if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }

@@ -3,7 +3,11 @@
 #include <bit>
 #include <set>
 
+#include "shr/sametext.h"
+#include "shr/text.h"
 #include "steps.h"
+#include "texts.h"
+#include "transfersteps.h"
 
 namespace engine {
 
@@ -11,18 +15,119 @@ using texts::text;
 
 namespace {
 
-constexpr std::size_t least_branches = 3;
+// Jumps when a text has this order to the constant, or has not.
+struct comparison {
+    const rt_instruction* at;
+    const rt_instruction *there, *behind;
+    text constant;
+    std::uint16_t relation;  // the opcode
+    bool when;
 
-// Texts of these letters alone are equal when they are the same.
-bool is_plain(const text& each) {
-    constexpr char16_t first = u' ', last = u'~';
-    return std::all_of(each.units, each.units + each.length,
-                       [](char16_t unit) { return unit >= first && unit <= last; });
+    bool is_equality() const { return relation == op_eq_string || relation == op_ne_string; }
+    const rt_instruction* next(int order) const {
+        const bool holds = relation == op_eq_string   ? order == 0
+                           : relation == op_ne_string ? order != 0
+                           : relation == op_gt_string ? order > 0
+                           : relation == op_lt_string ? order < 0
+                           : relation == op_ge_string ? order >= 0
+                                                      : order <= 0;
+        return holds == when ? there : behind;
+    }
+};
+
+// Where control gets to from there without a step.
+const rt_instruction* follow_jumps(const rt_instruction* ip) {
+    while (ip->run == jump_always && jump_target(ip) > ip) ip = jump_target(ip);
+    return ip;
 }
 
+std::optional<comparison> comparison_at(const rt_instruction* ip, step* run) {
+    for (std::uint16_t relation :
+         {op_eq_string, op_ne_string, op_gt_string, op_lt_string, op_ge_string, op_le_string})
+        for (bool when : {false, true})
+            if (run == find_text_comparison(relation)->jump[when] && ip[2].b == text_constant &&
+                ip[1].b != text_constant)
+                return comparison{
+                    ip,
+                    follow_jumps(jump_target(ip)),
+                    follow_jumps(ip + 3),
+                    {static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)},
+                    relation,
+                    when};
+    return {};
+}
+
+// All of the same variable that can follow the first one, in the order of the code. An operand is gone after
+// one.
+std::vector<comparison> comparisons_from(const rt_instruction* first, step* run) {
+    std::vector<comparison> all;
+    std::set<const rt_instruction*> open{first};
+    while (!open.empty()) {
+        const rt_instruction* ip = open.extract(open.begin()).value();
+        const auto found = comparison_at(ip, ip == first ? run : ip->run);
+        const bool is_same = ip == first || (ip[1].a == first[1].a && ip[1].b == text_record);
+        if (!found || !is_same) continue;
+        all.push_back(*found);
+        if (first[1].b != text_record) break;
+        for (const rt_instruction* next : {found->there, found->behind})
+            if (next > ip) open.insert(next);
+    }
+    return all;
+}
+
+// Texts of these letters alone are equal when they are the same, and comparing them needs no other library.
+bool is_plain(char16_t unit) { return unit >= u' ' && unit <= u'~'; }
+bool is_plain(const text& each) {
+    return std::all_of(each.units, each.units + each.length, [](char16_t unit) { return is_plain(unit); });
+}
+
+// As shr_text_compare tells it; nothing when the first letter of a longer text does not decide.
+std::optional<int> order_of(char16_t letter, bool is_longer, const text& constant) {
+    const char16_t alone[] = {letter, 0}, first = *constant.units;
+    if (!is_longer) return shr_text_compare(alone, constant.units);
+    const int rank = shr::ranks[letter], other = first ? shr::ranks[first] : 0;
+    return rank == other ? std::nullopt : std::optional(rank < other ? -1 : 1);
+}
+
+// Where the text of that letter leads, or a longer one that begins so. Null when that takes a closer look.
+const rt_instruction* follow(const std::vector<comparison>& all, char16_t letter, bool is_longer) {
+    const rt_instruction* ip = all.front().at;
+    if (letter ? !is_plain(letter) : is_longer) return nullptr;
+    for (const comparison& each : all) {
+        if (each.at != ip) continue;
+        const auto order =
+            is_plain(each.constant) ? order_of(letter, is_longer, each.constant) : std::nullopt;
+        if (!order) return nullptr;
+        ip = each.next(*order);
+    }
+    return ip;
+}
+
+std::size_t place_of(const text& each, std::size_t places) {
+    const std::uint32_t last = each.length ? each.length - 1 : 0;
+    return (each.units[0] + each.units[last] * 5u + each.length) & (places - 1);
+}
+
+void add_branches(text_selection& made, const std::vector<comparison>& all) {
+    std::vector<text_selection::branch> branches(std::bit_ceil(2 * all.size()));
+    const rt_instruction* ip = all.front().at;
+    for (const comparison& each : all) {
+        if (each.at != ip) continue;
+        if (!each.is_equality() || !is_plain(each.constant)) return;
+        std::size_t i = place_of(each.constant, branches.size());
+        while (branches[i].text && branches[i].text != each.constant.units)
+            i = (i + 1) & (branches.size() - 1);
+        if (!branches[i].text) branches[i] = {each.constant.units, each.constant.length, each.next(0)};
+        ip = each.next(1);
+    }
+    made.otherwise = ip;
+    made.branches = std::move(branches);
+}
+
+// Null for a text that has to go through the comparisons.
 const rt_instruction* find_branch(const text_selection& all, const text& sought) {
-    if (!sought.units || sought.length > texts::short_length) return nullptr;
-    for (std::size_t i = all.first_place(sought); all.branches[i].text;
+    if (all.branches.empty() || !sought.units || sought.length > texts::short_length) return nullptr;
+    for (std::size_t i = place_of(sought, all.branches.size()); all.branches[i].text;
          i = (i + 1) & (all.branches.size() - 1)) {
         const text_selection::branch& each = all.branches[i];
         const bool is_same = each.text == sought.units ||
@@ -33,67 +138,49 @@ const rt_instruction* find_branch(const text_selection& all, const text& sought)
     return is_plain(sought) ? all.otherwise : nullptr;
 }
 
-// A comparison of a variable with a constant, and where control goes then.
-struct comparison {
-    std::int32_t variable;
-    text constant;
-    const rt_instruction *equal, *unequal;
-};
-std::optional<comparison> comparison_at(const rt_instruction* ip) {
-    const auto& equality = *find_text_comparison(op_eq_string);
-    const auto& inequality = *find_text_comparison(op_ne_string);
-    const bool if_equal = ip->run == equality.jump[true] || ip->run == inequality.jump[false],
-               if_unequal = ip->run == equality.jump[false] || ip->run == inequality.jump[true];
-    if ((!if_equal && !if_unequal) || ip[1].b != text_record || ip[2].b != text_constant) return {};
-    const text constant{static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)};
-    const rt_instruction *there = jump_target(ip), *behind = ip + 3;
-    if (!is_plain(constant) || constant.length > texts::short_length) return {};
-    return comparison{ip[1].a, constant, if_equal ? there : behind, if_equal ? behind : there};
-}
-
-// Those that follow each other when nothing is equal.
-std::vector<comparison> comparisons_from(const rt_instruction* ip) {
-    std::vector<comparison> all;
-    for (auto next = comparison_at(ip); next && (all.empty() || next->variable == all[0].variable);
-         next = comparison_at(ip)) {
-        all.push_back(*next);
-        if (next->unequal <= ip) break;
-        ip = next->unequal;
-    }
-    return all;
-}
-
-text_selection select_among(const std::vector<comparison>& comparisons, step* replaced) {
-    text_selection made{{}, comparisons.back().unequal, replaced};
-    made.branches.resize(std::bit_ceil(2 * comparisons.size()));
-    for (const comparison& each : comparisons) {
-        std::size_t i = made.first_place(each.constant);
-        while (made.branches[i].text && made.branches[i].text != each.constant.units)
-            i = (i + 1) & (made.branches.size() - 1);
-        if (!made.branches[i].text)
-            made.branches[i] = {each.constant.units, each.constant.length, each.equal};
-    }
-    return made;
+[[gnu::noinline]] position select_long(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr std::uint32_t uses_that_pay = 8;
+    auto& all = *static_cast<text_selection*>(ip->data);
+    if (!all.is_prepared() && ++all.uses == uses_that_pay) all.prepare();
+    const rt_instruction* branch =
+        texts::is_owned(ip + 1, at) ? nullptr : find_branch(all, texts::known_text(ip + 1, at));
+    if (!branch) return all.comparison(session, ip, at);
+    NEXT(branch, at);
 }
 
 }  // namespace
 
+void text_selection::prepare() {
+    const std::vector<engine::comparison> all = comparisons_from(first, comparison);
+    for (std::size_t i = 0; i < by_letter.size(); ++i) {
+        const rt_instruction* target =
+            follow(all, static_cast<char16_t>(i % letter_count), i >= letter_count);
+        const auto known = std::ranges::find(targets, target);
+        by_letter[i] = static_cast<std::uint8_t>(known - targets.begin());
+        if (known == targets.end()) targets.push_back(target);
+    }
+    add_branches(*this, all);
+}
+
 position select_branch(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto& all = *static_cast<const text_selection*>(ip->data);
-    const rt_instruction* branch = find_branch(all, texts::known_text(ip + 1, at));
-    if (!branch) [[unlikely]]
-        return all.comparison(session, ip, at);
-    NEXT(branch, at);
+    const char16_t* units = texts::lent_units(ip + 1, at);
+    const char16_t first = units ? units[0] : u'\0', second = first ? units[1] : u'\0';
+    const bool is_known = units && (first | second) < text_selection::letter_count;
+    const std::size_t letter = first + (second ? text_selection::letter_count : 0);
+    const rt_instruction* target = is_known ? all.targets[all.by_letter[letter]] : nullptr;
+    if (!target) return select_long(session, ip, at);
+    NEXT(target, at);
 }
 
 void join_comparisons(rt_translation& code) {
     std::set<const rt_instruction*> joined;
     for (rt_instruction& each : code.instructions) {
-        if (joined.contains(&each)) continue;
-        const std::vector<comparison> all = comparisons_from(&each);
-        if (all.size() < least_branches) continue;
-        for (std::size_t i = 1; i < all.size(); ++i) joined.insert(all[i - 1].unequal);
-        code.selections.push_back(std::make_shared<text_selection>(select_among(all, each.run)));
+        if (joined.contains(&each) || !comparison_at(&each, each.run)) continue;
+        const std::vector<comparison> all = comparisons_from(&each, each.run);
+        if (all.size() == 1 && all[0].constant.length > 1) continue;
+        for (const comparison& one : all) joined.insert(one.at);
+        code.selections.push_back(std::make_shared<text_selection>(&each, each.run));
         each.run = select_branch;
         each.bits = reinterpret_cast<std::uint64_t>(code.selections.back().get());
     }

@@ -296,6 +296,41 @@ position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
+inline void put_code(expr_stack_slot& to, const rt_instruction* ip, char16_t code) {
+    to.value.bits = code;
+    put_type(to, static_cast<std::uint16_t>(ip->bits), value_word::inline16);
+    to.flags = 0;
+}
+[[gnu::noinline]] bool takes_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = text_at(session, ip + 1, at);
+    if (!whole.units || !has_numbers<2>(ip, at)) return false;
+    const std::u16string_view part = text_cuts::middle_part(
+        {whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    const char16_t code = part.empty() ? u'\0' : part.front();
+    release(session, ip + 1, 1, at);
+    put_code(slot(at, ip->c), ip, code);
+    return true;
+}
+[[gnu::noinline]] position take_other_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!takes_code_inside(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+position take_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = lent_text(ip + 1, at);
+    const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
+    const std::uint32_t index = first.value.as_ulong() - 1;
+    if (!whole.units || count.value.as_long() != 1 || index >= whole.length || is_null(first, count))
+        return take_other_code_inside(session, ip, at);
+    put_code(slot(at, ip->c), ip, whole.units[index]);
+    NEXT(ip + 2, at);
+}
+
+namespace {
+
 [[gnu::noinline]] position make_other_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
     const char16_t letter = from.value.as_uint();

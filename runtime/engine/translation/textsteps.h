@@ -34,6 +34,8 @@ bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 step take_text_length;
 // The code of the first letter, as an int or a char: b, which type.
 step take_code;
+// Both for the first letter of a part (take_middle); bits: the type.
+step take_code_inside;
 // The char at a as a text.
 step make_letter;
 

@@ -96,12 +96,18 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
 
 void translator::apply(const function_steps& steps) {
     need_value(top());
+    // Whole numbers take no digits behind the point.
+    if (steps.type != type_decimal && steps.type != type_double && steps.type != type_real)
+        makes_ended(top(), ending::truncated, 0);
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
-    std::uint32_t made = emit(steps.run[is_plain], a.place, 0, next_place());
+    const ending_steps* of_ratio = is_plain ? take_whole_ratio(out_.instructions, a.place, steps) : nullptr;
+    std::uint32_t made = emit(of_ratio ? of_ratio->plain : steps.run[is_plain], a.place, 0, next_place());
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
-                is_plain ? steps.run[marked] : nullptr);
+                of_ratio   ? of_ratio->marked
+                : is_plain ? steps.run[marked]
+                           : nullptr);
 }
 
 void translator::multiply_by_pi() {
@@ -120,7 +126,16 @@ void translator::compare(const comparison_steps& steps) {
     operand a, b;
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
-    if (steps.type == type_decimal) allow_zeros(out_.instructions, a.place, out_.instructions.size());
+    if (steps.type == type_decimal) {
+        allow_zeros(out_.instructions, a.place, out_.instructions.size());
+        if (step* difference =
+                is_plain ? compare_ratio(out_.instructions, a.place, b.place, form) : nullptr) {
+            emit(difference, a.place, b.place, next_place(), b.bits);
+            a.place = next_place();
+            b.bits = reinterpret_cast<std::uint64_t>(&shr_dec_zero);
+            form = from_instruction;
+        }
+    }
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;
@@ -133,9 +148,9 @@ void translator::compare(const comparison_steps& steps) {
 }
 
 // Int is compiled as the ceiling between two signs.
-bool translator::is_floor() const {
+bool translator::is_floor(std::uint16_t sign) const {
     const std::uint16_t* last = follows(op_ceiling) ? word_at(next_ + 1) : nullptr;
-    return last && *last == op_negate_double;
+    return last && *last == sign;
 }
 
 // Whether the instruction that has just made the number can do more for it.
@@ -244,13 +259,13 @@ bool translator::translate_number(const std::uint16_t* words) {
         if (follows(op_jumpfalse) || follows(op_jumptrue)) place_below(1);
         push_constant(0, type_boolean, value_word::inline16);
         compare(*find_comparison(op_eq_bool));
-    } else if (*words == op_negate_double && is_floor()) {
+    } else if ((*words == op_negate_double || *words == op_negate_dec) && is_floor(*words)) {
         skip();
         skip();
         if (is_last_made(top()) && join_quotient(out_.instructions))
             replace_by_quotient(type_double);
         else
-            apply(steps_of_floor());
+            apply(steps_of_floor(top().type));
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);

@@ -112,6 +112,20 @@ std::uint64_t translator::letters() const {
     return reinterpret_cast<std::uint64_t>(&session_->run->lasting_texts->letters);
 }
 
+// What a call has made may only serve to give the code of its first letter.
+void translator::take_code_at_once() {
+    const bool is_char = follows(op_cnv_string_to_char) && word_at(next_)[1] == 1;
+    if (out_.instructions.size() < 2 || (!is_char && !follows(op_asc))) return;
+    rt_instruction& maker = *(out_.instructions.end() - 2);
+    if (maker.run != take_middle) return;
+    const std::uint16_t type = is_char ? type_char : type_int;
+    maker.run = take_code_inside;
+    maker.bits = type;
+    skip();
+    pop();
+    push_number(type, !out_.expects_values);
+}
+
 bool translator::take_code_of(const operand& text, std::uint16_t type) {
     if (text.is == operand_note::text) {
         push_constant(*reinterpret_cast<const char16_t*>(text.bits), type, value_word::inline16);
@@ -135,6 +149,17 @@ bool translator::write_letter() {
     emit(make_letter, place, 0, next_place(), letters());
     push_text();
     return true;
+}
+
+// Char(number) where a text is wanted: the lower bits of a whole number are those of the letter.
+bool translator::write_letter_of_code() {
+    operand& code = top();
+    const bool is_number = code.is == operand_note::number || code.is == operand_note::constant;
+    const bool is_whole = code.type == type_int || code.type == type_long;
+    if (!is_number || !is_whole || !follows(op_cnv_char_to_string) || word_at(next_)[1] != 1) return false;
+    code.type = type_char;
+    skip();
+    return write_letter();
 }
 
 // The constant as a text that any operand may own.
@@ -184,6 +209,7 @@ bool translator::write_number(bool has_mask) {
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    if (name == u"char" && count == 1) return write_letter_of_code();
     if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;

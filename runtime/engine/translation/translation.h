@@ -130,7 +130,7 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
-    std::vector<std::shared_ptr<const engine::text_selection>> selections;
+    std::vector<std::shared_ptr<engine::text_selection>> selections;
     engine::lendable lends;  // see lending.h
     bool is_outdated;        // what it remembers may be gone
     bool may_be_renewed;     // it is there, but other steps tell what the session wants to be told

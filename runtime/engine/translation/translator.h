@@ -141,7 +141,7 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
-    bool is_floor() const;
+    bool is_floor(std::uint16_t sign) const;
     void replace_by_quotient(std::uint16_t type);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
@@ -230,13 +230,13 @@ class translator {
     bool translate_any(const std::uint16_t* words);
     bool is_value(const operand& value) const;
     void emit_value(const operand& value);
-    bool read_changed();
     bool is_known_text(const operand& value) const;
     bool may_be_text(const operand& value) const;
     void expect_text(operand& held);
     void join_anys();
     bool take_object(std::uint16_t class_id);
     bool call_on_anys(const ob_called_routine& called, std::size_t count);
+    bool read_changed();
     bool convert_any(std::uint16_t type);
     void compare_anys(const text_comparison& steps, const text_comparison& of_texts);
     void compute_anys(step* run);
@@ -255,6 +255,8 @@ class translator {
     void emit_text(const operand& text);
     bool write_number(bool has_mask);
     bool write_letter();
+    void take_code_at_once();
+    bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();

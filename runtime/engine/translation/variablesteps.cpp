@@ -128,10 +128,10 @@ bool make_known(COB_THIS* session, const later_variable& known, const value_reco
 void learn(COB_THIS* session, const later_variable& variable, const value_record& value) {
     if (!value.bits) return;
     if (value.is_array()) {
-        const auto* array = value.pointer<ob_array>();
+        auto* array = value.pointer<ob_array>();
         if (!array->is_unbounded() || array->size()) return;
+        values::learn_structure(session, *array);
         variable.array = *array;
-        values::learn_structure(session, *variable.array);
     } else if (holds_object(value) && value.flags & value_flag::autoinstantiated) {
         OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
         if (its_class && OB_OBJECT_LOCAL::is_plain(session, its_class)) variable.structure = its_class;

@@ -123,6 +123,23 @@ value_record plain_item(const ob_array& array) {
     return {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
 }
 
+// False when that may run a script, or there is no memory. The place has nothing to lose.
+bool start_item(ob_array& array, value_record& place) {
+    value_record item = plain_item(array);
+    if (!array.plain_items) {
+        if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
+        if (values::has_plain_cell(item))
+            item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
+        else if (array.structure && !array.session->development_env &&
+                 OB_OBJECT_LOCAL::makes_unseen(array.session))
+            item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
+        if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
+    }
+    place = item;
+    objmgr::hold_structure(place);
+    return true;
+}
+
 void start_items(ob_array& array, std::uint32_t first, bool initialise) {
     value_record empty = initialise && array.plain_items ? plain_item(array) : value_record{};
     std::uint32_t end = array.size();
@@ -331,31 +348,15 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
-// Where there is room. False when an item's making may run a script.
-static bool append_quietly(ob_array* array) {
-    ob_dynarray& elements = *array->elements;
-    value_record item = plain_item(*array);
-    if (!array->plain_items) {
-        if (array->item_callback != ob_array_item_init_callback || item.is_null()) return false;
-        if (values::has_plain_cell(item))
-            item.set_pointer(values::first_cell(array->session, item, array->session->value_subpool));
-        else if (array->structure && !array->session->development_env &&
-                 OB_OBJECT_LOCAL::makes_unseen(array->session))
-            item.set_pointer(OB_OBJECT_LOCAL::create_plain(array->session, array->structure));
-        if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
-    }
-    value_record& place = *elements.at(elements.used++);
-    place = item;
-    objmgr::hold_structure(place);
-    return true;
-}
-
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
-    const ob_dynarray& elements = *array->elements;
+    ob_dynarray& elements = *array->elements;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
-        if (!append_quietly(array)) return false;
+        if (start_item(*array, *elements.at(elements.used)))
+            ++elements.used;
+        else
+            return false;
     return true;
 }
 

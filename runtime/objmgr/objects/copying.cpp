@@ -144,7 +144,8 @@ bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
                            to.item_type == from.item_type && to.item_flags == from.item_flags &&
                            to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
-    const bool lead_nowhere = from.plain_items || has_plain_cell({0, from.item_flags, from.item_type}) ||
+    const bool lead_nowhere = !from.size() || from.plain_items ||
+                              has_plain_cell({0, from.item_flags, from.item_type}) ||
                               (from.structure && from.structure->holds != contents::anything);
     const std::uint32_t count = from.size();
     if (!are_alike || !lead_nowhere || !resize_plainly(to, count)) return false;

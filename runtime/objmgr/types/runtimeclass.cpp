@@ -11,12 +11,11 @@ namespace {
 
 OB_RUNTIME_CLASS::contents contents_of(const value_record& declared) {
     using contents = OB_RUNTIME_CLASS::contents;
-    if (declared.is_array() || is_class_type(declared.type)) {
-        const bool is_enumeration = !declared.is_array() && declared.kind() == storage_kind::inline16;
-        return is_enumeration ? contents::numbers : contents::anything;
-    }
-    if (values::has_plain_cell({0, value_word::heap, declared.type})) return contents::cells;
-    return declared.type == type_any || declared.type == type_blob ? contents::anything : contents::numbers;
+    if (declared.type == type_any || declared.type == type_blob) return contents::anything;
+    const bool is_enumeration = declared.kind() == storage_kind::inline16;
+    if (is_class_type(declared.type) && (declared.is_array() || !is_enumeration)) return contents::anything;
+    const bool is_cell = declared.is_array() || values::has_plain_cell({0, value_word::heap, declared.type});
+    return is_cell ? contents::cells : contents::numbers;
 }
 
 // False when the ancestors, going through several groups, come back to where they were.

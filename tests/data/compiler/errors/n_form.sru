@@ -51,7 +51,7 @@ subroutine habits ()
   end if
   if 2 ** 3 > i then return     //! In place of ** write ^
   s := "a"                      //! In place of := write =
-  s = "a" & s                   //! In place of & write +
+  s = "a" & s                   //! In place of & write + or and
   s = "a" + &                   //! & does not continue a line; parentheses around the whole expression do
       "b"
   t = 18:30                     //! In place of 18:30 write Time("18:30")

@@ -23,6 +23,10 @@ public function long f (readonly string fixed, ref long changed)
     fixed = "x"                 //! fixed can only be read here
     other.missing = 5           //! n_scripts has no missing
     i.size = 5                  //! Only objects have members; this is long
+    i = s.length                //! Only objects have members; this is string, for functions such as Len(...)
+    i = list.count()            //! Only objects have members; this is long[], for functions such as UpperBound(...)
+    i = Today() - Today()       //! "-" is not possible between date and date; DaysAfter(from, to) does it
+    destroy i                   //! Only objects are created and destroyed; this is long
     i[1] = 5                    //! Only arrays have items; this is long
     i = table[1]                //! The array has 2 dimensions
     i = list                    //! long[] can't be turned into long
@@ -44,7 +48,7 @@ public function long f (readonly string fixed, ref long changed)
     f("x", 5)                   //! f changes this argument: it must be a variable
     f("x", s)                   //! f changes this argument: it must be a variable of the parameter's own type
     told()                      //! told is an event: write event told(...)
-    other = create long         //! Only objects have members; this is long
+    other = create long         //! Only objects are created and destroyed; this is long
     throw "x"                   //! Only objects can be thrown; this is string
     exit                        //! exit belongs into a loop
     for s = 1 to 5              //! A loop counts with a numeric variable

@@ -1,0 +1,104 @@
+// Arithmetic on decimals whose results get so many places, or become doubles at once.
+#pragma once
+
+#include "numberoperands.h"
+
+namespace engine {
+
+using shr::small_decimal::ending;
+using shr::small_decimal::parts;
+
+// The places stand where the instruction does not need its right operand.
+template <operand_form form>
+inline unsigned places_of(const rt_instruction* ip) {
+    return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
+}
+
+template <typename Operation, ending end_as>
+inline bool computes(parts& a, parts b, unsigned places) {
+    if constexpr (std::is_same_v<Operation, division>)
+        return shr::small_decimal::divide<end_as>(a, b, places);
+    else
+        return small_operation<Operation>(a, b) && shr::small_decimal::set_places<end_as>(a, places);
+}
+template <typename Operation, operand_form form, ending end_as>
+inline bool computes_small(const rt_instruction* ip, frame* at) {
+    parts a, b;
+    return shr::small_decimal::take_apart(decimal_in(slot(at, ip->a)), a) &&
+           shr::small_decimal::take_apart(right_operand<type_decimal, form>(ip, at), b) &&
+           computes<Operation, end_as>(a, b, places_of<form>(ip)) &&
+           shr::small_decimal::put_together(decimal_in(slot(at, ip->c)), a);
+}
+
+template <ending end_as>
+void set_places(shr_dec& result, const shr_dec& number, unsigned places) {
+    (end_as == ending::rounded ? shr_dec_round : shr_dec_truncate)(&result, &number,
+                                                                   static_cast<int>(places));
+}
+template <null_form null, ending end_as>
+bool put_ended(expr_stack_slot& to, const shr_dec& number, unsigned places) {
+    set_places<end_as>(decimal_in(to), number, places);
+    if constexpr (null != plain) mark_decimal(to);
+    return true;
+}
+template <typename Operation, operand_form form, null_form null, ending end_as>
+bool computes_any(const rt_instruction* ip, frame* at) {
+    const numbers::outcome<shr_dec> result =
+        Operation::of(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
+    return !result.error && put_ended<null, end_as>(slot(at, ip->c), result.value, places_of<form>(ip));
+}
+
+template <typename Operation, operand_form form, null_form null, ending end_as>
+inline constexpr step* computed = small_or<computes_small<Operation, form, end_as>, null,
+                                           step_of<computes_any<Operation, form, null, end_as>, true>>;
+template <typename Operation, ending end_as>
+inline constexpr ending_steps of_operation[] = {
+    {computed<Operation, from_slot, plain, end_as>, computed<Operation, from_slot, marked, end_as>},
+    {computed<Operation, from_instruction, plain, end_as>,
+     computed<Operation, from_instruction, marked, end_as>}};
+// Puts the double that a function has found, or the one that another finds for numbers of any size.
+template <null_form null, work* otherwise, typename Function>
+inline position put_double(COB_THIS* session, const rt_instruction* ip, frame* at, Function function) {
+    double result;
+    if (!function(result)) [[unlikely]]
+        return step_of<otherwise, true>(session, ip, at);
+    put_outcome<type_double, null>(slot(at, ip->c), {result}, 0);
+    NEXT(ip + 1, at);
+}
+
+template <typename Operation, operand_form form, null_form null>
+bool computes_any_double(const rt_instruction* ip, frame* at) {
+    const numbers::outcome<shr_dec> result =
+        Operation::of(decimal_in(slot(at, ip->a)), right_operand<type_decimal, form>(ip, at));
+    return !result.error &&
+           put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(result.value)}, 0);
+}
+template <typename Operation, operand_form form, null_form null>
+[[gnu::flatten]] position compute_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_double<null, computes_any_double<Operation, form, null>>(session, ip, at, [&](double& result) {
+        parts a, b;
+        if (!take_apart(decimal_in(slot(at, ip->a)), a) ||
+            !take_apart(right_operand<type_decimal, form>(ip, at), b))
+            return false;
+        if constexpr (std::is_same_v<Operation, division>)
+            return divide_to_double(result, a, b);
+        else
+            return small_operation<Operation>(a, b) && to_double(result, a);
+    });
+}
+
+template <typename Operation>
+inline constexpr ending_steps as_double[] = {
+    {compute_double<Operation, from_slot, plain>, compute_double<Operation, from_slot, marked>},
+    {compute_double<Operation, from_instruction, plain>,
+     compute_double<Operation, from_instruction, marked>}};
+
+// Not those for operands that may be null.
+inline bool is_one_of(step* const (&steps)[3], step* made) {
+    return made == steps[plain] || made == steps[marked];
+}
+
+// Makes a division by 10, 100 ... a multiplication, whose result may end with zeros. False for others.
+bool multiply_instead(rt_instruction& made);
+
+}  // namespace engine
