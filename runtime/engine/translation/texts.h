@@ -14,6 +14,12 @@ struct text {
     std::uint32_t length;
 };
 
+// Of values that may have another type.
+inline bool names_text(const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant) return true;
+    const value_record& value = slot(at, ip->a).value;
+    return value.type == type_string && !value.is_array();
+}
 // Whether the text has to be freed with its operand.
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     if (ip->b != text_operand) return false;

@@ -52,7 +52,7 @@ bool translator::translate_any(const std::uint16_t* words) {
     if (const std::uint16_t type = type_taken(*words)) return words[1] == 1 && convert_any(type);
     if (const pair_comparison* comparison = find_any_comparison(*words)) {
         if (!is_value(top()) || !is_value(top(2))) return false;
-        compare_anys(*comparison, *find_text_comparison(comparison_of_texts(*words)));
+        compare_pair(*comparison, find_text_comparison(comparison_of_texts(*words)));
         return true;
     }
     if (step* const operation = find_any_operation(*words)) {
@@ -75,11 +75,6 @@ bool translator::translate_any(const std::uint16_t* words) {
             return true;
         default: return false;
     }
-}
-
-bool translator::is_value(const operand& value) const {
-    return is_record(value) || value.is == operand_note::number || value.is == operand_note::constant ||
-           value.is == operand_note::text || value.is == operand_note::whole;
 }
 
 // Numbers lie in their slots, with type and flags.
@@ -133,46 +128,22 @@ bool translator::call_on_anys(const ob_called_routine& called, std::size_t count
     return true;
 }
 
-void translator::compare_anys(const pair_comparison& steps, const pair_comparison& of_texts) {
-    const bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
-    if (jumps) place_below(2);
+// For steps that read them with type and flags. A constant number gets its slot.
+void translator::complete_pair() {
     for (std::size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
         need_flags(stack_[i]);
         if (stack_[i].is == operand_note::constant) read(stack_[i], i);
     }
-    const operand b = pop(), a = pop();
-    if (jumps) {
-        const std::uint16_t* jump = skip();
-        const bool when = *jump == op_jumptrue;
-        emit_jump(steps.jump[when], 0, 0, reinterpret_cast<std::uint64_t>(of_texts.jump[when]), jump[1] / 2u);
-    } else {
-        emit(steps.value, 0, 0, next_place(), reinterpret_cast<std::uint64_t>(of_texts.value));
-    }
-    emit_value(a);
-    emit_value(b);
-    if (!jumps) push_number(type_boolean, true);
 }
 
 void translator::compute_anys(step* run) {
     make_items();
-    for (std::size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
-        need_flags(stack_[i]);
-        if (stack_[i].is == operand_note::constant) read(stack_[i], i);
-    }
+    complete_pair();
     const operand b = pop(), a = pop();
     emit(run, 0, 0, next_place());
     emit_value(a);
     emit_value(b);
     push_whole();
-}
-
-bool translator::is_known_text(const operand& value) const {
-    return value.is == operand_note::text ||
-           (value.type == type_string && (is_record(value) || value.is == operand_note::whole));
-}
-
-bool translator::may_be_text(const operand& value) const {
-    return is_known_text(value) || is_record(value) || value.is == operand_note::whole;
 }
 
 // One of two operands is a text, so the other must be one, or the exact loop tells the error.

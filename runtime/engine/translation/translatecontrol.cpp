@@ -18,16 +18,7 @@ bool translator::translate_control(const std::uint16_t* words) {
             falls_through_ = false;
             return true;
         case op_jumpfalse:
-        case op_jumptrue: {
-            place_below(1);
-            operand condition = pop();
-            need_flags(condition);
-            std::int32_t place = read(condition, stack_.size());
-            if (*words == op_jumpfalse && was_just_loaded(condition) && !lies_in_cell(condition.type))
-                out_.instructions.back().run = condition.target.steps->load_condition;
-            emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, place, 0, 0, words[1] / 2u);
-            return true;
-        }
+        case op_jumptrue: jump_if(words); return true;
         case op_push_try:
             place_below(0);
             emit(begin_try, words[1], words[2]);
@@ -52,6 +43,16 @@ bool translator::translate_control(const std::uint16_t* words) {
             return true;
         default: return false;
     }
+}
+
+void translator::jump_if(const std::uint16_t* words) {
+    place_below(1);
+    operand condition = pop();
+    need_flags(condition);
+    std::int32_t place = read(condition, stack_.size());
+    if (*words == op_jumpfalse && was_just_loaded(condition) && !lies_in_cell(condition.type))
+        out_.instructions.back().run = condition.target.steps->load_condition;
+    emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, place, 0, 0, words[1] / 2u);
 }
 
 // Together with the return behind it.

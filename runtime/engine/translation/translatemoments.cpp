@@ -21,7 +21,7 @@ bool translator::translate_moment(const std::uint16_t* words) {
     }
     const pair_comparison* comparison = find_moment_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
-    compare_texts(*comparison);
+    compare_pair(*comparison);
     return true;
 }
 
@@ -67,18 +67,12 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
             return false;
     }
     make_items();
-    std::int32_t numbers[3] = {};
-    for (std::size_t i = 0, number = 0; i < count; ++i) {
+    for (std::size_t i = 0; i < count; ++i) {
         if (!is_number(i)) continue;
         need_value(stack_[first + i]);
         if (stack_[first + i].may_be_null()) return false;
-        numbers[number++] = read(stack_[first + i], first + i);
     }
-    emit(function->run, numbers[0], numbers[1], own_place(first));
-    if (is_number(0)) emit(nullptr, numbers[2]);
-    for (std::size_t i = 0; i < count; ++i)
-        if (!is_number(i)) emit_text(stack_[first + i]);
-    stack_.resize(first);
+    emit_function(function->run, function->takes);
     if (flags_of_number(function->result))
         push_number(function->result, false);
     else

@@ -250,18 +250,23 @@ void translator::replace_by_quotient(std::uint16_t type) {
                 whole_quotient(type, marked));
 }
 
+// Two booleans of which one may be null: the result is true when the other one is.
+void translator::join_nullable() {
+    operand b = pop(), a = pop();
+    need_flags(a);
+    need_flags(b);
+    read(a, stack_.size());
+    emit(either_holds, a.place, read(b, stack_.size() + 1), next_place());
+    push_number(type_boolean, true);
+}
+
 bool translator::translate_number(const std::uint16_t* words) {
     if (*words == op_or) {
         need_number(top());
         need_number(top(2));
     }
     if (*words == op_or && (top().may_be_null() || top(2).may_be_null())) {
-        operand b = pop(), a = pop();
-        need_flags(a);
-        need_flags(b);
-        read(a, stack_.size());
-        emit(either_holds, a.place, read(b, stack_.size() + 1), next_place());
-        push_number(type_boolean, true);
+        join_nullable();
     } else if (*words == op_not) {
         if (follows(op_jumpfalse) || follows(op_jumptrue)) place_below(1);
         push_constant(0, type_boolean, value_word::inline16);

@@ -86,6 +86,24 @@ void translator::push_number(std::uint16_t type, bool null, std::int32_t maker, 
     push(pushed);
 }
 
+bool translator::is_text(const operand& text) {
+    return text.is == operand_note::text || text.is == operand_note::record ||
+           text.is == operand_note::whole || (text.is == operand_note::held && text.type);
+}
+
+bool translator::is_known_text(const operand& value) {
+    return value.is == operand_note::text ||
+           (value.type == type_string && (is_record(value) || value.is == operand_note::whole));
+}
+
+bool translator::may_be_text(const operand& value) {
+    return value.is == operand_note::text || is_record(value) || value.is == operand_note::whole;
+}
+
+bool translator::is_value(const operand& value) {
+    return may_be_text(value) || value.is == operand_note::number || value.is == operand_note::constant;
+}
+
 // Notes for all operands; those that haven't changed keep theirs.
 std::uint16_t translator::note_stack() {
     std::uint16_t below = 0;

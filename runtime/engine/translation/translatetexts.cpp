@@ -33,24 +33,14 @@ bool translator::translate_text(const std::uint16_t* words) {
     switch (*words) {
         case op_push_const_string: push(constant_text(words)); return true;
         case op_copy_const_string:
-        case op_copy_lvalue_string:
-            if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
-            if ((follows(op_assign_string) || follows(op_assign_any)) &&
-                assign_texts({top()}, 1, word_at(next_)))
-                skip();
-            else
-                make_text({top()}, 1);
-            return true;
+        case op_copy_lvalue_string: return words[1] == 1 && copy_text();
         case op_upper:
-        case op_lower: {
+        case op_lower:
             if (!is_text(top())) return false;
             make_items();
-            operand text = pop();
-            emit(*words == op_upper ? take_upper : take_lower, 0, 0, next_place(), letters());
-            emit_text(text);
+            emit_function(*words == op_upper ? take_upper : take_lower, "t", letters());
             push_text();
             return true;
-        }
         case op_dup_stacked_lvalue: return append() || read_target();
         case op_cat_string: return join();
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
@@ -78,23 +68,39 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     const pair_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
-    compare_texts(*comparison);
+    compare_pair(*comparison);
     return true;
 }
 
-// Two values that instructions behind the comparison name.
-void translator::compare_texts(const pair_comparison& steps) {
-    bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
+// An assignment copies by itself.
+bool translator::copy_text() {
+    if (stack_.empty() || !is_text(top())) return false;
+    const bool is_assigned = follows(op_assign_string) || follows(op_assign_any);
+    if (is_assigned && assign_texts({top()}, 1, word_at(next_)))
+        skip();
+    else
+        make_text({top()}, 1);
+    return true;
+}
+
+// Two values that instructions behind the comparison name. Those of any type go through the second steps when
+// they turn out to be texts.
+void translator::compare_pair(const pair_comparison& steps, const pair_comparison* of_texts) {
+    const bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
-    operand b = pop(), a = pop();
+    complete_pair();
+    const operand b = pop(), a = pop();
     if (jumps) {
         const std::uint16_t* jump = skip();
-        emit_jump(steps.jump[*jump == op_jumptrue], 0, 0, 0, jump[1] / 2u);
+        const bool when = *jump == op_jumptrue;
+        emit_jump(steps.jump[when], 0, 0,
+                  of_texts ? reinterpret_cast<std::uint64_t>(of_texts->jump[when]) : 0, jump[1] / 2u);
     } else {
-        emit(steps.value, 0, 0, next_place());
+        emit(steps.value, 0, 0, next_place(),
+             of_texts ? reinterpret_cast<std::uint64_t>(of_texts->value) : 0);
     }
-    emit_text(a);
-    emit_text(b);
+    emit_value(a);
+    emit_value(b);
     if (!jumps) push_number(type_boolean, true);
 }
 
@@ -104,11 +110,6 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
     text.bits = reinterpret_cast<std::uint64_t>(constant(words));
     text.type = type_string;
     return text;
-}
-
-bool translator::is_text(const operand& text) const {
-    return text.is == operand_note::text || text.is == operand_note::record ||
-           text.is == operand_note::whole || (text.is == operand_note::held && text.type);
 }
 
 void translator::push_text() {
@@ -214,6 +215,21 @@ bool translator::write_number(bool has_mask) {
     return true;
 }
 
+// The topmost operands are its arguments. Numbers (n) are named by a and b, a third one by a of the
+// instruction behind; others by instructions of their own.
+void translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
+    const std::size_t first = stack_.size() - takes.size();
+    std::int32_t numbers[3] = {};
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < takes.size(); ++i)
+        if (takes[i] == 'n') numbers[count++] = read(stack_[first + i], first + i);
+    emit(run, numbers[0], numbers[1], own_place(first), bits);
+    if (count == std::size(numbers)) emit(nullptr, numbers[2]);
+    for (std::size_t i = 0; i < takes.size(); ++i)
+        if (takes[i] != 'n') emit_text(stack_[first + i]);
+    stack_.resize(first);
+}
+
 // The most frequent system functions need no call.
 bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
@@ -231,16 +247,8 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
             (is_a_text(i) && !is_text(stack_[first + i])))
             return false;
     make_items();
-    std::int32_t numbers[2] = {};
-    for (std::size_t i = 0, number = 0; i < count; ++i) {
-        if (is_a_text(i)) continue;
-        need_flags(stack_[first + i]);
-        numbers[number++] = read(stack_[first + i], first + i);
-    }
-    emit(function->run, numbers[0], numbers[1], own_place(first), letters());
-    for (std::size_t i = 0; i < count; ++i)
-        if (is_a_text(i)) emit_text(stack_[first + i]);
-    stack_.resize(first);
+    for (std::size_t i = first; i < stack_.size(); ++i) need_flags(stack_[i]);
+    emit_function(function->run, function->takes, letters());
     if (called.prototype().return_type == type_long)
         push_number(type_long, !out_.expects_values);
     else

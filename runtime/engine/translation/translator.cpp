@@ -40,7 +40,7 @@ bool translator::run() {
     join_comparisons(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
-        if (is_value(i)) out_.values.push_back(place_of(i));
+        if (is_sure_number(i)) out_.values.push_back(place_of(i));
     return true;
 }
 
@@ -108,7 +108,7 @@ void translator::open_routine() {
 }
 
 // A number that can't be null.
-bool translator::is_value(std::uint16_t index) const {
+bool translator::is_sure_number(std::uint16_t index) const {
     const variable& each = variables_[index];
     return !each.nullable && lies_in_slot(index) && is_like_number({0, each.flags, each.type});
 }
@@ -117,7 +117,7 @@ bool translator::is_value(std::uint16_t index) const {
 void translator::expect_parameters() {
     std::vector<std::int32_t> places;
     for (std::uint16_t i = 0; i < variables_.size() && i < out_.parameters; ++i)
-        if (is_value(i)) places.push_back(place_of(i));
+        if (is_sure_number(i)) places.push_back(place_of(i));
     for (std::size_t i = 0; i < places.size(); i += 3)
         emit(expect_values, places[i], places[std::min(i + 1, places.size() - 1)],
              places[std::min(i + 2, places.size() - 1)]);

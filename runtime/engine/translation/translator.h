@@ -43,15 +43,19 @@ class translator {
         std::uint16_t type = 0;   // void when it is not known
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
-        bool is_placed = false;      // and a copy lies in its own slot
-        std::int32_t copier = -1;    // the instruction that copied an argument
-        std::int32_t variable = -1;  // that it was before it was placed or copied
-        std::int32_t maker = -1;     // the instruction that left the number here, or saw the field's object
-        step* complete = nullptr;    // its step when somebody reads the flags, too
+        bool is_placed = false;  // and a copy lies in its own slot
+
+        // Instructions: the one that left the number here, or saw the field's object; the one that loaded the
+        // value; the one that copied an argument.
+        std::int32_t maker = -1;
+        step* complete = nullptr;  // the maker's step when somebody reads the flags, too
+        std::uint32_t loader = 0;
+        std::int32_t copier = -1;
+
         access target;               // that a value was loaded from, or that is assigned to
-        std::uint32_t loader = 0;    // the instruction that did so
         std::uint16_t form = 0;      // with which the assignment names that
         access holder;               // of an item: the field whose array is to be fetched once more
+        std::int32_t variable = -1;  // that it was before it was placed or copied
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -76,7 +80,7 @@ class translator {
     // translator.cpp: the p-code, instructions.
     void translate();
     void open_routine();
-    bool is_value(std::uint16_t index) const;
+    bool is_sure_number(std::uint16_t variable) const;
     void expect_parameters();
     void emit_line();
     void translate_opcode(const std::uint16_t* words);
@@ -113,6 +117,13 @@ class translator {
     static bool is_record(const operand& read) {
         return read.is == operand_note::record || read.is == operand_note::held;
     }
+    // Texts, dates and times, which lie in blocks.
+    static bool is_text(const operand& text);
+    // Whether the type is known to be that of a text; whether it is, or is still to be looked at.
+    static bool is_known_text(const operand& value);
+    static bool may_be_text(const operand& value);
+    // Whether an instruction can name it for steps that take any value.
+    static bool is_value(const operand& value);
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
@@ -141,6 +152,7 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
+    void join_nullable();
     bool is_floor(std::uint16_t sign) const;
     void replace_by_quotient(std::uint16_t type);
     bool makes(operand& number, const ending_steps* steps);
@@ -156,12 +168,49 @@ class translator {
     void multiply_by_pi();
     void compare(const comparison_steps& steps);
 
+    // translatetexts.cpp
+    bool translate_text(const std::uint16_t* words);
+    bool copy_text();
+    void compare_pair(const pair_comparison& steps, const pair_comparison* of_texts = nullptr);
+    operand constant_text(const std::uint16_t* words) const;
+    void push_text();
+    std::uint64_t letters() const;
+    std::uint64_t lasting_text(const operand& constant);
+    void emit_text(const operand& text);
+    void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
+    bool write_number(bool has_mask);
+    bool write_letter();
+    void take_code_at_once();
+    bool write_letter_of_code();
+    bool take_code_of(const operand& text, std::uint16_t type);
+    bool call_on_texts(const ob_called_routine& called, std::size_t count);
+    bool skip_concatenation();
+    bool add_piece(std::vector<operand>& pieces);
+    bool join();
+    bool append();
+    bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
+    void make_text(const std::vector<operand>& pieces, std::size_t operands);
+
     // translatemoments.cpp
     bool translate_moment(const std::uint16_t* words);
     bool push_moment(const std::uint16_t* words, std::uint16_t type);
     bool copy_moment(const std::uint16_t* words, std::uint16_t type);
     bool assign_moment(const std::uint16_t* words);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
+
+    // translateanys.cpp
+    bool translate_any(const std::uint16_t* words);
+    void emit_value(const operand& value);
+    void expect_type(operand& held, std::uint16_t type);
+    void join_anys();
+    bool take_object(std::uint16_t class_id);
+    bool call_on_anys(const ob_called_routine& called, std::size_t count);
+    bool convert_any(std::uint16_t type);
+    void complete_pair();
+    void compute_anys(step* run);
+    bool count_variable(std::int32_t by);
+    access any_target(const operand& lvalue, std::uint16_t form) const;
+    bool assign_any(const std::uint16_t* words);
 
     // translateplaces.cpp
     bool translate_variable(const std::uint16_t* words);
@@ -213,6 +262,7 @@ class translator {
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);
+    void jump_if(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
     void release_variables();
     bool translate_call(const std::uint16_t* words);
@@ -227,45 +277,6 @@ class translator {
     bool is_in_list();
     ob_array_bound skip_bounds(std::uint16_t count);
     bool translate_list(const std::uint16_t* words);
-
-    // translateanys.cpp
-    bool translate_any(const std::uint16_t* words);
-    bool is_value(const operand& value) const;
-    void emit_value(const operand& value);
-    bool is_known_text(const operand& value) const;
-    bool may_be_text(const operand& value) const;
-    void expect_type(operand& held, std::uint16_t type);
-    void join_anys();
-    bool take_object(std::uint16_t class_id);
-    bool call_on_anys(const ob_called_routine& called, std::size_t count);
-    bool convert_any(std::uint16_t type);
-    void compare_anys(const pair_comparison& steps, const pair_comparison& of_texts);
-    void compute_anys(step* run);
-    bool count_variable(std::int32_t by);
-    access any_target(const operand& lvalue, std::uint16_t form) const;
-    bool assign_any(const std::uint16_t* words);
-
-    // translatetexts.cpp
-    bool translate_text(const std::uint16_t* words);
-    void compare_texts(const pair_comparison& steps);
-    operand constant_text(const std::uint16_t* words) const;
-    bool is_text(const operand& text) const;
-    void push_text();
-    std::uint64_t letters() const;
-    std::uint64_t lasting_text(const operand& constant);
-    void emit_text(const operand& text);
-    bool write_number(bool has_mask);
-    bool write_letter();
-    void take_code_at_once();
-    bool write_letter_of_code();
-    bool take_code_of(const operand& text, std::uint16_t type);
-    bool call_on_texts(const ob_called_routine& called, std::size_t count);
-    bool skip_concatenation();
-    bool add_piece(std::vector<operand>& pieces);
-    bool join();
-    bool append();
-    bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
-    void make_text(const std::vector<operand>& pieces, std::size_t operands);
 
     COB_THIS* session_;
     rt_translation& out_;
