@@ -70,11 +70,15 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
     return nullptr;
 }
 
+static const call_target* find_in_group(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                        std::uint16_t slot, std::uint32_t arguments) {
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, class_id);
+    return runtime_class ? find_target(session, runtime_class, slot, arguments) : nullptr;
+}
+
 const call_target* find_in_class(COB_THIS* session, const rt_translation& caller, std::uint16_t class_id,
                                  std::uint16_t slot, std::int32_t arguments) {
-    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, caller.group, class_id);
-    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(arguments))
-                         : nullptr;
+    return find_in_group(session, caller.group, class_id, slot, static_cast<std::uint32_t>(arguments));
 }
 
 const call_target* find_named_function(COB_THIS* session, const rt_translation& caller,
@@ -84,18 +88,15 @@ const call_target* find_named_function(COB_THIS* session, const rt_translation& 
     ob_group* group = caller.group;
     ob_class_entry* record = ob_get_class_entry(session, &group, caller.class_id);
     if (!record || !ob_func_indirect(session, &group, &record, &index)) return nullptr;
-    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, record->header->class_id);
-    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(call->a))
-                         : nullptr;
+    return find_in_group(session, group, record->header->class_id, slot, static_cast<std::uint32_t>(call->a));
 }
 
 const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments) {
     constexpr ob_class_id functions = system_type::systemfunctions::id;
     ob_group* group = session->system_typedef_group;
-    const OB_RUNTIME_CLASS* its_class = ob_get_class_entry(session, &group, functions)
-                                            ? ob_get_runtime_class(session, group, functions)
-                                            : nullptr;
-    return its_class ? find_target(session, its_class, slot, arguments) : nullptr;
+    return ob_get_class_entry(session, &group, functions)
+               ? find_in_group(session, group, functions, slot, arguments)
+               : nullptr;
 }
 
 bool fit(COB_THIS* session, const call_target& target) {

@@ -20,7 +20,7 @@ using argument_types = decltype(named_call::arguments);
 constexpr std::size_t most_remembered = 16;
 
 // False when there are too many, or when more than their types counts.
-bool describe(COB_THIS* session, std::uint32_t count, argument_types& types) {
+bool read_types(COB_THIS* session, std::uint32_t count, argument_types& types) {
     if (count > types.size()) return false;
     for (const expr_stack_slot& each : std::span(session->expr_stack_top - count, count)) {
         std::uint16_t group_id, type;
@@ -33,8 +33,8 @@ bool describe(COB_THIS* session, std::uint32_t count, argument_types& types) {
     return true;
 }
 
-const call_target* find(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class,
-                        const argument_types& types) {
+const call_target* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class,
+                          const argument_types& types) {
     const auto* known = static_cast<const std::vector<named_call>*>(ip->data);
     if (!known) return nullptr;
     const auto end = types.begin() + ip[1].a;
@@ -77,11 +77,11 @@ void remember(COB_THIS* session, const rt_instruction* ip, const named_call& fou
     if (known->size() < most_remembered) known->push_back(found);
 }
 
-const call_target* find_target(COB_THIS* session, const rt_instruction* ip, const frame* at,
-                               const OB_RUNTIME_CLASS* runtime_class) try {
+const call_target* find_by_name(COB_THIS* session, const rt_instruction* ip, const frame* at,
+                                const OB_RUNTIME_CLASS* runtime_class) try {
     argument_types types{};
-    if (!describe(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
-    if (const call_target* known = find(ip, runtime_class, types)) return known;
+    if (!read_types(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
+    if (const call_target* known = recall(ip, runtime_class, types)) return known;
     const call_target* found = search(session, ip, at, runtime_class);
     if (found) remember(session, ip, {runtime_class, types, found});
     return found;
@@ -134,7 +134,7 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     complete(session, ip, at);
-    const call_target* target = find_target(session, ip, at, object->runtime_class);
+    const call_target* target = find_by_name(session, ip, at, object->runtime_class);
     if (!target) return run_method_opcodes(session, ip, at);
     const auto count = static_cast<std::uint32_t>(ip[1].a);
     const bool has_numbers = take_numbers(session, *target, count);

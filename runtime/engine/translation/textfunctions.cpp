@@ -28,13 +28,11 @@ inline position put_length(COB_THIS* session, const rt_instruction* ip, frame* a
     to.flags = 0;
     NEXT(ip + 2, at);
 }
-inline position put_code(COB_THIS* session, const rt_instruction* ip, frame* at, char16_t code,
-                         std::uint16_t null) {
-    expr_stack_slot& to = slot(at, ip->c);
+// An int or a char.
+inline void put_code(expr_stack_slot& to, std::uint64_t type, char16_t code, std::uint16_t null = 0) {
     to.value.bits = code;
-    put_type(to, static_cast<std::uint16_t>(ip->b), value_word::inline16 | null);
+    put_type(to, static_cast<std::uint16_t>(type), value_word::inline16 | null);
     to.flags = 0;
-    NEXT(ip + 2, at);
 }
 
 // Of null and of all that is rare.
@@ -51,7 +49,8 @@ inline position put_code(COB_THIS* session, const rt_instruction* ip, frame* at,
     const char16_t* units = units_at(session, ip + 1, at);
     const char16_t of_null = ip->b == type_int ? 0xFFFF : 0, code = null ? of_null : units ? *units : 0;
     release(session, ip + 1, 1, at);
-    return put_code(session, ip, at, code, null);
+    put_code(slot(at, ip->c), static_cast<std::uint64_t>(ip->b), code, null);
+    NEXT(ip + 2, at);
 }
 
 }  // namespace
@@ -64,7 +63,8 @@ position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at
 position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text from = lent_text(ip + 1, at);
     if (!from.units) return take_other_code(session, ip, at);
-    return put_code(session, ip, at, *from.units, 0);
+    put_code(slot(at, ip->c), static_cast<std::uint64_t>(ip->b), *from.units);
+    NEXT(ip + 2, at);
 }
 
 namespace {
@@ -296,11 +296,6 @@ position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-inline void put_code(expr_stack_slot& to, const rt_instruction* ip, char16_t code) {
-    to.value.bits = code;
-    put_type(to, static_cast<std::uint16_t>(ip->bits), value_word::inline16);
-    to.flags = 0;
-}
 [[gnu::noinline]] bool takes_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = text_at(session, ip + 1, at);
     if (!whole.units || !has_numbers<2>(ip, at)) return false;
@@ -308,7 +303,7 @@ inline void put_code(expr_stack_slot& to, const rt_instruction* ip, char16_t cod
         {whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
     const char16_t code = part.empty() ? u'\0' : part.front();
     release(session, ip + 1, 1, at);
-    put_code(slot(at, ip->c), ip, code);
+    put_code(slot(at, ip->c), ip->bits, code);
     return true;
 }
 [[gnu::noinline]] position take_other_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -325,7 +320,7 @@ position take_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at
     const std::uint32_t index = first.value.as_ulong() - 1;
     if (!whole.units || count.value.as_long() != 1 || index >= whole.length || is_null(first, count))
         return take_other_code_inside(session, ip, at);
-    put_code(slot(at, ip->c), ip, whole.units[index]);
+    put_code(slot(at, ip->c), ip->bits, whole.units[index]);
     NEXT(ip + 2, at);
 }
 

@@ -44,16 +44,8 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_dup_stacked_lvalue: return append() || read_target();
         case op_cat_string: return join();
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
-        case op_asc:
-        case op_len_string: {
-            if (!is_text(top())) return false;
-            operand text = pop();
-            if (*words == op_asc) return take_code_of(text, type_int);
-            emit(take_text_length, out_.expects_values, 0, next_place());
-            emit_text(text);
-            push_number(type_long, !out_.expects_values);
-            return true;
-        }
+        case op_asc: return is_text(top()) && take_code_of(pop(), type_int);
+        case op_len_string: return is_text(top()) && take_length();
         case op_cnv_string_to_char: return words[1] == 1 && is_text(top()) && take_code_of(pop(), type_char);
         case op_cnv_char_to_string: return words[1] == 1 && write_letter();
         default: break;
@@ -119,6 +111,14 @@ void translator::push_text() {
 
 std::uint64_t translator::letters() const {
     return reinterpret_cast<std::uint64_t>(&session_->run->lasting_texts->letters);
+}
+
+bool translator::take_length() {
+    const operand text = pop();
+    emit(take_text_length, out_.expects_values, 0, next_place());
+    emit_text(text);
+    push_number(type_long, !out_.expects_values);
+    return true;
 }
 
 // What a call has made may only serve to give the code of its first letter.

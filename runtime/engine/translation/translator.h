@@ -180,6 +180,7 @@ class translator {
     void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool write_number(bool has_mask);
     bool write_letter();
+    bool take_length();
     void take_code_at_once();
     bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
