@@ -74,7 +74,7 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
     }
     emit_function(function->run, function->takes);
     if (flags_of_number(function->result))
-        push_number(function->result, false);
+        push_number(function->result, !out_.expects_values);
     else
         push_whole();
     return true;
