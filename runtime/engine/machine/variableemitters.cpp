@@ -6,9 +6,9 @@
 
 #include "../translation/callsteps.h"
 #include "../translation/transfersteps.h"
+#include "foundtexts.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
-#include "textemitters.h"
 
 namespace engine::machine {
 
