@@ -4,12 +4,10 @@
 #include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
-#include "lastingtexts.h"
 #include "places.h"
 #include "plainvalues.h"
 #include "runstate.h"
 #include "systemtypes.h"
-#include "texts.h"
 #include "transfersteps.h"
 
 namespace engine {

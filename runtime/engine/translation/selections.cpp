@@ -180,7 +180,7 @@ void join_comparisons(rt_translation& code) {
         const std::vector<comparison> all = comparisons_from(&each, each.run);
         if (all.size() == 1 && all[0].constant.length > 1) continue;
         for (const comparison& one : all) joined.insert(one.at);
-        code.selections.push_back(std::make_shared<text_selection>(&each, each.run));
+        code.selections.push_back(std::make_shared<text_selection>(text_selection{&each, each.run}));
         each.run = select_branch;
         each.bits = reinterpret_cast<std::uint64_t>(code.selections.back().get());
     }

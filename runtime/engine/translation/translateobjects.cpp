@@ -5,7 +5,6 @@
 #include "classes.h"
 #include "lending.h"
 #include "objectsteps.h"
-#include "prototypes.h"
 #include "translator.h"
 
 namespace engine {
