@@ -418,6 +418,7 @@ bool script_compiler::is_harmless(const expression& value) const {
                    is_harmless(*use.left) && is_harmless(*use.right);
         }
         case expression_kind::call: {
+            // They take every text and number.
             static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
                                                                 u"pos", u"right", u"trim", u"upper"};
             const auto& use = as<call_use>(value);

@@ -1,12 +1,11 @@
 // Decimals, as amounts mostly are: from 0 on, with digits that fill one word, and with as many places as
-// expected. All others are left to their steps.
+// expected (writer::likely_places). All others are left to their steps.
 //
 // The first half of a decimal has the digits. The second one tells the places, and is the same for all such
 // numbers that have as many.
 #include <bit>
 
 #include "../opcodes.h"
-#include "../translation/callsteps.h"
 #include "../translation/transfersteps.h"
 #include "layouts.h"
 #include "numberemitters.h"

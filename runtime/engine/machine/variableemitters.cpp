@@ -4,8 +4,6 @@
 // go on anywhere among them.
 #include "../translation/variablesteps.h"
 
-#include "../translation/callsteps.h"
-#include "../translation/transfersteps.h"
 #include "foundtexts.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
