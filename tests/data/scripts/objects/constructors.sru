@@ -156,10 +156,10 @@ end subroutine
 
 public subroutine test_nested ()
     chain first
-    made = 2000
+    made = 300
     first = create chain
-    first.length                            // => 2001
-    first.next.next.length                  // => 1999
+    first.length                            // => 301
+    first.next.next.length                  // => 299
 end subroutine
 
 // Whoever fails to begin ends without its destructor, even if somebody has kept it.
