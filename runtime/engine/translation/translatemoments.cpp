@@ -80,7 +80,7 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
         if (!is_number(i)) emit_text(stack_[first + i]);
     stack_.resize(first);
     if (flags_of_number(function->result))
-        push_number(function->result, false);
+        push_number(function->result, !out_.expects_values);
     else
         push_whole();
     return true;

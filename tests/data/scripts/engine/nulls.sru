@@ -20,6 +20,19 @@ public subroutine test_only_a_null_with_a_type_is_computed_with ()
     bare + 1                    // => error 40
 end subroutine
 
+// Null for the second day, which the routine was not translated for.
+public function long place_of (date day)
+    long places[] = {7, 8, 9}
+    return places[Mod(Abs(Day(day)), 3) + 1]
+end function
+
+public subroutine test_a_part_of_a_null_date ()
+    date day = Date(2026, 5, 6), none = null
+    place_of(day)               // => 7
+    place_of(none)              // => error
+    IsNull(DaysAfter(day, none)) and IsNull(RelativeDate(none, 1))    // => true
+end subroutine
+
 public subroutine test_a_null_text_as_characters ()
     string text = null
     char letters[] = text, pair[2] = text
