@@ -220,7 +220,7 @@ void script_compiler::refuse_operation(const operation_use& use, const value_typ
 
 value_type script_compiler::analyse_operation(operation_use& use) {
     value_type left = analyse(use.left);
-    expect_item(use.right, left);
+    check_lone_item(use.right, left);
     value_type right = analyse(use.right);
     bool compares = is_comparison(use.operation);
     if (compares && (is_null(*use.left) || is_null(*use.right))) {
@@ -279,8 +279,8 @@ value_type script_compiler::analyse_create(create_use& use) {
     return {};
 }
 
-// Tells how an item of the enumeration is written when its name stands alone.
-void script_compiler::expect_item(expression* value, const value_type& wanted) {
+// An item of the enumeration needs its type in front; the message shows it.
+void script_compiler::check_lone_item(expression* value, const value_type& wanted) {
     const auto* item = when<name_use>(value);
     if (item && item->word && is_enumeration(unit_, wanted) &&
         !scope_.find(item->line, item->word).is_known &&
@@ -290,7 +290,7 @@ void script_compiler::expect_item(expression* value, const value_type& wanted) {
 }
 
 void script_compiler::analyse_as(expression* value, const value_type& wanted) {
-    expect_item(value, wanted);
+    check_lone_item(value, wanted);
     analyse(value);
     check_as(*value, wanted);
 }
@@ -418,6 +418,7 @@ bool script_compiler::is_harmless(const expression& value) const {
                    is_harmless(*use.left) && is_harmless(*use.right);
         }
         case expression_kind::call: {
+            // They take every text and number.
             static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
                                                                 u"pos", u"right", u"trim", u"upper"};
             const auto& use = as<call_use>(value);

@@ -85,7 +85,7 @@ class script_compiler {
     // For a value that is wanted as a type.
     void analyse_as(expression* value, const value_type& wanted);
     void check_as(expression& value, const value_type& wanted);
-    void expect_item(expression* value, const value_type& wanted);
+    void check_lone_item(expression* value, const value_type& wanted);
     void refuse_conversion(const expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;

@@ -122,7 +122,8 @@ inline bool divide(parts& a, parts b) {
 // What becomes of digits that are too many.
 enum class ending { rounded, truncated };
 
-// The whole number that the quotient has with so many places, and what is left over.
+// The whole number that the quotient has with so many places, and what is left over of the divisor, which may
+// get more places for that.
 inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, parts& b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
     if (!b.digits || places > max_scale) return false;

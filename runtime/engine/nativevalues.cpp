@@ -3,8 +3,8 @@
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "lastingtexts.h"
 #include "shr/ansi.h"
-#include "shr/lastingblocks.h"
 #include "win/guard.h"
 
 namespace engine {
@@ -77,7 +77,7 @@ void native_values::make_writable(value_record& value) {
         ot_duplicate_any(session_, &value);
     if (!value.bits) ot_init_field_value(session_, &value, nullptr, session_->value_subpool);
     if (value.type != type_string || !value.bits) return;
-    if (shr_is_lasting(value.pointer<void>()))
+    if (values::is_lasting(value.pointer<char16_t>()))
         value.set_pointer(ob_dup_string(session_, value.pointer<char16_t>()));
     if (value.bits) values::forget_length(value.pointer<char16_t>());
 }

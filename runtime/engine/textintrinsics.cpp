@@ -4,9 +4,9 @@
 
 #include "assign.h"
 #include "conversion.h"
+#include "lastingtexts.h"
 #include "moments.h"
 #include "objects.h"
-#include "shr/lastingblocks.h"
 #include "shr/number.h"
 #include "shr/text.h"
 
@@ -45,7 +45,8 @@ std::int32_t change_case(COB_THIS* session, const std::uint16_t* ip, char16_t* (
     expr_stack_slot& slot = operand(session, 1);
     const char16_t* text = text_in(session, slot);
     bool is_ours = ip[1] || slot.flags & expr_stack_slot::owns_value;
-    if (is_ours && text && values::owns_text(slot.value) && !shr_is_lasting(slot.value.pointer<void>())) {
+    if (is_ours && text && values::owns_text(slot.value) &&
+        !values::is_lasting(slot.value.pointer<char16_t>())) {
         change(slot.value.pointer<char16_t>());
         own(slot);
         return go_on;

@@ -21,8 +21,8 @@ ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::ui
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
 const char16_t* type_name(COB_THIS* session, const value_record& value);
 
-// For two numbers that are not null: false, and nothing has happened, for all others, and for what is an
-// error.
+// Compute with two numbers. False for anything else, null included, and where an error would be raised:
+// nothing has happened then.
 using quiet_operation = bool(COB_THIS* session, expr_stack_slot* result, const value_record& a,
                              const value_record& b);
 quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;

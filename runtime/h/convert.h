@@ -74,7 +74,7 @@ inline void forget_length(char16_t* cell) {
     if (std::uint32_t* length = shr_heap_measure(cell).number) *length = unknown_length;
 }
 
-// Whether a string record has a text of its own, to which it may write.
+// Whether a string record has a text in a block: its own, or a lasting one.
 inline bool owns_text(const value_record& record) {
     constexpr std::uint16_t bits = value_flag::storage | value_flag::reference_mode | value_flag::array;
     return (record.flags & bits) == (value_word::heap & bits) && record.bits;

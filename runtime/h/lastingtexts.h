@@ -17,8 +17,8 @@ struct ob_lasting_texts {
     shr_subpool subpool;
     char16_t* empty;
     std::unordered_set<std::u16string_view> known;
-    std::array<char16_t*, letter_count>
-        letters;  // those that were needed so far; the first is the empty text
+    // Of one letter each, as far as they were needed. The first is the empty text.
+    std::array<char16_t*, letter_count> letters;
 };
 
 namespace values {
@@ -31,9 +31,9 @@ inline char16_t* empty_text(COB_THIS* session) { return session->run->lasting_te
 // The same one for equal texts; null when memory runs out. They add up, so it is for what a program has few
 // of.
 char16_t* lasting_text(COB_THIS* session, std::u16string_view text);
-// The text of this letter alone.
+// The text of this letter alone, which must be one of the first letter_count.
 char16_t* lasting_letter(COB_THIS* session, char16_t letter);
-// For a text in a block of a heap.
+// Whether many may have the text, so that nobody writes to it. It must lie in a block of a heap.
 inline bool is_lasting(char16_t* text) {
     const shr_block_measure measure = shr_heap_own_measure(text);
     return measure.number && !measure.size;

@@ -1,5 +1,6 @@
-// Values that lie in a cell of their own and lead to nothing else. Their cells are made without running a
-// script or raising an error, which translated code needs: null says that there is no memory.
+// Values that lie in a cell of their own and lead to nothing else, and arrays and structures of such. They
+// are made, copied and freed without running a script or raising an error, which translated code needs: null
+// says that there is no memory.
 #pragma once
 
 #include "session.h"

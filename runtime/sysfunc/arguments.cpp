@@ -1,5 +1,6 @@
 #include "arguments.h"
 #include "errornumbers.h"
+#include "moments.h"
 #include "objects.h"
 #include "shr/text.h"
 
@@ -131,7 +132,7 @@ shr_dec arguments::decimal() {
 shr_datetime arguments::datetime() {
     const value_record* argument = take();
     const void* data = argument ? ot_get_valptr(session_, argument) : nullptr;
-    return data ? *static_cast<const shr_datetime*>(data) : shr_datetime{0, 0, 0, 1, 0, 0, 0, 0};
+    return data ? *static_cast<const shr_datetime*>(data) : moments::first_day;
 }
 
 char16_t* make_text(COB_THIS* session, std::size_t length) {

@@ -14,8 +14,12 @@ namespace {
 // Functions leave what is no number alone, and are null after an error; operators refuse it.
 enum class form { operation, function };
 
-// A null operand makes the result null. The result has the type in which the operands meet, except that
-// integers are divided as doubles.
+// The type in which the operands meet, except that integers are divided as doubles.
+template <std::uint16_t common, typename Result>
+constexpr std::uint16_t type_of_result =
+    std::is_same_v<Result, number<common>> ? common : std::uint16_t{type_double};
+
+// A null operand makes the result null.
 template <typename Operation>
 std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
                       Operation operation, form kind = form::operation) {
@@ -26,8 +30,7 @@ std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* 
     return numbers::visit(common, [=](auto type) -> std::uint32_t {
         using operand = number<type>;
         using value = decltype(operation(operand(), operand()).value);
-        constexpr std::uint16_t result_type =
-            std::is_same_v<value, operand> ? type() : std::uint16_t{type_double};
+        constexpr std::uint16_t result_type = type_of_result<type, value>;
         if (a->is_null() || b->is_null()) {
             numbers::put<result_type>(*result, numbers::zero<value>, true);
             return 1;
@@ -50,8 +53,7 @@ bool compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_rec
     return numbers::visit(common_type(a.type, b.type), [&](auto type) {
         auto [computed, error] =
             operation(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
-        constexpr bool is_alike = std::is_same_v<decltype(computed), number<type>>;
-        if (!error) numbers::put<is_alike ? type() : std::uint16_t{type_double}>(*result, computed);
+        if (!error) numbers::put<type_of_result<type, decltype(computed)>>(*result, computed);
         return !error;
     });
 }

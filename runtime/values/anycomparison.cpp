@@ -4,9 +4,9 @@
 #include "anyoperands.h"
 #include "classes.h"
 #include "convert.h"
+#include "moments.h"
 #include "numbers.h"
 #include "objects.h"
-#include "shr/datetime.h"
 #include "shr/text.h"
 
 using namespace values;
@@ -53,10 +53,10 @@ unsigned compare_chars(char16_t a, char16_t b, unsigned operation) {
     return tests_equality(operation) ? equality_of(a == b) : order_by(shr_string_compare(a, b));
 }
 
-const shr_datetime* time_of(COB_THIS* session, const value_record& record) {
+const shr_datetime& moment_in(COB_THIS* session, const value_record& record) {
     static constexpr shr_datetime none{};
-    auto* time = static_cast<const shr_datetime*>(ot_get_valptr(session, &record));
-    return time ? time : &none;
+    auto* moment = static_cast<const shr_datetime*>(ot_get_valptr(session, &record));
+    return moment ? *moment : none;
 }
 
 // 0 when the operation has no meaning for the type.
@@ -64,9 +64,10 @@ unsigned compare_alike(COB_THIS* session, const value_record& a, const value_rec
     switch (a.type) {
         case type_string: return order_by(shr_text_compare(text_of(session, a), text_of(session, b)));
         case type_char: return compare_chars(a.as_uint(), b.as_uint(), operation);
-        case type_date: return order_by(shr_date_days_after(time_of(session, a), time_of(session, b)));
-        case type_time: return order_by(shr_time_seconds_after(time_of(session, a), time_of(session, b)));
-        case type_datetime: return order_by(shr_datetime_compare(time_of(session, a), time_of(session, b)));
+        case type_date: return order_by(moments::order_dates(moment_in(session, a), moment_in(session, b)));
+        case type_time: return order_by(moments::order_times(moment_in(session, a), moment_in(session, b)));
+        case type_datetime:
+            return order_by(moments::order_datetimes(moment_in(session, a), moment_in(session, b)));
         default: break;
     }
     if (!tests_equality(operation)) return 0;

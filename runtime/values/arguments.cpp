@@ -6,7 +6,7 @@
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
-#include "shr/lastingblocks.h"
+#include "lastingtexts.h"
 
 namespace {
 
@@ -157,7 +157,8 @@ void* ot_get_valptr_arg(COB_THIS* session, std::uint32_t* null) {
     if (!data || !has_cell || is_class_type(argument->type) || argument->is_array()) return data;
     bool is_owned = argument->reference_mode() == 0 && objmgr::has_data(*argument);
     const bool is_text = argument->type == type_string;
-    if (!is_owned || (is_text && shr_is_lasting(data))) return copy_data(session, *argument, data);
+    if (!is_owned || (is_text && values::is_lasting(static_cast<char16_t*>(data))))
+        return copy_data(session, *argument, data);
     if (is_text) values::forget_length(static_cast<char16_t*>(data));
     argument->bits = 0;
     return data;

@@ -5,9 +5,9 @@
 #include "arrays.h"
 #include "convert.h"
 #include "faults.h"
+#include "moments.h"
 #include "numbers.h"
 #include "objects.h"
-#include "shr/datetime.h"
 #include "shr/text.h"
 
 namespace {
@@ -50,14 +50,14 @@ bool same_data(COB_THIS* session, const value_record& a, const value_record& b) 
                                         [](auto* x, auto* y) { return shr_text_compare(x, y) == 0; });
         case type_blob: return same_cells<ob_blob>(session, a, b, same_bytes);
         case type_date:
-            return same_cells<shr_datetime>(session, a, b,
-                                            [](auto* x, auto* y) { return shr_date_days_after(x, y) == 0; });
+            return same_cells<shr_datetime>(
+                session, a, b, [](auto* x, auto* y) { return moments::order_dates(*x, *y) == 0; });
         case type_time:
             return same_cells<shr_datetime>(
-                session, a, b, [](auto* x, auto* y) { return shr_time_seconds_after(x, y) == 0; });
+                session, a, b, [](auto* x, auto* y) { return moments::order_times(*x, *y) == 0; });
         case type_datetime:
-            return same_cells<shr_datetime>(session, a, b,
-                                            [](auto* x, auto* y) { return shr_datetime_compare(x, y) == 0; });
+            return same_cells<shr_datetime>(
+                session, a, b, [](auto* x, auto* y) { return moments::order_datetimes(*x, *y) == 0; });
         default: return a.as_uint() == b.as_uint();
     }
 }

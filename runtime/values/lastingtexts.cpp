@@ -2,8 +2,6 @@
 
 #include <new>
 
-#include "shr/lastingblocks.h"
-
 namespace values {
 
 bool open_lasting_texts(COB_THIS* session) {

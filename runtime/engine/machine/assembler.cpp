@@ -97,14 +97,10 @@ void assembler::set_if(condition when, reg to) {
     byte(in_register | digits(0, to));
     emit(wide(load_byte), to, to);  // a narrow one would take other bytes of some registers
 }
-void assembler::extend_rax(bool is_wide) {
-    if (is_wide) byte(0x48);
-    byte(0x99);
-}
+void assembler::extend_rax(bool is_wide) { begin({0x99, 0, false, is_wide}, 0, 0, 0); }
 void assembler::round_real(reg to, reg from, std::uint8_t how) {
-    byte(0x66);
-    byte(0x40 | (to >> 3 & 1) << 2 | (from >> 3 & 1));
-    for (std::uint8_t each : {0x0F, 0x3A, 0x0B}) byte(each);
+    begin({0x3A, 0x66, true}, to, 0, from);
+    byte(0x0B);
     byte(in_register | digits(to, from));
     byte(how);
 }

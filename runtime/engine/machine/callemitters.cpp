@@ -88,7 +88,7 @@ void write_inherited_call(writer& code, const rt_instruction* ip) {
     code.take_next();
 }
 
-// Leaves the address of what known_methods has for the class.
+// Leaves the address of the entry that known_methods::at() finds, if it is that of the class.
 void find_known_method(writer& code, reg its_class, std::uint32_t slot, reg known, reg other) {
     using entry = known_methods::entry;
     code.emit(wide(load), known, its_class);
@@ -110,9 +110,7 @@ void write_any_method_call(writer& code, const rt_instruction* ip) {
     code.take_next();
     if (!has_light_arguments(ip)) return code.slow(always);
     const reg object = code.number(ip->a), target = code.spare(), callee = code.spare(), other = code.spare();
-    code.slow_if_nothing(object);
-    code.emit(wide(load), target, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
-    code.slow_if_nothing(target);
+    load_class(code, object, target);
     find_known_method(code, target, method_slot(ip), callee, other);
     code.emit(wide(load), target, memory{callee, offsetof(known_methods::entry, target)});
     code.emit_number(test, memory{target, offsetof(call_target, is_light)}, UINT8_MAX);

@@ -1,12 +1,11 @@
 // Decimals, as amounts mostly are: from 0 on, with digits that fill one word, and with as many places as
-// expected. All others are left to their steps.
+// expected (writer::likely_places). All others are left to their steps.
 //
 // The first half of a decimal has the digits. The second one tells the places, and is the same for all such
 // numbers that have as many.
 #include <bit>
 
 #include "../opcodes.h"
-#include "../translation/callsteps.h"
 #include "../translation/transfersteps.h"
 #include "layouts.h"
 #include "numberemitters.h"
@@ -143,8 +142,9 @@ void put_difference(writer& code, std::int32_t slot, reg difference, unsigned pl
 }
 
 // Both operands get the larger number of places, or those of the result.
-void write_sum(writer& code, const rt_instruction* ip, operand_form form, opcode op,
-               std::optional<unsigned> fixed, ending end_as) {
+template <const opcode& op>
+void write_sum(writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> fixed,
+               ending end_as) {
     const unsigned left = code.likely_places(ip->a), most = std::max(left, right_places(code, ip, form)),
                    places = std::max(most, fixed.value_or(0)), wanted = fixed.value_or(places);
     if (places > shr::small_decimal::max_scale) return code.slow(always);
@@ -200,9 +200,11 @@ void divide_by_number(writer& code, reg number, reg divisor, ending end_as) {
 }
 
 // The dividend gets the places of both the result and the divisor; the divisor those that it has too many.
-void write_quotient(writer& code, const rt_instruction* ip, operand_form form, unsigned wanted,
+// There is an emitter for a fixed number of places alone.
+void write_quotient(writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> fixed,
                     ending end_as) {
     constexpr std::int64_t end = power_of_ten[shr::small_decimal::max_scale];
+    const unsigned wanted = *fixed;
     const unsigned left = code.likely_places(ip->a), right = right_places(code, ip, form),
                    places = std::max(wanted + right, left), more = places - wanted - right;
     if (places - left > shr::small_decimal::max_scale) return code.slow(always);
@@ -424,23 +426,7 @@ void add_arithmetic(emitter_table& table, std::uint16_t opcode, operation_writer
         });
 }
 
-}  // namespace
-
-void add_decimals(emitter_table& table) {
-    add_arithmetic(
-        table, op_add_dec,
-        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
-           ending end_as) { write_sum(code, ip, form, add, places, end_as); });
-    add_arithmetic(
-        table, op_sub_dec,
-        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
-           ending end_as) { write_sum(code, ip, form, subtract, places, end_as); });
-    add_arithmetic(table, op_mult_dec, write_product);
-    add_arithmetic(
-        table, op_div_dec,
-        [](writer& code, const rt_instruction* ip, operand_form form, std::optional<unsigned> places,
-           ending end_as) { write_quotient(code, ip, form, *places, end_as); });
-
+void add_functions(emitter_table& table) {
 #define WHOLE(name, type)                                                                                 \
     add_function(table, *find_function(op_cnv_##name##_to_dec), conversions(type, false), may_come_back); \
     add_ended(table, find_function(op_cnv_##name##_to_dec)->run[plain], nullptr,                          \
@@ -458,6 +444,16 @@ void add_decimals(emitter_table& table) {
     add_function(table, steps_of_floor(type_decimal), whole_numbers(false), may_come_back);
     add_function(table, *find_function(op_abs_dec), write_magnitude, may_come_back);
     add_function(table, *find_function(op_negate_dec), write_negation, may_come_back);
+}
+
+}  // namespace
+
+void add_decimals(emitter_table& table) {
+    add_arithmetic(table, op_add_dec, write_sum<add>);
+    add_arithmetic(table, op_sub_dec, write_sum<subtract>);
+    add_arithmetic(table, op_mult_dec, write_product);
+    add_arithmetic(table, op_div_dec, write_quotient);
+    add_functions(table);
     add_operation(table, op_min_dec, chosen(is_below), may_come_back);
     add_operation(table, op_max_dec, chosen(is_above), may_come_back);
     for (ending end_as : {ending::rounded, ending::truncated}) {

@@ -3,7 +3,6 @@
 
 #include "../translation/objectsteps.h"
 #include "../translation/transfersteps.h"
-#include "arrays.h"
 #include "assign.h"
 #include "placeemitters.h"
 
@@ -35,13 +34,6 @@ memory find_own_field(writer& code, std::int32_t distance) {
     return {fields, distance};
 }
 
-// The object must have a class, and so many fields. The distance may be in a register.
-void slow_without_field(writer& code, reg object, reg other) {
-    code.slow_if_nothing(object);
-    code.emit(wide(load), other, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
-    code.slow_if_nothing(other);
-}
-
 found_place find_field(writer& code, const rt_instruction* ip, bool knows_class) {
     const reg object = code.number(ip->a), fields = code.spare();
     if (knows_class) {
@@ -51,7 +43,7 @@ found_place find_field(writer& code, const rt_instruction* ip, bool knows_class)
         code.emit(wide(compare), fields, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
         code.slow(is_unequal);
     } else {
-        slow_without_field(code, object, fields);
+        load_class(code, object, fields);
     }
     code.emit_number(compare, memory{object, place_in_object(&OB_OBJECT_WITH_FIELDS::field_count)},
                      ip->b / record_size);
@@ -80,7 +72,7 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     code.jump(is_equal, is_found);
     code.emit_number(compare, memory{packet, offsetof(ot_refpak, kind)}, refpak_field);
     code.slow(is_unequal);
-    slow_without_field(code, record, field);
+    load_class(code, record, field);
     code.emit(load, field, memory{packet, offsetof(ot_refpak, field_index)});
     code.emit(compare, field, memory{record, place_in_object(&OB_OBJECT_WITH_FIELDS::field_count)});
     code.slow(is_not_below);
@@ -114,17 +106,14 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
 
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {
-    constexpr std::int32_t elements = sizeof(ob_array), is_unbounded = 1,
+    constexpr std::int32_t blocks = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, blocks)},
                            first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
-    code.emit(load_uint, block, memory{array, offsetof(ob_array, shape)});
-    code.emit_number(compare, block, is_unbounded);
-    code.slow(is_unequal);
-    code.emit(compare, index, memory{array, elements + std::int32_t{offsetof(ob_dynarray, used)}});
+    slow_unless_unbounded(code, array, block);
+    code.emit(compare, index, item_count_of(array));
     code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
     code.emit(highest_bit, block, index);
-    code.emit(wide(load), block,
-              memory{array, elements + std::int32_t{offsetof(ob_dynarray, blocks)} - first, block, 3});
+    code.emit(wide(load), block, memory{array, blocks - first, block, 3});
 }
 void find_bounded_item(writer& code, reg array, reg index, reg block) {
     code.emit(compare, index, memory{array, offsetof(ob_array, count)});
@@ -206,6 +195,24 @@ void load_class_group(writer& code, std::int32_t object, reg to) {
     code.emit(load_uint, to, memory{to, place_in_object(&ob_group::id)});
 }
 
+void add_fields(emitter_table& table) {
+    add_place(
+        table, steps_of(place_kind::own_field),
+        {[](writer& code, const rt_instruction* ip) { return found_place{find_own_field(code, ip->b)}; },
+         [](writer& code, const rt_instruction*, const found_place&, reg to) {
+             load_class_group(code, own_object, to);
+         }});
+    for (place_kind kind : {place_kind::field, place_kind::plain_field})
+        add_place(table, steps_of(kind),
+                  {[=](writer& code, const rt_instruction* ip) {
+                       return find_field(code, ip, kind == place_kind::plain_field);
+                   },
+                   [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
+                       load_class_group(code, ip->a, to);
+                   },
+                   false, kind == place_kind::plain_field});
+}
+
 void add_items(emitter_table& table) {
     const auto add = [&](item_kind kind, bool is_plain, array_source source) {
         add_place(table, steps_of_items(kind, is_plain, source),
@@ -241,21 +248,7 @@ void add_places(emitter_table& table) {
         may_come_back);
     add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group, false, true});
     add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
-    add_place(
-        table, steps_of(place_kind::own_field),
-        {[](writer& code, const rt_instruction* ip) { return found_place{find_own_field(code, ip->b)}; },
-         [](writer& code, const rt_instruction*, const found_place&, reg to) {
-             load_class_group(code, own_object, to);
-         }});
-    for (place_kind kind : {place_kind::field, place_kind::plain_field})
-        add_place(table, steps_of(kind),
-                  {[=](writer& code, const rt_instruction* ip) {
-                       return find_field(code, ip, kind == place_kind::plain_field);
-                   },
-                   [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
-                       load_class_group(code, ip->a, to);
-                   },
-                   false, kind == place_kind::plain_field});
+    add_fields(table);
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})
         add_place(table, steps_of(kind),
                   {[=](writer& code, const rt_instruction* ip) {

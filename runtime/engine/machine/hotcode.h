@@ -23,7 +23,7 @@ namespace engine::machine {
 std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instructions,
                                         std::vector<std::uint32_t> jumps, std::uint32_t rounds);
 
-// For a routine that was called so often, now with this frame.
+// For a routine that was called so often, now with this frame. Its decimals tell how many places to expect.
 void write_routine(COB_THIS* session, const rt_translation& code, const frame* at);
 
 }  // namespace engine::machine

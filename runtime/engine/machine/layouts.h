@@ -1,6 +1,7 @@
 // Where emitters find what objects and records have.
 #pragma once
 
+#include "arrays.h"
 #include "emitters.h"
 #include "objects.h"
 
@@ -22,6 +23,13 @@ std::int32_t place_in_object(Member Object::*member) {
     alignas(Object) static constexpr std::byte somewhere[sizeof(Object)]{};
     const auto* object = reinterpret_cast<const Object*>(somewhere);
     return static_cast<std::int32_t>(reinterpret_cast<const std::byte*>(&(object->*member)) - somewhere);
+}
+
+// Leaves the address of the object's class. Without object or class it is left to the step.
+inline void load_class(writer& code, reg object, reg to) {
+    code.slow_if_nothing(object);
+    code.emit(wide(load), to, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
+    code.slow_if_nothing(to);
 }
 
 // How many variables and operands name the object.
@@ -50,11 +58,31 @@ inline void slow_if_last(writer& code, reg object, reg other) {
     code.slow(is_equal);
 }
 
+// `other` is used.
+inline void slow_unless_unbounded(writer& code, reg array, reg other) {
+    constexpr std::int32_t unbounded = 1;
+    code.emit(load_uint, other, memory{array, offsetof(ob_array, shape)});
+    code.emit_number(compare, other, unbounded);
+    code.slow(is_unequal);
+}
+// How many items an unbounded array has.
+inline memory item_count_of(reg array) {
+    return {array, std::int32_t{sizeof(ob_array)} + std::int32_t{offsetof(ob_dynarray, used)}};
+}
+
 // Those of the slot, behind its value.
 inline void clear_flags(writer& code, const memory& slot) {
     const reg none = code.spare();
     code.emit(differ, none, none);
     code.emit(store_int, none, slot.part(flags_place));
+}
+
+// An operand that is this number, and owns nothing.
+inline void put_operand(writer& code, std::int32_t slot, reg number, std::uint16_t type,
+                        std::uint16_t flags) {
+    code.put_number(slot, number);
+    code.put_type(slot, type, flags);
+    clear_flags(code, {at_frame, slot});
 }
 
 // Whether a record of that type and with these flags holds an object. `other` is used.

@@ -1,10 +1,10 @@
 // Functions on texts that give a letter or a number, and texts that are assigned by their address. Under the
 // address sanitizer blocks look different, and all is left to the steps.
+#include "foundtexts.h"
 #include "lastingtexts.h"
 #include "layouts.h"
 #include "placeemitters.h"
 #include "shr/sametext.h"
-#include "textemitters.h"
 
 namespace engine::machine {
 
@@ -47,9 +47,8 @@ void write_middle(writer& code, const rt_instruction* ip) {
     code.take_next();
 }
 void write_code_inside(writer& code, const rt_instruction* ip) {
-    code.put_number(ip->c, find_letter(code, ip));
-    code.put_type(ip->c, static_cast<std::uint16_t>(ip->bits), value_word::inline16);
-    clear_flags(code, {at_frame, ip->c});
+    put_operand(code, ip->c, find_letter(code, ip), static_cast<std::uint16_t>(ip->bits),
+                value_word::inline16);
     code.take_next();
 }
 
@@ -82,9 +81,7 @@ void write_letter(writer& code, const rt_instruction* ip) {
 void write_length(writer& code, const rt_instruction* ip) {
     const reg units = find_measured_text(code, ip + 1), length = code.spare();
     code.emit(load, length, memory{units, length_place});
-    code.put_number(ip->c, length);
-    code.put_type(ip->c, type_long, value_word::inline32);
-    clear_flags(code, {at_frame, ip->c});
+    put_operand(code, ip->c, length, type_long, value_word::inline32);
     code.take_next();
 }
 
@@ -97,9 +94,7 @@ void write_constant(writer& code, const rt_instruction* ip) {
 void write_code(writer& code, const rt_instruction* ip) {
     const reg units = find_text(code, ip + 1), letter = code.spare();
     code.emit(load_uint, letter, memory{units});
-    code.put_number(ip->c, letter);
-    code.put_type(ip->c, static_cast<std::uint16_t>(ip->b), value_word::inline16);
-    clear_flags(code, {at_frame, ip->c});
+    put_operand(code, ip->c, letter, static_cast<std::uint16_t>(ip->b), value_word::inline16);
     code.take_next();
 }
 

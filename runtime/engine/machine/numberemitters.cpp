@@ -350,6 +350,15 @@ emitter whole_quotients(std::uint16_t type) {
     };
 }
 
+void add_conversions(emitter_table& table) {
+#define CONVERSION(source, target) \
+    add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
+    NUMBER_CONVERSIONS(CONVERSION)
+#undef CONVERSION
+    add_function(table, *find_function(op_cnv_float_to_double), write_double_of_single);
+    add_function(table, *find_function(op_cnv_double_to_float), write_single_of_double);
+}
+
 }  // namespace
 
 void add_numbers(emitter_table& table) {
@@ -385,12 +394,7 @@ void add_numbers(emitter_table& table) {
         add_function(table, steps_of_floor(type_double), roundings(down));
         add_function(table, *find_ceiling(type_double), roundings(up));
     }
-#define CONVERSION(source, target) \
-    add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
-    NUMBER_CONVERSIONS(CONVERSION)
-#undef CONVERSION
-    add_function(table, *find_function(op_cnv_float_to_double), write_double_of_single);
-    add_function(table, *find_function(op_cnv_double_to_float), write_single_of_double);
+    add_conversions(table);
     for (null_form null : {nullable, plain, marked})
         table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
     for (std::uint16_t type : {type_long, type_double})

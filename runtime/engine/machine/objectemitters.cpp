@@ -3,7 +3,6 @@
 
 #include "../translation/lending.h"
 #include "../translation/placesteps.h"
-#include "arrays.h"
 #include "layouts.h"
 
 namespace engine::machine {
@@ -62,10 +61,8 @@ void write_upper_bound(writer& code, const rt_instruction* ip) {
     code.emit_number(compare, bound, value_flag::array);
     code.slow(is_unequal);
     code.slow_if_nothing(array);
-    code.emit(load_uint, bound, memory{array, offsetof(ob_array, shape)});
-    code.emit_number(compare, bound, 1);
-    code.slow(is_unequal);
-    code.emit(load, bound, memory{array, sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, used)}});
+    slow_unless_unbounded(code, array, bound);
+    code.emit(load, bound, item_count_of(array));
     code.put_number(ip->c, bound);
     code.put_type(ip->c, type_long, value_word::inline32);
 }

@@ -44,10 +44,7 @@ void share_record(writer& code, std::int32_t slot, const memory& record) {
     code.place(is_object);
     code.emit(wide(test), value, value);
     code.jump(is_equal, is_counted);
-    code.emit_number(add,
-                     memory{value, place_in_object(&OB_OBJECT::on_stack) +
-                                       std::int32_t{offsetof(ob_stack_places, operands)}},
-                     1);
+    code.emit_number(add, operands_of(value), 1);
     code.place(is_counted);
     code.put_number(slot, value);
 }

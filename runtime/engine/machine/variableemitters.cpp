@@ -4,11 +4,9 @@
 // go on anywhere among them.
 #include "../translation/variablesteps.h"
 
-#include "../translation/callsteps.h"
-#include "../translation/transfersteps.h"
+#include "foundtexts.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
-#include "textemitters.h"
 
 namespace engine::machine {
 

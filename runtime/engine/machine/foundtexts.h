@@ -9,7 +9,8 @@ namespace engine::machine {
 // The text that such an instruction names (textsteps.h), if nothing has to be released after it was read.
 reg find_text(writer& code, const rt_instruction* operand);
 
-// Of measured blocks, in front of them. Under the address sanitizer these look different.
+// Measured blocks begin at odd eighths of bytes, with length and room in front. Under the address sanitizer
+// they look different.
 #if OV_HEAP_CHECKED
 inline constexpr bool knows_blocks = false;
 #else
@@ -19,7 +20,7 @@ inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8
 
 // The same in a measured block that has its length.
 reg find_measured_text(writer& code, const rt_instruction* operand);
-// For a text in a block.
+// For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
 }  // namespace engine::machine
