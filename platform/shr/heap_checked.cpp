@@ -1,7 +1,6 @@
 // Blocks under the address sanitizer: each is a block of malloc, linked to its pool. A poisoned strip in
 // front of the block shows writes before its start, as the sanitizer's own shows those behind its end.
 #include "heap_pool.h"
-#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if OV_HEAP_CHECKED
@@ -84,8 +83,6 @@ shr_block_measure shr_heap_measure(void* data) {
     if (block->measured) return {&block->number, block->home->is_lasting ? 0 : block->bytes};
     return {nullptr, block->bytes};
 }
-
-bool shr_is_lasting(void* block) { return checked_block::of(block)->home->is_lasting; }
 
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);

@@ -1,7 +1,6 @@
 // Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
-#include "shr/lastingblocks.h"
 #include "shr/sparseblock.h"
 
 #if !OV_HEAP_CHECKED
@@ -263,8 +262,6 @@ using namespace shr::heap_part;
 void* shr_heap_alloc_sparse(shr_heap* heap, std::size_t bytes) {
     return fails_now() ? nullptr : allocate_large(heap->main, bytes, false);
 }
-
-bool shr_is_lasting(void* block) { return chunk_of(block)->home->home->is_lasting; }
 
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);

@@ -5,8 +5,6 @@
 #include "shr/heap.h"
 
 shr_subpool shr_subpool_create_lasting(shr_heap* heap);
-// The block must be one of a heap.
-bool shr_is_lasting(void* block);
 
 // What shr_heap_measure tells of a measured block, and nothing of a plain one; so it never calls anything.
 inline shr_block_measure shr_heap_own_measure(void* block) {

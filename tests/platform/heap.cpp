@@ -95,13 +95,11 @@ TEST_F(Heap, FreeingASubPoolLeavesTheOthersAlone) {
 TEST_F(Heap, LastingBlocksOutliveTheirUsers) {
     shr_subpool lasting = shr_subpool_create_lasting(heap);
     block shared = make(heap, 20, 1, lasting);
-    EXPECT_TRUE(shr_is_lasting(shared.bytes));
     for (int i = 0; i < 3; ++i) shr_heap_free(heap, shared.bytes);
     block next = make(heap, 20, 2, lasting);
     auto* moved = static_cast<unsigned char*>(shr_heap_realloc(heap, shared.bytes, 10, 0));
     ASSERT_NE(moved, shared.bytes);
     std::memset(moved, 3, 10);
-    EXPECT_FALSE(shr_is_lasting(moved));
     EXPECT_TRUE(intact(shared) && intact(next));
     shr_heap_free(heap, moved);
     EXPECT_EQ(shr_heap_stats(heap).live_blocks, 2u);

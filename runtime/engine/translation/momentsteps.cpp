@@ -2,7 +2,6 @@
 
 #include "answers.h"
 #include "moments.h"
-#include "shr/lastingblocks.h"
 #include "texts.h"
 
 namespace engine {
@@ -168,7 +167,7 @@ position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, valu
         NEXT(ip + 2, at);
     }
     const moment* source = lent_moment(ip + 1, at);
-    if (!source || shr_is_lasting(record.pointer<void>())) [[unlikely]]
+    if (!source) [[unlikely]]
         return bail_out(session, ip, at);
     std::memmove(record.pointer<void>(), source, sizeof *source);
     NEXT(ip + 2, at);
