@@ -1,0 +1,3 @@
+global type invalid from runtimeerror
+    string field
+end type

@@ -1,0 +1,3 @@
+global type too_young from invalid
+    int years
+end type
