@@ -85,20 +85,6 @@ inline shr_datetime relative_date(const shr_datetime& from, std::int32_t days) {
     shr_date_add_days(&date, &date, days);
     return date;
 }
-// In whole seconds, and no further than the first or the last one of the day.
-inline shr_datetime relative_time(const shr_datetime& from, std::int32_t seconds) {
-    const std::int64_t wanted = std::int64_t{order_times(time_of(from), {})} + seconds;
-    const auto total = static_cast<int>(std::clamp<std::int64_t>(wanted, 0, seconds_per_day - 1));
-    return {0,
-            0,
-            0,
-            0,
-            static_cast<std::uint8_t>(total / 3600),
-            static_cast<std::uint8_t>(total / 60 % 60),
-            static_cast<std::uint8_t>(total % 60),
-            0};
-}
-
 // Whether the text has a date, or a time, perhaps beside the other one.
 inline bool is_text_of(const char16_t* text, int kind) {
     shr_datetime read;
@@ -125,6 +111,13 @@ inline shr_datetime time(std::int32_t hour, std::int32_t minute, std::int32_t se
     shr_datetime made{};
     shr_datetime_set(&made, 0, 0, 0, hour, minute, second, 0);
     return time_of(made);
+}
+
+// In whole seconds, and no further than the first or the last one of the day.
+inline shr_datetime relative_time(const shr_datetime& from, std::int32_t seconds) {
+    const std::int64_t wanted = std::int64_t{order_times(time_of(from), {})} + seconds;
+    const auto total = static_cast<std::int32_t>(std::clamp<std::int64_t>(wanted, 0, seconds_per_day - 1));
+    return time(total / 3600, total / 60 % 60, total % 60);
 }
 
 }  // namespace moments

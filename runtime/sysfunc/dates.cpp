@@ -7,10 +7,12 @@ using namespace sysfunc;
 
 namespace {
 
-std::uint32_t give_part(COB_THIS* session, std::uint32_t count, std::int32_t part(const shr_datetime&)) {
+// Native callers also read the number of a null result.
+std::uint32_t give_part(COB_THIS* session, std::uint32_t count, std::int32_t part(const shr_datetime&),
+                        std::int16_t of_null = 0) {
     arguments given(session, count);
     const shr_datetime moment = given.datetime();
-    if (given.has_null()) return give_null(session, type_int);
+    if (given.has_null()) return give_number<type_int>(session, of_null, true);
     return give_int(session, static_cast<std::int16_t>(part(moment)));
 }
 
@@ -55,13 +57,13 @@ OV_EXPORT std::uint32_t fnDayNumber(COB_THIS* session, std::uint32_t count) {
     return give_part(session, count, day_number);
 }
 OV_EXPORT std::uint32_t fnHour(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, hour);
+    return give_part(session, count, hour, -1);
 }
 OV_EXPORT std::uint32_t fnMinute(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, minute);
+    return give_part(session, count, minute, -1);
 }
 OV_EXPORT std::uint32_t fnSecond(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, second);
+    return give_part(session, count, second, -1);
 }
 
 OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {

@@ -123,6 +123,14 @@ TEST_F(Values, AreComputedWithWhateverTheirType) {
     for (auto [line, expected] : cases) EXPECT_EQ(answer(line), expected) << line;
 }
 
+TEST_F(Values, KeepANumberBeneathANull) {
+    for (const auto& [name, number] : {std::pair{"fnHour", -1}, {"fnSecond", -1}, {"fnYear", 0}}) {
+        const value_record& result = call(name, {texts.make("null time")});
+        EXPECT_TRUE(result.is_null()) << name;
+        EXPECT_EQ(static_cast<std::int16_t>(result.bits), number) << name;
+    }
+}
+
 TEST_F(Values, AreWrittenToBuffers) {
     const std::pair<const char*, const char*> cases[] = {{"null long", "null"},
                                                          {"character x", "x"},

@@ -22,25 +22,23 @@ void compare_longlongs(writer& code, const rt_instruction* ip, operand_form form
     code.emit(wide(compare), code.number(cell_of(ip->a)), right);
 }
 
-void compare_uints(writer& code, const rt_instruction* ip, operand_form form) {
+// Those of 16 bits, which `extend` makes longer.
+void compare_short(writer& code, const rt_instruction* ip, operand_form form, opcode extend,
+                   std::uint32_t constant) {
     const reg left = code.spare(), right = code.spare();
-    code.emit(load_uint, left, code.number(ip->a));
+    code.emit(extend, left, code.number(ip->a));
     if (form == from_slot)
-        code.emit(load_uint, right, code.number(ip->b));
+        code.emit(extend, right, code.number(ip->b));
     else
-        code.load_number(right, static_cast<std::uint16_t>(ip->bits));
+        code.load_number(right, constant);
     code.emit(compare, left, right);
 }
-
+void compare_uints(writer& code, const rt_instruction* ip, operand_form form) {
+    compare_short(code, ip, form, load_uint, static_cast<std::uint16_t>(ip->bits));
+}
 void compare_ints(writer& code, const rt_instruction* ip, operand_form form) {
-    const reg left = code.spare(), right = code.spare();
-    code.emit(load_int, left, code.number(ip->a));
-    if (form == from_slot)
-        code.emit(load_int, right, code.number(ip->b));
-    else
-        code.load_number(right,
-                         static_cast<std::uint32_t>(std::int32_t{static_cast<std::int16_t>(ip->bits)}));
-    code.emit(compare, left, right);
+    compare_short(code, ip, form, load_int,
+                  static_cast<std::uint32_t>(std::int32_t{static_cast<std::int16_t>(ip->bits)}));
 }
 
 void compare_reals(writer& code, const rt_instruction* ip, operand_form form) {

@@ -103,7 +103,7 @@ void link_light_method(rt_instruction* call, frame* at, const call_target& targe
     const std::int32_t first = first_argument(call + 1);
     lend_arguments(at, call, first, *target.code, object);
     call[1].b = first + target.frame_distance;
-    call[1].start = target.code->start();
+    call[1].start = target.start;
     call->run = run;
 }
 
@@ -179,7 +179,7 @@ bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_ins
     const call_target* target = find_target(session, its_class, system_type::kernobject::slot::create, 0);
     if (!target || !target->is_light) return false;
     call.b = call.c + target->frame_distance;
-    call.start = target->code->start();
+    call.start = target->start;
     call.run = begin_object;
     return true;
 }

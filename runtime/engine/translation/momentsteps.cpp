@@ -106,12 +106,8 @@ template <auto function, std::uint16_t type>
     }
     return true;
 }
-template <auto function, std::uint16_t type, int behind>
-position calculate(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!calculates<function, type>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 1 + behind, at);
-}
+template <auto function, std::uint16_t type, std::int32_t behind>
+constexpr step* calculate = attempt<calculates<function, type>, behind>;
 
 constexpr moment_function functions[] = {
     {u"year", "d", calculate<moments::year, type_int, 1>, type_int},

@@ -146,7 +146,7 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return open_script(session, ip + 1, at, *target, object);
     take_back(ip, at);
     callee->translated = target->code;
-    return enter_lightly(session, ip + 1, at, callee, object, target->code->start());
+    return enter_lightly(session, ip + 1, at, callee, object, target->start);
 }
 
 }  // namespace engine

@@ -131,31 +131,21 @@ position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return put(session, ip, at, *record, more...);
 }
 
-template <typename Place>
-position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    if (!take_values(session, at, *record, at->operands()[1])) NEXT(ip + 1, at);
+[[gnu::always_inline]] inline position take_from(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                                 const value_record& record) {
+    if (!take_values(session, at, record, at->operands()[1])) NEXT(ip + 1, at);
     NEXT(jump_target(ip), at);
 }
 
-template <typename Place>
-position store_any_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    if (!put_inline_in_any(*record, slot(at, ip->c).value))
-        return put_number_in_any(session, ip, at, *record);
+[[gnu::always_inline]] inline position store_any_number(COB_THIS* session, const rt_instruction* ip,
+                                                        frame* at, value_record& record) {
+    if (!put_inline_in_any(record, slot(at, ip->c).value)) return put_number_in_any(session, ip, at, record);
     NEXT(ip + 1, at);
 }
-template <typename Place>
-position store_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    if (ip[1].b == text_constant || !put_inline_in_any(*record, slot(at, ip[1].a).value))
-        return put_any(session, ip, at, *record);
+[[gnu::always_inline]] inline position store_any(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                                 value_record& record) {
+    if (ip[1].b == text_constant || !put_inline_in_any(record, slot(at, ip[1].a).value))
+        return put_any(session, ip, at, record);
     NEXT(ip + 2, at);
 }
 
@@ -207,11 +197,11 @@ constexpr place_steps steps{
     {store_by < Place, Place::is_public ? put_object : hold_object, false >,
      store_by<Place, Place::is_public ? put_object : hold_object, true>},
     store_by<Place, put_array>,
-    take_from<Place>,
+    store_by<Place, take_from>,
     store_by<Place, Place::is_public ? put_public_texts : put_texts>,
     store_by<Place, Place::is_public ? put_public_moment : put_moment>,
-    store_any_number<Place>,
-    store_any<Place>,
+    store_by<Place, store_any_number>,
+    store_by<Place, store_any>,
     address<Place>,
     refer<Place>};
 

@@ -21,12 +21,6 @@ template <std::uint16_t type>
     put_complete<type>(slot(at, ip->c), number, 0);
     return true;
 }
-template <std::uint16_t type>
-position read_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!reads<type>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 2, at);
-}
 
 bool is_date(const char16_t* text) { return moments::is_text_of(text, shr_kind_date); }
 bool is_time(const char16_t* text) { return moments::is_text_of(text, shr_kind_time); }
@@ -41,11 +35,7 @@ template <auto* test>
     return true;
 }
 template <auto* test>
-position test_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!answers<test>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 2, at);
-}
+constexpr step* test_text = texts::attempt<answers<test>, 1>;
 
 }  // namespace
 
@@ -58,11 +48,11 @@ step* find_text_test(std::uint16_t opcode) {
 
 step* find_reading(std::uint16_t type) {
     switch (type) {
-        case type_int: return read_number<type_int>;
-        case type_long: return read_number<type_long>;
-        case type_longlong: return read_number<type_longlong>;
-        case type_double: return read_number<type_double>;
-        case type_decimal: return read_number<type_decimal>;
+        case type_int: return texts::attempt<reads<type_int>, 1>;
+        case type_long: return texts::attempt<reads<type_long>, 1>;
+        case type_longlong: return texts::attempt<reads<type_longlong>, 1>;
+        case type_double: return texts::attempt<reads<type_double>, 1>;
+        case type_decimal: return texts::attempt<reads<type_decimal>, 1>;
         default: return nullptr;
     }
 }

@@ -207,9 +207,7 @@ template <std::uint16_t type, bool has_mask>
 }
 template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!writes_number<type, has_mask>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 1 + has_mask, at);
+    return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
 }
 
 template <std::uint16_t... types>
@@ -229,30 +227,20 @@ step* find_number_writer(std::uint16_t type, bool has_mask) {
 }
 
 position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!finds<false>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 3, at);
+    return attempt<finds<false>, 2>(session, ip, at);
 }
 position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!finds<true>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 3, at);
+    return attempt<finds<true>, 2>(session, ip, at);
 }
 
 position fill_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!fills<1>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 2, at);
+    return attempt<fills<1>, 1>(session, ip, at);
 }
 position make_spaces(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!fills<0>(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
+    return attempt<fills<0>, 0>(session, ip, at);
 }
 position replace_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!replaces(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 3, at);
+    return attempt<replaces, 2>(session, ip, at);
 }
 
 #define TAKE_PART(name, numbers, part, ...)                                                     \
@@ -307,9 +295,7 @@ namespace {
     return true;
 }
 [[gnu::noinline]] position take_other_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!takes_code_inside(session, ip, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 2, at);
+    return attempt<takes_code_inside, 1>(session, ip, at);
 }
 
 }  // namespace

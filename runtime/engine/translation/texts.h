@@ -80,6 +80,15 @@ inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t
     }
 }
 
+// Does the work, or leaves it to the exact loop when it gives false. So many instructions behind belong to
+// it.
+template <auto* work, std::int32_t behind>
+[[gnu::always_inline]] inline position attempt(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!work(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1 + behind, at);
+}
+
 // Without a call. The last pieces may overlap those before them.
 inline constexpr std::uint32_t short_length = 64;
 inline void copy_short(char16_t* to, const char16_t* from, std::uint32_t length) {
