@@ -15,6 +15,7 @@ void put_text(writer& code, std::int32_t slot, reg text) {
     code.put_number(slot, text);
     code.put_type(slot, type_string, value_word::heap);
     code.store_number(memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16 | no_index);
+    learn_lasting_text(code, slot);
 }
 
 // The result is the text of the letter, which must have been needed before.
@@ -120,20 +121,25 @@ void add_letters(emitter_table& table) {
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.take_next(ip->c);
     if (ip->c != 1 || !knows_blocks) return code.slow(always);
+    const rt_instruction& source = ip[1];
+    const reg text = find_measured_text(code, &source);
+    if (source.b != text_constant && !has_lasting_text(code, source.a)) slow_unless_lasting(code, text);
+    const memory record = place.find(code, ip).record;
+    if (record.base == at_frame) {
+        const reg former = code.number(record.distance);
+        slow_unless_own_lasting(code, record.distance, former);
+        code.put_number(record.distance, text);
+        return learn_lasting_text(code, record.distance);
+    }
     constexpr std::int32_t kind =
         value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;
-    const reg text = find_measured_text(code, ip + 1);
-    if (ip[1].b != text_constant) slow_unless_lasting(code, text);
-    const memory record = place.find(code, ip).record;
     const reg former = code.spare();
     code.emit(load, former, record.part(type_place));
     code.emit_number(intersect, former, kind);
     code.emit_number(compare, former, value_word::heap & kind);
     code.slow(is_unequal);
     code.emit(wide(load), former, record);
-    code.slow_if_nothing(former);
     slow_unless_lasting(code, former);
-    if (record.base == at_frame) return code.put_number(record.distance, text);
     code.emit(wide(store), text, record);
     if (place.may_be_variable) code.forget_all();
 }
