@@ -81,6 +81,14 @@ void test_measured(writer& code, std::int32_t slot, reg text, reg other, label o
     code.jump(is_equal, otherwise);
 }
 
+// The variable has a text of its own.
+void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    test_type(code, slot, other, all_kinds);
+    code.jump(is_unequal, otherwise);
+    code.emit_number(test, text, odd_eighth);
+    code.jump(is_equal, otherwise);
+}
+
 // The slot has a lasting text of its own.
 void test_own_lasting(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     test_type(code, slot, other, all_kinds);
@@ -150,6 +158,9 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
 
 void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {
     expect<test_own_lasting>(code, slot, text);
+}
+void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
+    expect<test_own_measured>(code, slot, text);
 }
 
 void slow_unless_lasting(writer& code, reg text) { test_lasting(code, text, code.slow_way()); }

@@ -28,5 +28,7 @@ void learn_lasting_text(writer& code, std::int32_t slot);
 bool has_lasting_text(writer& code, std::int32_t slot);
 // `text` is the number there.
 void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text);
+// The same for any text of its own in a measured block.
+void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
 
 }  // namespace engine::machine
