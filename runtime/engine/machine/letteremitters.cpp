@@ -1,5 +1,6 @@
 // Functions on texts that give a letter or a number, and texts that are assigned by their address. Under the
 // address sanitizer blocks look different, and all is left to the steps.
+#include "../translation/lending.h"
 #include "foundtexts.h"
 #include "lastingtexts.h"
 #include "layouts.h"
@@ -86,6 +87,21 @@ void write_length(writer& code, const rt_instruction* ip) {
     code.take_next();
 }
 
+// The argument shares the variable's text, as long as the instruction is to lend it.
+void write_lent_text(writer& code, const rt_instruction* ip) {
+    const reg step = code.spare(), its_bits = code.spare();
+    code.load_number(step, bits_of(lend_text));
+    code.load_number(its_bits, reinterpret_cast<std::uint64_t>(&ip->bits));
+    code.emit(wide(compare), step, memory{its_bits});
+    code.run_anew(is_unequal);
+    const reg text = find_measured_text(code, ip + 1), type = code.spare();
+    code.emit(load, type, flags_at(ip[1].a));
+    code.put_number(ip->a, text);
+    code.put_type(ip->a, type);
+    code.store_number(memory{at_frame, ip->a + group_place}, expr_stack_slot::shares_value << 16 | no_index);
+    code.take_next();
+}
+
 void write_constant(writer& code, const rt_instruction* ip) {
     const reg text = code.spare();
     code.load_number(text, ip->bits);
@@ -114,6 +130,7 @@ void add_letters(emitter_table& table) {
         may_come_back);
     table.add(take_text_length, write_length, may_come_back);
     table.add(hand_out_text, write_constant);
+    table.add(lend_text, write_lent_text, may_come_back);
     table.add(take_code, write_code, may_come_back);
 }
 
