@@ -226,7 +226,7 @@ void write_append(writer& code, std::int32_t variable, const rt_instruction* add
 // One lasting text takes the place of another, or a variable's text grows a little.
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.take_next(ip->c);
-    const bool grows = ip->c == 2 && ip[1].b == text_record && ip[1].a == ip->a &&
+    const bool grows = ip->c == 2 && ip[1].b == text_record && ip[1].a == ip->a && ip[2].b != text_number &&
                        (ip[2].b != text_constant || (ip[2].c > 0 && ip[2].c <= most_appended));
     if (knows_blocks && grows && place.find(code, ip).record.base == at_frame)
         return write_append(code, ip->a, ip + 2);

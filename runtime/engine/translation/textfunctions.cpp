@@ -1,5 +1,6 @@
 #include <charconv>
 
+#include "digits.h"
 #include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/sametext.h"
@@ -205,9 +206,21 @@ template <std::uint16_t type, bool has_mask>
         write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
     return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, written, length); });
 }
+template <std::uint16_t type>
+[[gnu::noinline]] bool writes_short_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    if (is_null(from)) return false;
+    written_number written;
+    const std::u16string_view units = written.write(number_at<type>(from));
+    const auto length = static_cast<std::uint32_t>(units.size());
+    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, units.data(), length); });
+}
 template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
+    if constexpr (!has_mask && (type == type_int || type == type_uint || type == type_long))
+        return attempt<writes_short_number<type>, 0>(session, ip, at);
+    else
+        return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
 }
 
 template <std::uint16_t... types>

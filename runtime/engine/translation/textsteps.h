@@ -10,8 +10,9 @@ namespace engine {
 
 enum text_kind : std::int32_t {
     text_constant,
-    text_record,  // of a variable, an item or a field
-    text_operand  // in its slot, which may own it
+    text_record,   // of a variable, an item or a field
+    text_operand,  // in its slot, which may own it
+    text_number    // of a long, or an int if c says so: only to be joined
 };
 inline constexpr std::size_t most_pieces = 8;
 
