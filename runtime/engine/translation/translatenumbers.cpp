@@ -243,11 +243,13 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return type != std::end(types) && convert_value(type->second);
 }
 
-void translator::replace_by_quotient(std::uint16_t type) {
+void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
+    const auto its_step = [&](null_form null) {
+        return is_floor ? whole_quotient(type, null) : truncated_quotient(null);
+    };
     pop();
-    out_.instructions.back().run = whole_quotient(type, plain);
-    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1,
-                whole_quotient(type, marked));
+    out_.instructions.back().run = its_step(plain);
+    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, its_step(marked));
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.
@@ -281,6 +283,9 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
+               join_quotient(out_.instructions)) {
+        replace_by_quotient(type_long, false);
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {
