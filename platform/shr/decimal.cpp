@@ -47,36 +47,6 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
-// bits, and any other number becomes one above `largest`.
-struct exact_division {
-    explicit constexpr exact_division(int power)
-        : digits(power), factor(1), largest(~u128(0) / power_of_ten[power]) {
-        // Each round doubles the number of right bits.
-        const u128 fives = power_of_ten[power] >> power;
-        for (int bits = 1; bits < 128; bits *= 2) factor *= 2 - fives * factor;
-    }
-    u128 turned(u128 value) const {
-        const u128 product = value * factor;
-        return product >> digits | product << (128 - digits);
-    }
-    int digits;
-    u128 factor, largest;
-};
-constexpr exact_division exact_divisions[] = {exact_division(16), exact_division(8), exact_division(4),
-                                              exact_division(2), exact_division(1)};
-
-// Removes zeros at the end of the places. Most numbers have none.
-void strip_zeros(u128& magnitude, int& scale) {
-    const exact_division& last = exact_divisions[4];
-    if (last.turned(magnitude) > last.largest) return;
-    for (const exact_division& by : exact_divisions)
-        for (u128 quotient; scale >= by.digits && (quotient = by.turned(magnitude)) <= by.largest;) {
-            magnitude = quotient;
-            scale -= by.digits;
-        }
-}
-
 shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
     if (a.scale < b.scale) std::swap(a, b);
     const int raise = a.scale - b.scale;
@@ -119,6 +89,34 @@ u256 raised(u128 value, int digits) {
         all.high += high;
     }
     return all;
+}
+
+// For numbers of 64 bits, and the difference of their scales. The first division gives 18 digits, which are
+// all that many quotients have, and the second one those that are missing. False for some that need a closer
+// look.
+[[gnu::always_inline]] inline bool divide_short(shr_dec* result, std::uint64_t a, std::uint64_t b, int scale,
+                                                bool negative) {
+    constexpr auto before_16 = static_cast<std::uint64_t>(largest_before[16]),
+                   before_15 = static_cast<std::uint64_t>(largest_before[15]);
+    const int digits = (63 + std::countl_zero(a) - std::countl_zero(b)) * 1233 >> 12;
+    scale += digits;
+    if (static_cast<unsigned>(scale) > unsigned{shr_dec_max_scale}) return false;
+    std::uint64_t rest = 0, first = divide(a * power_of_ten[digits], b, rest);
+    if (!rest) {
+        strip_zeros(first, scale);
+        put_together(result, first, scale, negative);
+        return true;
+    }
+    const int more = std::min(16 - (first > before_16) - (first > before_15), shr_dec_max_scale - scale);
+    const auto power = static_cast<std::uint64_t>(power_of_ten[more]);
+    std::uint64_t next = divide(u128(rest) * power, b, rest);
+    next += rest >= b - rest;
+    u128 whole = u128(first) * power + next;
+    if (whole >= magnitude_end) return false;
+    scale += more;
+    if (!more || next % 10 == 0) strip_zeros(whole, scale);
+    put_together(result, whole, scale, negative);
+    return true;
 }
 
 // The dividend gets as many digits as make the quotient fill its place.
@@ -234,7 +232,13 @@ shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     const decimal_parts left = take_apart(a), right = take_apart(b);
     if (!right.magnitude) return fail(result);
     if (!left.magnitude) return put_together(result, 0, 0, false);
-    return small_decimal::divide(*result, *a, *b) ? result : quotient(result, left, right);
+    if (small_decimal::divide(*result, *a, *b)) return result;
+    if (!((left.magnitude | right.magnitude) >> 64) &&
+        divide_short(result, static_cast<std::uint64_t>(left.magnitude),
+                     static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
+                     left.negative != right.negative))
+        return result;
+    return quotient(result, left, right);
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {
