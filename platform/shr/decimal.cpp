@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "shr/decimalparts.h"
+#include "shr/exactdecimal.h"
 #include "shr/smalldecimal.h"
 
 namespace shr {
@@ -47,24 +48,10 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
+// Of numbers whose sum loses digits, or that need more bits on the way.
+shr_dec* long_sum(shr_dec* result, decimal_parts a, decimal_parts b) {
     if (a.scale < b.scale) std::swap(a, b);
-    const int raise = a.scale - b.scale;
-    // 10^raise has at most raise * 3.322 + 1 bits.
-    if (raise == 0 || bit_length(b.magnitude) + raise * 3322 / 1000 + 1 < 127) [[likely]] {
-        const u128 other = raise ? b.magnitude * power_of_ten[raise] : b.magnitude;
-        u128 total = a.magnitude + other;
-        bool negative = a.negative;
-        if (a.negative != b.negative) {
-            const bool swapped = a.magnitude < other;
-            total = swapped ? other - a.magnitude : a.magnitude - other;
-            negative = a.negative != swapped;
-        }
-        if (total < magnitude_end) [[likely]]
-            return put_together(result, total, a.scale, negative);
-        return fit(result, {0, total}, a.scale, negative);
-    }
-    const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[raise]);
+    const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
     if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
     return fit(result, subtract(own, other), a.scale, a.negative);
@@ -207,25 +194,21 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 using namespace shr;
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return sum(result, take_apart(a), take_apart(b));
+    return exact_decimal::add(*result, *a, *b) ? result : long_sum(result, take_apart(a), take_apart(b));
 }
 
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    if (exact_decimal::subtract(*result, *a, *b)) return result;
     decimal_parts other = take_apart(b);
     other.negative = !other.negative;
-    return sum(result, take_apart(a), other);
+    return long_sum(result, take_apart(a), other);
 }
 
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    if (exact_decimal::multiply(*result, *a, *b)) return result;
     const decimal_parts left = take_apart(a), right = take_apart(b);
-    const int scale = left.scale + right.scale;
-    const bool negative = left.negative != right.negative;
-    if (!((left.magnitude | right.magnitude) >> 64)) [[likely]] {
-        const u128 product = left.magnitude * right.magnitude;
-        if (product < magnitude_end && scale <= shr_dec_max_scale) [[likely]]
-            return put_together(result, product, scale, negative);
-    }
-    return fit(result, multiply(left.magnitude, right.magnitude), scale, negative);
+    return fit(result, multiply(left.magnitude, right.magnitude), left.scale + right.scale,
+               left.negative != right.negative);
 }
 
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {

@@ -17,7 +17,7 @@ template <std::uint16_t type, typename Relation, operand_form form>
 [[gnu::always_inline]] inline bool compares(const rt_instruction* ip, frame* at) {
     const auto &a = number_at<type>(slot(at, ip->a)), &b = right_operand<type, form>(ip, at);
     if constexpr (type == type_decimal)
-        if (shr::small_decimal::parts left, right; shr::small_decimal::align(a, b, left, right)) [[likely]]
+        if (shr::exact_decimal::parts left, right; align(a, b, left, right)) [[likely]]
             return Relation::of(left.digits, right.digits);
     return holds<Relation>(a, b);
 }
