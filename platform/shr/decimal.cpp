@@ -18,20 +18,38 @@ u128 overhang(const u256& value) {
     return value.high << (128 - magnitude_bits) | value.low >> magnitude_bits;
 }
 
+// How many digits a number of so many bits has too many: one more than `least` when its first bits are above
+// the border.
+struct excess {
+    int least;
+    u128 border;
+};
+constexpr auto excess_of = [] {
+    std::array<excess, 2 * magnitude_bits + 1> table{};
+    for (int bits = 0; bits <= 2 * magnitude_bits; ++bits) {
+        int least = 0;
+        while (bit_length(power_of_ten[least]) < bits - magnitude_bits) ++least;
+        const u128 power = power_of_ten[least];
+        const int length = bit_length(power);
+        table[bits] = {least, length == bits - magnitude_bits ? (power << (128 - length)) - 1 : ~u128(0)};
+    }
+    return table;
+}();
+
 // Drops digits until magnitude and scale fit, rounding once. Null when it is too large without any place.
 // Inline, since a number of 256 bits that is handed over has to be waited for.
 [[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
-    int drop = std::max(0, scale - shr_dec_max_scale);
     const int bits = bit_length(magnitude);
-    if (drop == 0 && bits <= magnitude_bits) return put_together(result, magnitude.low, scale, negative);
-    // A number of n bits is at least 2^(n-1), so fewer digits than these can't be enough. One more may be
-    // needed, and another when the rest is rounded up.
-    if (bits > magnitude_bits) drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000 + 1);
-    if (drop < powers_of_ten) drop += overhang(magnitude) >= power_of_ten[drop];
+    if (bits <= magnitude_bits && scale <= shr_dec_max_scale)
+        return put_together(result, magnitude.low, scale, negative);
+    if (!bits) return put_together(result, 0, 0, false);
+    const u128 first = first_bits(magnitude, bits);
+    const excess& known = excess_of[bits];
+    int drop = std::max(known.least + (first > known.border), scale - shr_dec_max_scale);
     for (;; drop++) {
         if (drop > scale) return fail(result);
         if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
-        const u128 rounded = drop_digits(magnitude, drop);
+        const u128 rounded = drop_digits(magnitude, first, bits, drop);
         if (rounded >= magnitude_end) continue;
         return put_together(result, rounded, rounded ? scale - drop : 0, negative);
     }
