@@ -212,18 +212,20 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 using namespace shr;
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return exact_decimal::add(*result, *a, *b) ? result : long_sum(result, take_apart(a), take_apart(b));
+    return exact_decimal::compute<exact_decimal::add>(*result, *a, *b)
+               ? result
+               : long_sum(result, take_apart(a), take_apart(b));
 }
 
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    if (exact_decimal::subtract(*result, *a, *b)) return result;
+    if (exact_decimal::compute<exact_decimal::subtract>(*result, *a, *b)) return result;
     decimal_parts other = take_apart(b);
     other.negative = !other.negative;
     return long_sum(result, take_apart(a), other);
 }
 
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    if (exact_decimal::multiply(*result, *a, *b)) return result;
+    if (exact_decimal::compute<exact_decimal::multiply>(*result, *a, *b)) return result;
     const decimal_parts left = take_apart(a), right = take_apart(b);
     return fit(result, multiply(left.magnitude, right.magnitude), left.scale + right.scale,
                left.negative != right.negative);

@@ -9,34 +9,28 @@ namespace shr::exact_decimal {
 
 using i128 = __int128;
 
-// The record in two words, of which the second one has the flags in front.
-struct words {
-    std::uint64_t low, high;
-
-    explicit words(const shr_dec& value) {
-        std::memcpy(&low, value.magnitude, sizeof low);
-        std::memcpy(&high, value.magnitude + sizeof low, sizeof high);
-    }
-    u128 magnitude() const { return u128(high << 16 >> 16) << 64 | low; }
-    unsigned scale() const { return static_cast<std::uint8_t>(high >> 48); }
-    bool is_negative() const { return high >> 63; }
-};
-
-inline bool put_together(shr_dec& result, u128 magnitude, unsigned scale, bool is_negative) {
-    if (magnitude >= magnitude_end || scale > unsigned{shr_dec_max_scale}) return false;
-    shr::put_together(&result, magnitude, static_cast<int>(scale), is_negative);
-    return true;
-}
-
 struct parts {
     i128 digits;
     unsigned scale;
 };
+
 inline parts take_apart(const shr_dec& value) {
-    const words all(value);
-    const auto magnitude = static_cast<i128>(all.magnitude());
-    return {all.is_negative() ? -magnitude : magnitude, all.scale()};
+    std::uint64_t low, high;
+    std::memcpy(&low, value.magnitude, sizeof low);
+    std::memcpy(&high, value.magnitude + sizeof low, sizeof high);
+    const auto magnitude = static_cast<i128>(u128(high << 16 >> 16) << 64 | low);
+    return {high >> 63 ? -magnitude : magnitude, static_cast<std::uint8_t>(high >> 48)};
 }
+
+inline bool put_together(shr_dec& result, const parts& number) {
+    const bool is_negative = number.digits < 0;
+    const auto magnitude = static_cast<u128>(is_negative ? -number.digits : number.digits);
+    if (magnitude >= magnitude_end || number.scale > unsigned{shr_dec_max_scale}) return false;
+    shr::put_together(&result, magnitude, static_cast<int>(number.scale), is_negative);
+    return true;
+}
+
+// ---- with numbers that are taken apart: the result is the first of them
 
 // Both get the larger scale.
 inline bool align(parts& a, parts& b) {
@@ -49,30 +43,30 @@ inline bool align(parts& a, parts& b) {
     shorter = {shorter.digits * static_cast<i128>(power_of_ten[more]), scale};
     return true;
 }
-inline bool align(const shr_dec& a, const shr_dec& b, parts& left, parts& right) {
-    left = take_apart(a);
-    right = take_apart(b);
-    return align(left, right);
+
+inline bool add(parts& a, parts b) {
+    if (!align(a, b)) return false;
+    a.digits += b.digits;
+    return true;
+}
+inline bool subtract(parts& a, parts b) {
+    if (!align(a, b)) return false;
+    a.digits -= b.digits;
+    return true;
+}
+inline bool multiply(parts& a, parts b) {
+    const auto left = static_cast<std::int64_t>(a.digits), right = static_cast<std::int64_t>(b.digits);
+    if (left != a.digits || right != b.digits) return false;
+    a = {i128{left} * right, a.scale + b.scale};
+    return true;
 }
 
-inline bool put_together(shr_dec& result, const parts& number) {
-    const bool is_negative = number.digits < 0;
-    return put_together(result, static_cast<u128>(is_negative ? -number.digits : number.digits), number.scale,
-                        is_negative);
-}
-inline bool add(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    parts left, right;
-    return align(a, b, left, right) && put_together(result, {left.digits + right.digits, left.scale});
-}
-inline bool subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    parts left, right;
-    return align(a, b, left, right) && put_together(result, {left.digits - right.digits, left.scale});
-}
-inline bool multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    const words left(a), right(b);
-    return !((left.high | right.high) << 16) &&
-           put_together(result, u128(left.low) * right.low, left.scale() + right.scale(),
-                        left.is_negative() != right.is_negative());
+// ---- with records
+
+template <bool (*operation)(parts&, parts)>
+inline bool compute(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    parts left = take_apart(a);
+    return operation(left, take_apart(b)) && put_together(result, left);
 }
 
 }  // namespace shr::exact_decimal

@@ -88,11 +88,14 @@ using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& 
 template <typename Operation>
 constexpr record_operation* quick_operation = nullptr;
 template <>
-inline constexpr record_operation* quick_operation<addition> = shr::exact_decimal::add;
+inline constexpr record_operation* quick_operation<addition> =
+    shr::exact_decimal::compute<shr::exact_decimal::add>;
 template <>
-inline constexpr record_operation* quick_operation<subtraction> = shr::exact_decimal::subtract;
+inline constexpr record_operation* quick_operation<subtraction> =
+    shr::exact_decimal::compute<shr::exact_decimal::subtract>;
 template <>
-inline constexpr record_operation* quick_operation<multiplication> = shr::exact_decimal::multiply;
+inline constexpr record_operation* quick_operation<multiplication> =
+    shr::exact_decimal::compute<shr::exact_decimal::multiply>;
 template <>
 inline constexpr record_operation* quick_operation<division> = shr::small_decimal::divide;
 template <>
