@@ -23,4 +23,8 @@ reg find_measured_text(writer& code, const rt_instruction* operand);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
+// For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
+void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
+                         condition holds);
+
 }  // namespace engine::machine
