@@ -88,13 +88,15 @@ void add_moments(emitter_table& table) {
     };
     for (const date_part& each : {date_part{u"year", load_int, year_place, 1900},
                                   {u"month", load_byte, month_place, 1},
-                                  {u"day", load_byte, day_place, 0}})
+                                  {u"day", load_byte, day_place, 0}}) {
+        const auto function = std::ranges::find(moment_functions(), each.function, &moment_function::name);
         table.add(
-            find_moment_function(each.function, 1)->run,
+            function->run,
             [=](writer& code, const rt_instruction* ip) {
                 write_date_part(code, ip, each.load, each.place, each.first);
             },
             may_come_back);
+    }
 }
 
 }  // namespace engine::machine
