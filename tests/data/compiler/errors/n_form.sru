@@ -90,4 +90,8 @@ subroutine choices (long i)
     case else
       i = 3
   end choose
+  case i
+    1                           //! "when" expected before "1"
+      i = 2
+  end case
 end subroutine
