@@ -60,7 +60,13 @@ bool translator::translate_object(const std::uint16_t* words) {
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
-        case op_isnull: return ask(test_null, type_boolean, false);
+        case op_isnull:
+            if (top().may_be_null() ||
+                (top().is != operand_note::number && top().is != operand_note::constant))
+                return ask(test_null, type_boolean, false);
+            pop();
+            push_constant(false, type_boolean, value_word::inline16);
+            return true;
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:

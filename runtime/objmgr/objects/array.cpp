@@ -151,8 +151,10 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
     if (!initialise || array.plain_items || !array.item_callback) return;
     objmgr::no_collection meanwhile(array.session);
     // An item may run a constructor, which may change the array.
-    for (std::uint32_t i = first; i < std::min(end, array.size()); ++i)
-        if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
+    for (std::uint32_t i = first; i < std::min(end, array.size()); ++i) {
+        value_record& place = *array_item(&array, i);
+        if (!start_item(array, place) && !array.item_callback(array.session, &array, &place)) return;
+    }
 }
 
 // What the item holds goes. False when that is more than a cell or a plain structure.
