@@ -10,7 +10,7 @@ namespace engine {
 
 // Whether it is declared so. In the flags of a field its access stands where a variable has takes_any.
 static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
-    return is_any(object->runtime_class->instance_image[field - object->fields]);
+    return object->runtime_class->instance_image[field - object->fields].is_any();
 }
 
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
