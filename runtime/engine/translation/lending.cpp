@@ -260,7 +260,7 @@ position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& given = slot(at, ip->c);
     const bool is_plain = given.value.is_array() && given.value.bits &&
                           !(given.flags & expr_stack_slot::owns_value) &&
-                          values::is_plain_array(*given.value.pointer<ob_array>());
+                          values::is_copied_plainly(*given.value.pointer<ob_array>());
     ob_array* copy = is_plain ? values::copy_plain_array(session, *given.value.pointer<ob_array>()) : nullptr;
     if (!copy) return run_handler(session, ip, at);
     given.value.set_pointer(copy);

@@ -131,12 +131,15 @@ struct packed_field : field {
 template <item_kind kind, null_form subscript, array_source source = array_source::slot>
 struct item : any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
+    static constexpr bool has_own_bits = source == array_source::field;
 
     [[gnu::always_inline]] static const value_record* holder(const rt_instruction* ip, frame* at) {
         if constexpr (source == array_source::slot)
             return &slot(at, ip->a).value;
         else if constexpr (source == array_source::referent)
             return referent<false>::find(ip, at);
+        else if constexpr (source == array_source::field)
+            return field_of(slot(at, ip->a).value.pointer<OB_OBJECT>(), static_cast<std::uint32_t>(ip->bits));
         else
             return at->object ? reinterpret_cast<const value_record*>(
                                     reinterpret_cast<const std::byte*>(at->object->fields) + ip->a)

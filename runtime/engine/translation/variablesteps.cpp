@@ -175,7 +175,7 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
         if (!release_packet_quietly(session, value.pointer<ot_refpak>())) return false;
     } else if (value.is_array()) {
         const bool owns = !value.reference_mode() && value.kind() == storage_kind::heap;
-        if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
+        if (owns && !free_quietly(session, at, value.pointer<ob_array>())) return false;
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
     } else if (objmgr::has_data(value) && !value.reference_mode()) {

@@ -155,9 +155,10 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
 }
 
-// What the item holds goes. False when that is more than a cell or a plain structure.
+// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
 bool end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
+    if (values::refers_to_object(item)) return values::refer_to_same(item, {0, item.flags, item.type});
     const bool is_cell = values::has_plain_cell(item);
     if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
     const value_record former = std::exchange(item, {0, item.flags, item.type});
@@ -225,6 +226,22 @@ bool values::is_plain_array(const ob_array& array, int depth) {
     return true;
 }
 
+bool values::is_copied_plainly(const ob_array& array) {
+    return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
+                                                                    : is_plain_array(array);
+}
+
+bool values::refer_to_same(value_record& place, const value_record& other) {
+    auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
+    if (former != object) {
+        if ((former && former->is_held_once()) || (object && !object->holders.add(&place, false)))
+            return false;
+        if (former) former->holders.remove(&place);
+    }
+    place = other;
+    return true;
+}
+
 ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                                       ob_array_bound bounds) {
     if (!array.is_unbounded())
@@ -275,7 +292,7 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
 }
 
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
-    if (session->shared_operands || !array->owns_items) return false;
+    if (!array->owns_items) return false;
     // An item of type any may have got a text since.
     const bool owns_cells = !array->plain_items || array->item_type == type_any;
     for (std::uint32_t i = 0; owns_cells && i < array->size();) {
