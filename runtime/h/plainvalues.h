@@ -45,6 +45,13 @@ bool is_copied_plainly(const ob_array& array);
 ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
 // The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
 bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
+// An array with the items of another one, for a routine that only looks at them. They are lent until it is
+// freed, or somebody else wants to write to them. Null when that can't be.
+ob_array* lend_items(COB_THIS* session, ob_array& lender);
+// The borrower gets copies. False when there is no memory.
+bool end_lending(ob_array& lender);
+// The same before the items go: the borrower has none then, and the error is raised.
+void end_lending_now(ob_array& lender);
 // Gives an array so many items, where it is; new ones as they begin. False when it takes more than that: it
 // may have lost what the last ones held.
 bool resize_plainly(ob_array& array, std::uint32_t count);

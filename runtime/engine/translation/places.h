@@ -5,6 +5,7 @@
 #pragma once
 
 #include "placesteps.h"
+#include "plainvalues.h"
 #include "steps.h"
 
 namespace engine::places {
@@ -157,7 +158,7 @@ struct item : any_place {
     }
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
-        if (!items || (kind == item_kind::unbounded && !items->is_unbounded())) return nullptr;
+        if (!items || (kind == item_kind::unbounded && items->shape != ob_array::unbounded)) return nullptr;
         const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);
         std::uint32_t i = index(ip, at);
         if (i >= (kind == item_kind::unbounded ? elements->used : items->count)) return nullptr;
@@ -175,6 +176,12 @@ struct item : any_place {
         std::memcpy(&word, &holder(ip, at)->template pointer<ob_array>()->item_flags, sizeof word);
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
+    }
+    // While a routine borrows the items, nobody else finds them.
+    [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        ob_array* items = array(ip, at);
+        if (!items || !items->is_lending() || !values::end_lending(*items)) return bail_out(session, ip, at);
+        NEXT(ip, at);
     }
     // Makes the items up to this one.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {

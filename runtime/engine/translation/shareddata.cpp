@@ -117,7 +117,8 @@ bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
 }
 
 bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
-    for (std::uint32_t i = 0; has_objects(*array) && array->owns_items && i < array->size();) {
+    const bool has_others = has_objects(*array) && array->owns_items && !array->is_lending();
+    for (std::uint32_t i = 0; has_others && i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
             auto* object = item.pointer<OB_OBJECT>();
