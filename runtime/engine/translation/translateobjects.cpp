@@ -127,7 +127,7 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
     if (index < record->ext->first_user_field) return nullptr;
-    return is_any(record->instance_image[index]) ? nullptr : record->instance_image + index;
+    return record->instance_image[index].is_any() ? nullptr : record->instance_image + index;
 }
 
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {
