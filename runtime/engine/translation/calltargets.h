@@ -1,7 +1,7 @@
 // What calls from translated code lead to.
 //
 // A call finds its routine when it first runs, and remembers it: an instruction belongs to one session. Calls
-// of objects remember it for one class; where a second class comes along, they look it up by class and slot.
+// of objects remember it for one class; where a second class comes along, they look it up by class.
 #pragma once
 
 #include "frames.h"
@@ -25,19 +25,27 @@ struct named_call {
     const call_target* target;
 };
 
-// Methods found last, by class and slot.
-struct known_methods {
-    static constexpr std::size_t count = 512;
+// What the method of a call is for the objects' classes that have come along. The factor spreads these, so
+// that none takes another's place.
+struct called_classes {
+    static constexpr std::uint32_t bits = 6;
     struct entry {
         const OB_RUNTIME_CLASS* runtime_class;
         const call_target* target;
-        std::uint32_t slot;
     };
-    entry entries[count];
 
-    entry& at(const OB_RUNTIME_CLASS* runtime_class, std::uint32_t slot) {
-        return entries[(reinterpret_cast<std::uintptr_t>(runtime_class) / 16 + slot * 7) % count];
+    std::uint32_t factor = 0x9E3779B1;
+    std::array<entry, 1 << bits> entries{};
+
+    entry& at(const OB_RUNTIME_CLASS* runtime_class) {
+        const auto address = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(runtime_class));
+        return entries[address * factor >> (32 - bits)];
     }
+    void add(const entry& added);
+
+  private:
+    // Whether each has a place of its own.
+    bool place(std::span<const entry> all);
 };
 
 namespace engine {
