@@ -60,6 +60,10 @@ bool translator::translate_object(const std::uint16_t* words) {
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
+        case op_push_null:
+            if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
+            push_constant(0, words[1], value_word::inline32 | value_flag::null);
+            return true;
         case op_isnull: return ask(test_null, type_boolean, false);
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
