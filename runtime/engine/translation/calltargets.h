@@ -18,11 +18,23 @@ struct call_target {
     const rt_instruction* start;  // of a light one
 };
 
+namespace engine {
+enum class passing;
+}
+
 // What a call by name leads to, for objects of the class and arguments of these types.
 struct named_call {
+    struct parameter {
+        const value_record* declared;
+        engine::passing passed;
+        const OB_RUNTIME_CLASS* taken;  // that of the object that it got last
+    };
+    static constexpr std::size_t most_arguments = 8;
+
     const OB_RUNTIME_CLASS* runtime_class;
-    std::array<ob_class_hndl, 8> arguments;
+    std::array<ob_class_hndl, most_arguments> types;
     const call_target* target;
+    std::array<parameter, most_arguments> parameters;
 };
 
 // What the method of a call is for the objects' classes that have come along. The factor spreads these, so
