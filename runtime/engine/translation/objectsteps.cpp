@@ -262,6 +262,31 @@ position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 1, at);
 }
 
+void find_expected_class(COB_THIS* session, const rt_instruction* ip) {
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->b);
+    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    if (wanted && !wanted->record->header->is_autoinstantiated())
+        const_cast<rt_instruction*>(ip)->data = wanted;
+}
+
+position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!holds_object(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* object = value.pointer<OB_OBJECT>();
+    // Finding the class may load groups, and structures are copied.
+    if (!ip->data) [[unlikely]] {
+        complete(session, ip, at);
+        find_expected_class(session, ip);
+        return leave(at);
+    }
+    if (object && !is_expected(ip, object) && !value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
 position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!places::field::find(ip, at)) [[unlikely]]
         return bail_out(session, ip, at);

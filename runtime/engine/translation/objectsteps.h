@@ -39,6 +39,16 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
 // operand.
 step copy_structure;
 
+// The object at a, if there is one, descends from class b of the routine's group. bits: 0 at first.
+step expect_object;
+// Finds that class. It stays null for a structure.
+void find_expected_class(COB_THIS* session, const rt_instruction* ip);
+inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
+    const OB_RUNTIME_CLASS* its_class = object->runtime_class;
+    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
+    return its_class;
+}
+
 // a: an object that must be there, with the field at distance b.
 step need_object;
 

@@ -60,6 +60,10 @@ bool translator::translate_object(const std::uint16_t* words) {
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
+        case op_push_null:
+            if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
+            push_constant(0, words[1], value_word::inline32 | value_flag::null);
+            return true;
         case op_isnull:
             if (top().may_be_null() ||
                 (top().is != operand_note::number && top().is != operand_note::constant))

@@ -83,7 +83,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     } else if (form == as_packet && follows(op_catch_exception)) {
         place_below(0);
         skip();
-        emit(catch_object, place_of(index), 0, next_place());
+        emit(catch_object, place_of(index), variables_[index].type, next_place());
         push_whole();
     } else if (form == as_packet) {
         share(index);
