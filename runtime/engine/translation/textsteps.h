@@ -57,9 +57,10 @@ const pair_comparison* find_text_comparison(std::uint16_t opcode);
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower, fill_text, make_spaces, replace_part;
 
-// Makes the number at a the text at c: in the usual form, or through the mask that follows as a constant.
-// Null for types that have no such step.
-step* find_number_writer(std::uint16_t type, bool has_mask);
+// Makes the number at a the text at c: in the usual form, through the mask that follows as a constant, or
+// through the shr::plain_mask in b. Null for types that have no such step.
+enum class writing { usual, through_mask, through_plain_mask };
+step* find_number_writer(std::uint16_t type, writing how);
 
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);

@@ -5,6 +5,7 @@
 #include "lastingtexts.h"
 #include "lending.h"
 #include "prototypes.h"
+#include "shr/plainmask.h"
 #include "shr/text.h"
 #include "textsteps.h"
 #include "translator.h"
@@ -203,16 +204,18 @@ bool translator::write_number(bool has_mask) {
     const std::size_t first = stack_.size() - 1 - has_mask;
     operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    step* const writer = is_number ? find_number_writer(number.type, has_mask) : nullptr;
-    if (!writer) return false;
-    if (has_mask &&
-        (top().is != operand_note::text || !is_number_mask(reinterpret_cast<const char16_t*>(top().bits))))
-        return false;
+    if (!is_number || (has_mask && top().is != operand_note::text)) return false;
+    const auto* mask = has_mask ? reinterpret_cast<const char16_t*>(top().bits) : nullptr;
+    const auto plain = mask ? shr::plain_mask::read(mask) : std::nullopt;
+    const writing how = plain ? writing::through_plain_mask : mask ? writing::through_mask : writing::usual;
+    step* const writer = find_number_writer(number.type, how);
+    if (!writer || (how == writing::through_mask && !is_number_mask(mask))) return false;
     make_items();
     need_flags(number);
     const std::int32_t place = read(number, first);
-    const std::uint32_t made = emit(writer, place, 0, own_place(first));
-    if (has_mask) emit_text(top());
+    const std::uint32_t made =
+        emit(writer, place, plain ? std::bit_cast<std::int32_t>(*plain) : 0, own_place(first));
+    if (how == writing::through_mask) emit_text(top());
     stack_.resize(first);
     push_text();
     if (!has_mask) top().maker = static_cast<std::int32_t>(made);
@@ -225,7 +228,7 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
     const rt_instruction& writer = out_.instructions.back();
     if (!is_last_made(written) || restart_.is_set) return {};
     for (std::uint16_t type : {type_long, type_int}) {
-        if (writer.run != find_number_writer(type, false)) continue;
+        if (writer.run != find_number_writer(type, writing::usual)) continue;
         written = {};
         written.is = operand_note::number;
         written.place = writer.a;
