@@ -1,8 +1,9 @@
-// Numbers as texts, in their usual form or through a mask.
+// Numbers, dates and times as texts, in their usual form or through a mask.
 #include <bit>
 #include <charconv>
 
 #include "digits.h"
+#include "moments.h"
 #include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/plainmask.h"
@@ -107,6 +108,25 @@ step* find_writer(std::uint16_t type, writing how) {
 step* find_number_writer(std::uint16_t type, writing how) {
     return find_writer<type_int, type_uint, type_long, type_ulong, type_longlong, type_double, type_decimal>(
         type, how);
+}
+
+namespace {
+
+[[gnu::noinline]] bool writes_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto* held = reinterpret_cast<const shr_datetime*>(units_at(session, ip + 1, at));
+    if (!held) return false;
+    const shr_datetime moment = moments::joined(*held, *held);
+    const auto* mask = static_cast<const char16_t*>(ip[2].data);
+    char16_t written[shr_mask_size];
+    const std::uint32_t length = mask ? shr_format_datetime(written, shr_mask_size, mask, &moment, 0)
+                                      : shr_datetime_format(written, &moment, ip->a);
+    return make_text(session, ip, 1, at, length, [&](char16_t* to) { copy_units(to, written, length); });
+}
+
+}  // namespace
+
+position write_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return attempt<writes_moment, 2>(session, ip, at);
 }
 
 }  // namespace engine

@@ -62,6 +62,10 @@ step find_text, find_text_from, take_left, take_right, take_rest, take_middle, t
 enum class writing { usual, through_mask, through_plain_mask };
 step* find_number_writer(std::uint16_t type, writing how);
 
+// The date or time that the instruction behind names, to c: through the compiled mask that follows that one,
+// or in the usual form when there is none; a: the shr_moment_kind.
+step write_moment;
+
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);
 

@@ -5,6 +5,8 @@
 #include "lastingtexts.h"
 #include "lending.h"
 #include "prototypes.h"
+#include "shr/datetime.h"
+#include "shr/mask.h"
 #include "shr/plainmask.h"
 #include "shr/text.h"
 #include "textsteps.h"
@@ -195,7 +197,7 @@ void translator::emit_text(const operand& text) {
 namespace {
 
 // Other masks may ask for the usual form or for the text at an address.
-bool is_number_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
+bool is_own_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
 
 }  // namespace
 
@@ -204,12 +206,13 @@ bool translator::write_number(bool has_mask) {
     const std::size_t first = stack_.size() - 1 - has_mask;
     operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    if (!is_number || (has_mask && top().is != operand_note::text)) return false;
+    if (has_mask && top().is != operand_note::text) return false;
     const auto* mask = has_mask ? reinterpret_cast<const char16_t*>(top().bits) : nullptr;
+    if (!is_number) return write_moment(number, mask);
     const auto plain = mask ? shr::plain_mask::read(mask) : std::nullopt;
     const writing how = plain ? writing::through_plain_mask : mask ? writing::through_mask : writing::usual;
     step* const writer = find_number_writer(number.type, how);
-    if (!writer || (how == writing::through_mask && !is_number_mask(mask))) return false;
+    if (!writer || (how == writing::through_mask && !is_own_mask(mask))) return false;
     make_items();
     need_flags(number);
     const std::int32_t place = read(number, first);
@@ -219,6 +222,31 @@ bool translator::write_number(bool has_mask) {
     stack_.resize(first);
     push_text();
     if (!has_mask) top().maker = static_cast<std::int32_t>(made);
+    return true;
+}
+
+// Its mask is compiled here once.
+bool translator::write_moment(const operand& moment, const char16_t* mask) {
+    const int kind = moment.type == type_date       ? shr_kind_date
+                     : moment.type == type_time     ? shr_kind_time
+                     : moment.type == type_datetime ? shr_kind_datetime
+                                                    : 0;
+    if (!kind || !is_text(moment) || (mask && !is_own_mask(mask))) return false;
+    char16_t compiled[shr_mask_size];
+    if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
+    make_items();
+    const std::size_t first = stack_.size() - 1 - (mask != nullptr);
+    emit(engine::write_moment, kind, 0, own_place(first));
+    emit_text(stack_[first]);
+    operand form;
+    form.is = operand_note::text;
+    form.bits = reinterpret_cast<std::uint64_t>(compiled);
+    if (mask)
+        emit_text(form);
+    else
+        emit(nullptr);
+    stack_.resize(first);
+    push_text();
     return true;
 }
 
