@@ -86,6 +86,7 @@ inline constexpr std::uint16_t has_begun = 1;
 // The parameters of a routine that stay as they are, by their bits.
 struct lendable {
     std::uint64_t parameters = 0;
+    std::uint64_t borrowers = 0;  // arrays whose items no other parameter refers to
     bool touches_others = false;  // it may change what it did not make itself, or call who does
 };
 
