@@ -23,4 +23,12 @@ reg find_measured_text(writer& code, const rt_instruction* operand);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
+// The slot has a lasting text of its own.
+void learn_lasting_text(writer& code, std::int32_t slot);
+bool has_lasting_text(writer& code, std::int32_t slot);
+// `text` is the number there.
+void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text);
+// The same for any text of its own in a measured block.
+void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
+
 }  // namespace engine::machine

@@ -84,7 +84,8 @@ void take_back(const rt_instruction* ip, frame* at);
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-// Whether an argument or an operand of routines that are not complete may have the data of the value, too.
+// Whether an argument or an operand of routines that are not complete may have the data of the value, too,
+// which may itself be a variable of theirs.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.

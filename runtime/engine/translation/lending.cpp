@@ -195,7 +195,14 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 namespace {
 
-bool is_text_copier(const rt_instruction& each) { return each.run == join_texts || each.run == lend_text; }
+bool is_text_copier(const rt_instruction& each) {
+    return each.bits == bits_of(join_texts) || each.bits == bits_of(lend_text);
+}
+// Also where machine code stands in its place.
+void run(rt_instruction& text_copier, step* its_step) {
+    text_copier.run = its_step;
+    text_copier.bits = bits_of(its_step);
+}
 
 struct copied_argument {
     rt_instruction& copier;
@@ -238,7 +245,7 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
             !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value))))
             return;
         if (is_text_copier(each.copier))
-            each.copier.run = lend_text;
+            run(each.copier, lend_text);
         else
             each.copier.a = lent;
     });
@@ -246,9 +253,9 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
 
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
     for_each_copied(*at->translated, call, [&](const copied_argument& each) {
-        if (each.copier.run != lend_text && each.copier.a != lent) return;
+        if (each.copier.bits != bits_of(lend_text) && each.copier.a != lent) return;
         if (is_text_copier(each.copier))
-            each.copier.run = join_texts;
+            run(each.copier, join_texts);
         else
             each.copier.a = 0;
         copy_operand(session, slot(at, each.place));

@@ -30,5 +30,7 @@ inline constexpr std::int32_t lent = INT32_MAX;
 
 // An array for the operand at c, unless a is set; and a text that shares its variable's (see join_texts).
 step copy_array, lend_text;
+// One for a text, join_texts or lend_text, has its step in `bits`, too.
+inline std::uint64_t bits_of(step* copier) { return reinterpret_cast<std::uint64_t>(copier); }
 
 }  // namespace engine

@@ -17,13 +17,14 @@ inline bool leaves_remainder(const rt_instruction* ip, frame* at) {
                                         null != nullable ? 0 : a.value.flags & value_flag::null);
 }
 
-// The quotient of a negative number is found among the others: it is turned round before and after.
-template <std::uint16_t type, null_form null>
+// The quotient of a negative number is found among the others: it is turned round before and after. For the
+// floor, -1 and 0 change places.
+template <std::uint16_t type, null_form null, bool is_floor = true>
 position divide_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31;
-    const auto size = static_cast<std::uint32_t>(a ^ turn);
+    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31, below = is_floor ? 0 : turn;
+    const std::uint32_t size = static_cast<std::uint32_t>(a ^ turn) - static_cast<std::uint32_t>(below);
     const auto whole = static_cast<std::int32_t>(static_cast<unsigned __int128>(ip->bits) * size >> 64);
-    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>(whole ^ turn)}, 0);
+    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>((whole ^ turn) - below)}, 0);
     NEXT(ip + 1, at);
 }
 
@@ -73,6 +74,10 @@ step* whole_quotient(std::uint16_t type, null_form null) {
     if (type == type_long)
         return null == plain ? divide_whole<type_long, plain> : divide_whole<type_long, marked>;
     return null == plain ? divide_whole<type_double, plain> : divide_whole<type_double, marked>;
+}
+
+step* truncated_quotient(null_form null) {
+    return null == plain ? divide_whole<type_long, plain, false> : divide_whole<type_long, marked, false>;
 }
 
 bool join_quotient(std::vector<rt_instruction>& instructions) {

@@ -90,7 +90,7 @@ class shared_data {
 }  // namespace
 
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
-    return shared_data(session, at).may_have(value.bits);
+    return shared_data(session, at, &value).may_have(value.bits);
 }
 
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {

@@ -249,8 +249,11 @@ void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
     out_.instructions.back().run = steps.plain;
     push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
 }
-void translator::replace_by_quotient(std::uint16_t type) {
-    replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
+    const auto its_step = [&](null_form null) {
+        return is_floor ? whole_quotient(type, null) : truncated_quotient(null);
+    };
+    replace_last(type, {its_step(plain), its_step(marked)});
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.
@@ -284,6 +287,9 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
+               join_quotient(out_.instructions)) {
+        replace_by_quotient(type_long, false);
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {
