@@ -49,14 +49,19 @@ void put_digits(writer& code, std::int32_t slot, reg digits, unsigned places) {
     code.expect_places(slot, places);
 }
 
-// A constant with so many places. Nothing for one that is below 0 or doesn't fit.
-std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned places) {
+// A constant with so many places. Nothing for one that doesn't fit.
+std::optional<std::int64_t> signed_constant(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
     if (!shr::small_decimal::take_apart(*static_cast<const shr_dec*>(ip->data), number) ||
-        number.digits < 0 || number.scale > places || places > shr::small_decimal::max_scale ||
+        number.scale > places || places > shr::small_decimal::max_scale ||
         !shr::small_decimal::raise(number, places))
         return {};
     return number.digits;
+}
+// Nor for one that is below 0.
+std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned places) {
+    const std::optional<std::int64_t> digits = signed_constant(ip, places);
+    return digits < 0 ? std::nullopt : digits;
 }
 unsigned places_of_constant(const rt_instruction* ip) {
     return static_cast<const shr_dec*>(ip->data)->flags & UINT8_MAX;
@@ -129,17 +134,100 @@ void put_ended(writer& code, std::int32_t slot, reg digits, unsigned places, uns
     put_digits(code, slot, places < wanted ? raised(code, digits, wanted - places) : digits, wanted);
 }
 
-// The difference has its sign in the form.
-void put_difference(writer& code, std::int32_t slot, reg difference, unsigned places) {
+// ---- with a sign: it stands in the form
+
+// Gives the digits their sign. The number has so many places.
+void apply_sign(writer& code, reg digits, reg form, unsigned places) {
     const reg sign = code.spare();
-    code.emit(wide(subtract_borrow), sign, sign);
-    code.emit(wide(differ), difference, sign);
-    code.emit(wide(subtract), difference, sign);
-    code.shift(wide(shift_left), sign, 63);
-    code.emit(wide(join), sign, code.constant(form_of(places)));
-    put_decimal(code, slot, {difference, sign});
+    code.emit(wide(load), sign, form);
+    code.emit(wide(differ), sign, code.constant(form_of(places)));
+    code.shift(wide(shift_left), sign, 1);
+    code.slow(is_unequal);
+    code.emit(wide(test), digits, digits);
+    code.slow(is_negative);
+    code.emit(wide(load), sign, form);
+    code.shift(wide(shift_signed), sign, 63);
+    code.emit(wide(differ), digits, sign);
+    code.emit(wide(subtract), digits, sign);
+    code.release(sign);
+}
+// Takes the sign away again. `form` has it in all its bits, and becomes the form.
+void split_sign(writer& code, const halves& number, unsigned places) {
+    code.emit(wide(differ), number.digits, number.form);
+    code.emit(wide(subtract), number.digits, number.form);
+    code.shift(wide(shift_left), number.form, 63);
+    code.emit(wide(join), number.form, code.constant(form_of(places)));
+}
+
+// The right one of two numbers with equally many places. A constant that is not below 0 needs no form.
+halves right_halves(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
+    if (form == from_slot) return decimal_at(code, ip->b);
+    const std::int64_t constant = signed_constant(ip, places).value_or(0);
+    const halves right = {code.spare(), constant < 0 ? code.spare() : no_register};
+    code.load_number(right.digits, static_cast<std::uint64_t>(constant < 0 ? -constant : constant));
+    if (constant < 0) code.load_number(right.form, form_of(places) | std::uint64_t{1} << 63);
+    return right;
+}
+// Both have them, or it is a constant that can.
+bool has_places(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
+    return form == from_slot ? code.likely_places(ip->b) == places : signed_constant(ip, places).has_value();
+}
+// A new number, with the sign in its digits.
+void put_signed(writer& code, std::int32_t slot, reg digits, unsigned places) {
+    const reg form = code.spare();
+    code.emit(wide(load), form, digits);
+    code.shift(wide(shift_signed), form, 63);
+    split_sign(code, {digits, form}, places);
+    put_decimal(code, slot, {digits, form});
     code.expect_places(slot, places);
 }
+void jump_if_signed(writer& code, const halves& left, const halves& right, unsigned places,
+                    assembler::label to) {
+    for (reg form : {left.form, right.form}) {
+        if (form == no_register) continue;
+        code.emit(wide(compare), form, code.constant(form_of(places)));
+        code.jump(is_unequal, to);
+    }
+}
+// Both digits are copies.
+void apply_signs(writer& code, const halves& left, const halves& right, unsigned places) {
+    apply_sign(code, left.digits, left.form, places);
+    if (right.form != no_register) apply_sign(code, right.digits, right.form, places);
+}
+
+// Most numbers are not below 0, and need less.
+template <const opcode& op>
+void write_even_sum(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
+    const halves left = decimal_at(code, ip->a), right = right_halves(code, ip, form, places);
+    const halves sum = {code.spare(), code.spare()};
+    const reg other = code.spare();
+    const assembler::label are_signed = code.new_label(), done = code.new_label();
+    code.emit(wide(load), sum.digits, left.digits);
+    code.emit(wide(load), other, right.digits);
+    jump_if_signed(code, left, right, places, are_signed);
+    code.emit(wide(op), sum.digits, other);
+    if (op.byte == subtract.byte) {
+        code.emit(wide(subtract_borrow), sum.form, sum.form);
+        split_sign(code, sum, places);
+    } else {
+        code.slow(is_below);
+        code.slow(is_negative);
+        code.load_number(sum.form, form_of(places));
+    }
+    code.jump(always, done);
+    code.place(are_signed);
+    apply_signs(code, {sum.digits, left.form}, {other, right.form}, places);
+    code.emit(wide(op), sum.digits, other);
+    code.slow(overflows);
+    code.emit(wide(load), sum.form, sum.digits);
+    code.shift(wide(shift_signed), sum.form, 63);
+    split_sign(code, sum, places);
+    code.place(done);
+    put_decimal(code, ip->c, sum);
+    code.expect_places(ip->c, places);
+}
+
+// ---- sums
 
 // Both operands get the larger number of places, or those of the result.
 template <const opcode& op>
@@ -148,12 +236,19 @@ void write_sum(writer& code, const rt_instruction* ip, operand_form form, std::o
     const unsigned left = code.likely_places(ip->a), most = std::max(left, right_places(code, ip, form)),
                    places = std::max(most, fixed.value_or(0)), wanted = fixed.value_or(places);
     if (places > shr::small_decimal::max_scale) return code.slow(always);
+    if (wanted == left && has_places(code, ip, form, left)) return write_even_sum<op>(code, ip, form, left);
     if (places > wanted) code.claim(rax);
     const reg sum = raised(code, digits_at(code, ip->a, left), places - left),
               right = right_digits(code, ip, form, places);
     code.emit(wide(op), sum, right);
     code.release(right);
-    if (op.byte == subtract.byte && places == wanted) return put_difference(code, ip->c, sum, places);
+    if (op.byte == subtract.byte && places == wanted) {
+        const reg sign = code.spare();
+        code.emit(wide(subtract_borrow), sign, sign);
+        split_sign(code, {sum, sign}, places);
+        put_decimal(code, ip->c, {sum, sign});
+        return code.expect_places(ip->c, places);
+    }
     code.slow(is_below);
     code.slow(is_negative);
     put_ended(code, ip->c, sum, places, wanted, end_as);
@@ -233,7 +328,12 @@ emitter conversions(std::uint16_t type, bool has_places) {
         const unsigned places = has_places ? static_cast<unsigned>(ip->b) : 0;
         const reg number = code.spare();
         extend(code, number, code.number(place_of(ip->a, type)), type);
-        put_digits(code, ip->c, raised(code, number, places), places);
+        if (places) {
+            code.emit(wide(multiply), number,
+                      code.constant(static_cast<std::uint64_t>(power_of_ten[places])));
+            code.slow(overflows);
+        }
+        put_signed(code, ip->c, number, places);
     };
 }
 
@@ -261,9 +361,9 @@ emitter moved_points(std::uint16_t type, bool is_ended) {
         const reg digits = code.spare(), form = code.spare();
         extend(code, digits, code.number(ip->a), type);
         code.emit(wide(multiply), digits, code.constant(ip->bits));
-        code.emit(wide(test), digits, digits);
-        code.slow(is_negative);
-        code.load_number(form, form_of(static_cast<unsigned>(ip->b)));
+        code.emit(wide(load), form, digits);
+        code.shift(wide(shift_signed), form, 63);
+        split_sign(code, {digits, form}, static_cast<unsigned>(ip->b));
         if (!is_ended) strip_zeros(code, {digits, form}, ip->b);
         put_decimal(code, ip->c, {digits, form});
         code.expect_places(ip->c, static_cast<std::uint64_t>(ip->b));
@@ -290,10 +390,13 @@ emitter conversions_to(std::uint16_t type) {
 void write_double(writer& code, const rt_instruction* ip) {
     constexpr std::uint8_t exact_bits = 53;
     const unsigned places = code.likely_places(ip->a);
-    const reg digits = digits_at(code, ip->a, places), upper = code.spare(), result = code.spare_real();
-    code.emit(wide(load), upper, digits);
+    const halves number = decimal_at(code, ip->a);
+    const reg digits = code.spare(), upper = code.spare(), result = code.spare_real();
+    code.emit(wide(load), upper, number.digits);
     code.shift(wide(shift_right), upper, exact_bits);
     code.slow(is_unequal);
+    code.emit(wide(load), digits, number.digits);
+    apply_sign(code, digits, number.form, places);
     code.emit(differ_real, result, result);
     code.emit(wide(real_of_long), result, digits);
     if (places)
@@ -402,10 +505,26 @@ void compare_with_zero(writer& code, const halves& left) {
     code.emit(wide(differ), value, border);
     code.emit(wide(compare), value, border);
 }
+// Signed digits are moved up, so that the smallest one becomes 0.
+void compare_even(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
+    const halves left = decimal_at(code, ip->a), right = right_halves(code, ip, form, places);
+    const reg digits = code.spare(), others = code.spare();
+    const assembler::label are_signed = code.new_label(), are_ready = code.new_label();
+    code.emit(wide(load), digits, left.digits);
+    code.emit(wide(load), others, right.digits);
+    jump_if_signed(code, left, right, places, are_signed);
+    code.jump(always, are_ready);
+    code.place(are_signed);
+    apply_signs(code, {digits, left.form}, {others, right.form}, places);
+    for (reg each : {digits, others}) code.emit(wide(differ), each, code.constant(std::uint64_t{1} << 63));
+    code.place(are_ready);
+    code.emit(wide(compare), digits, others);
+}
 void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_instruction && constant_with(ip, usual_places) == 0)
         return compare_with_zero(code, decimal_at(code, ip->a));
     const unsigned own = code.likely_places(ip->a), places = std::max(own, right_places(code, ip, form));
+    if (has_places(code, ip, form, own)) return compare_even(code, ip, form, own);
     const reg digits = digits_at(code, ip->a, own),
               left = own == places ? digits : raised(code, digits, places - own);
     code.emit(wide(compare), left, right_digits(code, ip, form, places));
