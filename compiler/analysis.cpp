@@ -2,6 +2,7 @@
 // a message.
 #include "constants.h"
 #include "script.h"
+#include "syntax/habits.h"
 #include "systemtypes.h"
 
 namespace quillon {
@@ -49,6 +50,8 @@ value_type script_compiler::analyse_name(name_use& use) {
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         bool is_type = find_type(unit_, {use.word, use.outer, use.line, -1}) != no_class;
+        const std::u16string_view own = own_value_for(use.word->text);
+        if (!own.empty()) fail(use.line, message::written_otherwise, {use.word->text, own});
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }

@@ -31,4 +31,8 @@ void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text);
 // The same for any text of its own in a measured block.
 void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
 
+// For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
+void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
+                         condition holds);
+
 }  // namespace engine::machine

@@ -243,23 +243,49 @@ reg whole_number(writer& code, std::int32_t slot) {
     return whole;
 }
 
-// Most doubles whose remainder somebody wants are quotients that were made whole.
+// What stands before the point of a double above -1, and behind it.
+struct parts_of_real {
+    reg whole, fraction;
+};
+parts_of_real take_apart(writer& code, std::int32_t slot) {
+    const reg given = code.real(slot), before = code.spare_real();
+    const parts_of_real parts{code.spare(), code.spare_real()};
+    code.emit(long_of_real, parts.whole, given);
+    code.emit_number(compare, parts.whole, 0);
+    code.slow(is_less);
+    code.emit(differ_real, before, before);
+    code.emit(real_of_long, before, parts.whole);
+    code.emit(copy_real, parts.fraction, given);
+    code.emit(subtract_real, parts.fraction, before);
+    code.release(before);
+    return parts;
+}
+void put_together(writer& code, std::int32_t slot, const parts_of_real& parts) {
+    const reg result = code.spare_real();
+    code.emit(differ_real, result, result);
+    code.emit(real_of_long, result, parts.whole);
+    code.emit(add_real, result, parts.fraction);
+    code.put_real(slot, result);
+}
+
+// By a whole number, as nearly all.
 void write_remainder_of_reals(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_slot) {
         code.claim(rax);
-        const reg dividend = whole_number(code, ip->a);
-        leave_remainder(code, type_long, dividend, whole_number(code, ip->b));
-        return put_long_as_real(code, ip->c, rax);
+        const parts_of_real dividend = take_apart(code, ip->a);
+        leave_remainder(code, type_long, dividend.whole, whole_number(code, ip->b));
+        return put_together(code, ip->c, {rax, dividend.fraction});
     }
     const double by = ip->real;
     if (!(by >= 1 && by <= std::numeric_limits<std::int32_t>::max() && by == std::trunc(by)))
         return code.slow(always);
-    const reg rest = whole_number(code, ip->a), whole = code.spare();
-    code.emit(load, whole, rest);
+    const parts_of_real rest = take_apart(code, ip->a);
+    const reg whole = code.spare();
+    code.emit(load, whole, rest.whole);
     quotient(static_cast<std::uint32_t>(by)).write(code, whole);
     code.emit_number(multiply, whole, static_cast<std::int32_t>(by));
-    code.emit(subtract, rest, whole);
-    put_long_as_real(code, ip->c, rest);
+    code.emit(subtract, rest.whole, whole);
+    put_together(code, ip->c, rest);
 }
 
 void write_root(writer& code, const rt_instruction* ip) {

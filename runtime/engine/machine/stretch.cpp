@@ -22,6 +22,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_objects(made);
         add_texts(made);
         add_letters(made);
+        add_moments(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

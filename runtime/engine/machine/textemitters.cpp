@@ -92,26 +92,7 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    const pair_comparison& steps = *find_text_comparison(opcode);
-    for (bool when : {false, true})
-        table.add(
-            steps.jump[when],
-            [=](writer& code, const rt_instruction* ip) {
-                compare_texts(code, ip);
-                code.go(when ? holds : opposite(holds), jump_target(ip));
-                code.take_next(2);
-            },
-            may_come_back);
-    table.add(
-        steps.value,
-        [=](writer& code, const rt_instruction* ip) {
-            compare_texts(code, ip);
-            const reg answer = code.spare();
-            code.set_if(holds, answer);
-            put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
-            code.take_next(2);
-        },
-        may_come_back);
+    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {
@@ -145,6 +126,29 @@ void write_selection(writer& code, const rt_instruction* ip) {
 }
 
 }  // namespace
+
+void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
+                         condition holds) {
+    for (bool when : {false, true})
+        table.add(
+            steps.jump[when],
+            [=](writer& code, const rt_instruction* ip) {
+                compare_both(code, ip);
+                code.go(when ? holds : opposite(holds), jump_target(ip));
+                code.take_next(2);
+            },
+            may_come_back);
+    table.add(
+        steps.value,
+        [=](writer& code, const rt_instruction* ip) {
+            compare_both(code, ip);
+            const reg answer = code.spare();
+            code.set_if(holds, answer);
+            put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
+            code.take_next(2);
+        },
+        may_come_back);
+}
 
 void add_texts(emitter_table& table) {
     table.add(select_branch, write_selection, may_come_back);

@@ -78,18 +78,6 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-// The exact loop does the first one: finding the class may load groups. Structures it copies each time.
-[[gnu::noinline]] position link_expected(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    ob_group* group = session->current_group;
-    auto class_id = static_cast<ob_class_id>(ip->b);
-    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
-    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
-    if (wanted && !wanted->record->header->is_autoinstantiated())
-        const_cast<rt_instruction*>(ip)->data = wanted;
-    return leave(at);
-}
-
 inline std::uint64_t type_of(const value_record& value) {
     return holds_object(value) && value.bits
                ? reinterpret_cast<std::uint64_t>(value.pointer<OB_OBJECT>()->runtime_class)
@@ -109,20 +97,6 @@ inline std::uint64_t type_of(const value_record& value) {
 }
 
 }  // namespace
-
-position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    if (!holds_object(value)) [[unlikely]]
-        return bail_out(session, ip, at);
-    const auto* object = value.pointer<OB_OBJECT>();
-    if (!ip->data) [[unlikely]]
-        return link_expected(session, ip, at);
-    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
-    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
-    if (object && !its_class && !value.is_null()) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
-}
 
 position name_type(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;

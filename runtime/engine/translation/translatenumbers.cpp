@@ -249,11 +249,12 @@ void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
     out_.instructions.back().run = steps.plain;
     push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
 }
+
 void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
-    const auto its_step = [&](null_form null) {
-        return is_floor ? whole_quotient(type, null) : truncated_quotient(null);
-    };
-    replace_last(type, {its_step(plain), its_step(marked)});
+    if (is_floor)
+        replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+    else
+        replace_last(type, {truncated_quotient(plain), truncated_quotient(marked)});
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.

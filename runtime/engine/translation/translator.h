@@ -249,7 +249,8 @@ class translator {
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
-    bool assign_object(std::uint16_t form);
+    std::uint16_t declared_class(const operand& lvalue) const;
+    bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp
