@@ -2,6 +2,7 @@
 
 #include "shr/mask.h"
 #include "shr/number.h"
+#include "shr/plainmask.h"
 #include "shr/sametext.h"
 #include "textcuts.h"
 #include "texts.h"
@@ -193,6 +194,24 @@ inline std::uint32_t write_formatted(std::span<char16_t> to, const char16_t* mas
                     : write_whole(to.data(), number);
 }
 
+// Whole numbers of all sizes are taken as one.
+template <std::uint16_t type>
+using plain_type =
+    std::conditional_t<std::is_integral_v<numbers::number<type>>, std::int64_t, const numbers::number<type>&>;
+// Through a mask that is plain (shr/plainmask.h), which the instruction has. False for some numbers.
+template <std::uint16_t type>
+[[gnu::noinline]] bool writes_plainly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto mask = std::bit_cast<shr::plain_mask>(ip->b);
+    shr::plain_number number;
+    if (!mask.is_plain || !take_plain(number, plain_type<type>(number_at<type>(slot(at, ip->a)))))
+        return false;
+    char16_t written[shr::plain_text_size];
+    const char16_t* first = write_plain(std::end(written), mask, number);
+    const auto length = static_cast<std::uint32_t>(std::end(written) - first);
+    return first &&
+           make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, first, length); });
+}
+
 template <std::uint16_t type, bool has_mask>
 [[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
@@ -207,6 +226,8 @@ template <std::uint16_t type, bool has_mask>
 }
 template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if constexpr (has_mask)
+        if (!is_null(slot(at, ip->a)) && writes_plainly<type>(session, ip, at)) NEXT(ip + 2, at);
     return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
 }
 

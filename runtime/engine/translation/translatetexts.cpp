@@ -5,6 +5,7 @@
 #include "lastingtexts.h"
 #include "lending.h"
 #include "prototypes.h"
+#include "shr/plainmask.h"
 #include "shr/text.h"
 #include "textsteps.h"
 #include "translator.h"
@@ -209,7 +210,9 @@ bool translator::write_number(bool has_mask) {
     make_items();
     need_flags(number);
     const std::int32_t place = read(number, first);
-    emit(writer, place, 0, own_place(first));
+    const shr::plain_mask mask =
+        has_mask ? shr::find_plain_mask(reinterpret_cast<const char16_t*>(top().bits)) : shr::plain_mask();
+    emit(writer, place, std::bit_cast<std::int32_t>(mask), own_place(first));
     if (has_mask) emit_text(top());
     stack_.resize(first);
     push_text();
