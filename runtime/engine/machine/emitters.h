@@ -46,5 +46,6 @@ void add_records(emitter_table& table);
 void add_objects(emitter_table& table);
 void add_texts(emitter_table& table);
 void add_letters(emitter_table& table);
+void add_moments(emitter_table& table);
 
 }  // namespace engine::machine

@@ -55,17 +55,22 @@ bool translator::assign_moment(const std::uint16_t* words) {
 }
 
 bool translator::call_on_moments(const ob_called_routine& called, std::size_t count) {
-    const moment_function* function =
-        find_moment_function(objmgr::plain_name(called.group, called.prototype()), count);
-    if (!function) return false;
+    const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     const std::size_t first = stack_.size() - count;
+    const auto fits = [](const operand& given, char taken) {
+        switch (taken) {
+            case 'n': return !lies_in_cell(given.type) && flags_of_number(given.type);
+            case 's': return is_known_text(given);
+            case 'm': return given.type == type_datetime && is_text(given);
+            default: return is_text(given);
+        }
+    };
+    const auto all = moment_functions();
+    const auto function = std::ranges::find_if(all, [&](const moment_function& each) {
+        return each.name == name && std::ranges::equal(std::span(stack_).subspan(first), each.takes, fits);
+    });
+    if (function == all.end()) return false;
     auto is_number = [&](std::size_t i) { return function->takes[i] == 'n'; };
-    for (std::size_t i = 0; i < count; ++i) {
-        const operand& each = stack_[first + i];
-        if (is_number(i) ? lies_in_cell(each.type) || !flags_of_number(each.type)
-                         : !(function->takes[i] == 's' ? is_known_text(each) : is_text(each)))
-            return false;
-    }
     make_items();
     for (std::size_t i = 0; i < count; ++i) {
         if (!is_number(i)) continue;

@@ -37,7 +37,8 @@ function long h ()
   return 1
 function long k ()              //! "function" in line 35 has no "end function"
   return 1
-end function
+event told                      //! "function" in line 38 has no "end function"
+end event
 fuction long z ()               //! "fuction" can't stand here; an entry has types, variables, functions and events
 end fuction
 subroutine habits ()
@@ -91,4 +92,8 @@ subroutine choices (long i)
     case else
       i = 3
   end choose
+  case i
+    1                           //! "when" expected before "1"
+      i = 2
+  end case
 end subroutine

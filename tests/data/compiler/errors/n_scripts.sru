@@ -13,6 +13,7 @@ public function long f (readonly string fixed, ref long changed)
     n_scripts other
     string s
     i = nobody                  //! There is nothing called nobody
+    other = self                //! In place of self write this
     i = "x"                     //! string can't be turned into long; Long(...) makes one
     i = "x" + 5                 //! Only texts are joined; String(...) makes one of integer
     i = s * 2                   //! "*" is not possible between string and integer
