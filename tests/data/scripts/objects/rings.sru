@@ -55,6 +55,28 @@ private function node partner (node fresh, node a)
     return fresh.other.other
 end function
 
+// The text is that of an object that nothing leads to any more when the next one is made.
+private function node named (long i)
+    node a
+    a = create node
+    a.name = "name " + String(i)
+    a.more = "more " + String(i)
+    return pair(a).other
+end function
+
+private function long joined (string name, node fresh, string more)
+    return Len(name) + Len(more) + Len(fresh.name)
+end function
+
+public subroutine test_operands_of_the_same_expression_stay ()
+    long i, wrong
+    for i = 10000 to 60000
+        if joined(named(i).name, create node, named(i).name) <> 20 then wrong++
+        if named(i).name + partner(create node, named(i)).name <> "name " + String(i) + "name " + String(i) then wrong++
+    end for
+    wrong                                   // => 0
+end subroutine
+
 public subroutine make_few ()
     make(100, "node")
 end subroutine
