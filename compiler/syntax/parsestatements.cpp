@@ -83,7 +83,10 @@ statement* parser::parse_statement() {
 statement* parser::parse_simple_statement() {
     const token first = peek();
     if (!first.word) {
-        fail(message::statement_expected, {text_of(first)});
+        if (first.is(token_kind::decrement))
+            fail(message::written_otherwise, {u"--", u"//"});
+        else
+            fail(message::statement_expected, {text_of(first)});
         return nullptr;
     }
     if (at_sql()) return parse_sql();

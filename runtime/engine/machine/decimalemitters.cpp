@@ -237,6 +237,39 @@ emitter conversions(std::uint16_t type, bool has_places) {
     };
 }
 
+// A multiple of ten is even, and its half is one of five: times the inverse of five it gets smaller, and all
+// other numbers get larger than any multiple can.
+void strip_zeros(writer& code, const halves& number, std::int32_t places) {
+    constexpr std::uint64_t inverse = 0xCCCC'CCCC'CCCC'CCCD, largest = ~std::uint64_t{0} / 5;
+    const reg tenth = code.spare();
+    const assembler::label done = code.new_label();
+    for (; places; --places) {
+        code.emit(wide(load), tenth, number.digits);
+        code.shift(wide(shift_right), tenth, 1);
+        code.jump(is_below, done);
+        code.emit(wide(multiply), tenth, code.constant(inverse));
+        code.emit(wide(compare), tenth, code.constant(largest));
+        code.jump(is_above, done);
+        code.emit(wide(load), number.digits, tenth);
+        code.emit(wide(subtract), number.form,
+                  code.constant(std::uint64_t{1} << shr::small_decimal::flags_shift));
+    }
+    code.place(done);
+}
+emitter moved_points(std::uint16_t type, bool is_ended) {
+    return [=](writer& code, const rt_instruction* ip) {
+        const reg digits = code.spare(), form = code.spare();
+        extend(code, digits, code.number(ip->a), type);
+        code.emit(wide(multiply), digits, code.constant(ip->bits));
+        code.emit(wide(test), digits, digits);
+        code.slow(is_negative);
+        code.load_number(form, form_of(static_cast<unsigned>(ip->b)));
+        if (!is_ended) strip_zeros(code, {digits, form}, ip->b);
+        put_decimal(code, ip->c, {digits, form});
+        code.expect_places(ip->c, static_cast<std::uint64_t>(ip->b));
+    };
+}
+
 // A long or an int is made of what fits a long.
 emitter conversions_to(std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip) {
@@ -399,14 +432,17 @@ void write_whole_decimal(writer& code, const rt_instruction* ip) {
 using operation_writer = void (*)(writer& code, const rt_instruction* ip, operand_form form,
                                   std::optional<unsigned> places, ending end_as);
 
+void add_ending(emitter_table& table, const ending_steps& steps, const emitter& write) {
+    table.add(steps.plain, write, may_come_back);
+    table.add(steps.marked, with_flags(write, marked, type_decimal, false), may_come_back);
+}
+
 void add_ended(emitter_table& table, step* made, const shr_dec* constant,
                const std::function<emitter(ending end_as)>& write) {
     for (ending end_as : {ending::rounded, ending::truncated}) {
         rt_instruction ended{made};
         ended.data = const_cast<shr_dec*>(constant);
-        const ending_steps& steps = *end_result(ended, end_as, 0);
-        table.add(steps.plain, write(end_as), may_come_back);
-        table.add(steps.marked, with_flags(write(end_as), marked, type_decimal, false), may_come_back);
+        add_ending(table, *end_result(ended, end_as, 0), write(end_as));
     }
 }
 void add_arithmetic(emitter_table& table, std::uint16_t opcode, operation_writer write) {
@@ -456,11 +492,11 @@ void add_decimals(emitter_table& table) {
     add_functions(table);
     add_operation(table, op_min_dec, chosen(is_below), may_come_back);
     add_operation(table, op_max_dec, chosen(is_above), may_come_back);
-    for (ending end_as : {ending::rounded, ending::truncated}) {
-        table.add(steps_of(end_as).plain, write_places, may_come_back);
-        table.add(steps_of(end_as).marked, with_flags(write_places, marked, type_decimal, false),
-                  may_come_back);
-    }
+    for (ending end_as : {ending::rounded, ending::truncated})
+        add_ending(table, steps_of(end_as), write_places);
+    for (std::uint16_t type : {type_long, type_int})
+        for (bool is_ended : {false, true})
+            add_ending(table, steps_of_moved_point(type, is_ended), moved_points(type, is_ended));
 
     add_comparison(table, op_eq_dec, {compare_decimals, is_equal, false, may_come_back});
     add_comparison(table, op_ne_dec, {compare_decimals, is_unequal, false, may_come_back});

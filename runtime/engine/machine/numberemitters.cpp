@@ -376,6 +376,26 @@ emitter whole_quotients(std::uint16_t type) {
     };
 }
 
+// The same toward zero.
+void write_truncated_quotient(writer& code, const rt_instruction* ip) {
+    const auto divisor = static_cast<std::uint32_t>(~std::uint64_t{0} / ip->bits + 1);
+    const reg dividend = code.number(ip->a), raised = code.spare(), whole = code.spare();
+    if (std::has_single_bit(divisor)) {
+        code.emit(load, whole, dividend);
+        code.shift(shift_signed, whole, sign_bit);
+        code.emit_number(intersect, whole, static_cast<std::int32_t>(divisor - 1));
+        code.emit(add, whole, dividend);
+        code.shift(shift_signed, whole, static_cast<std::uint8_t>(std::countr_zero(divisor)));
+    } else {
+        code.emit(load_long, whole, dividend);
+        quotient(divisor).write(code, whole);
+        code.emit(load, raised, dividend);
+        code.shift(shift_right, raised, sign_bit);
+        code.emit(add, whole, raised);
+    }
+    code.put_number(ip->c, whole);
+}
+
 void add_conversions(emitter_table& table) {
 #define CONVERSION(source, target) \
     add_conversion(table, op_cnv_##source##_to_##target, type_##source, type_##target);
@@ -423,6 +443,8 @@ void add_numbers(emitter_table& table) {
     add_conversions(table);
     for (null_form null : {nullable, plain, marked})
         table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
+    for (null_form null : {plain, marked})
+        table.add(truncated_quotient(null), with_flags(write_truncated_quotient, null, type_long, false));
     for (std::uint16_t type : {type_long, type_double})
         for (null_form null : {plain, marked})
             table.add(whole_quotient(type, null), with_flags(whole_quotients(type), null, type, false));

@@ -108,13 +108,14 @@ bool stretch_writer::write() {
     writer code(session_, written_.instructions.data(), held_, seen_);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
+    const std::vector<writer::entrance> entrances = code.write_entrances();
     if (const rt_instruction* failed = code.short_of_registers()) {
         hold_less(static_cast<std::uint32_t>(failed - written_.instructions.data()));
         return write();
     }
     const std::span<const std::byte> finished = code.finish();
     code_.assign(finished.begin(), finished.end());
-    for (const auto& [instruction, way] : code.entrances())
+    for (const auto& [instruction, way] : entrances)
         entrances_.push_back(
             {static_cast<std::uint32_t>(instruction - written_.instructions.data()), code.distance_of(way)});
     return !entrances_.empty();

@@ -142,7 +142,7 @@ void writer::put_number(std::int32_t place, reg from) {
     }
     if (has_[from] == nothing) has_[from] = place;
     own_cells_.erase(place);
-    addresses_.erase(place);
+    forget_facts_at(place);
 }
 
 void writer::put_constant(std::int32_t place, std::uint64_t bits) {
@@ -167,25 +167,70 @@ void writer::put_own_cell(std::int32_t slot) {
 void writer::put_type(std::int32_t slot, reg word) {
     emit(store, word, flags_at(slot));
     types_.erase(slot);
+    forget_facts_at(slot);
 }
 void writer::put_type(std::int32_t slot, std::uint32_t word) {
+    forget_facts_at(slot);
     known_type& type = types_[slot];
-    if (!~type.known && type.word == word) return;
+    if (!~type.known && type.word == word && type.since == ways_in_.size()) return;
     store_number(flags_at(slot), static_cast<std::int32_t>(word));
-    type = {word, ~std::uint32_t{0}};
+    type = {word, ~std::uint32_t{0}, ways_in_.size()};
 }
 void writer::clear_null(std::int32_t slot) {
-    known_type& type = types_[slot];
-    if (type.known & ~type.word & value_flag::null) return;
+    if (knows_no_null(slot)) return;
     emit_number(intersect, flags_at(slot), ~std::int32_t{value_flag::null});
+    learn_no_null(slot);
+}
+
+// ---- what is known
+
+namespace {
+
+void test_null(writer& code, std::int32_t slot, assembler::label otherwise) {
+    code.emit_number(test, flags_at(slot), value_flag::null);
+    code.jump(is_unequal, otherwise);
+}
+void test_address(writer& code, std::int32_t place, assembler::label otherwise) {
+    code.emit_number(wide(compare), memory{at_frame, place}, 0);
+    code.jump(is_equal, otherwise);
+}
+
+}  // namespace
+
+void writer::need(const fact& used, std::size_t since) {
+    for (; since < ways_in_.size(); ++since) {
+        std::vector<fact>& needed = ways_in_[since].needed;
+        if (std::ranges::find(needed, used) == needed.end()) needed.push_back(used);
+    }
+}
+
+bool writer::knows(const fact& sought) {
+    const auto found = std::ranges::find(facts_, sought, &known_fact::what);
+    if (found != facts_.end()) need(sought, found->since);
+    return found != facts_.end();
+}
+void writer::learn(const fact& found) { facts_.push_back({found, ways_in_.size()}); }
+
+bool writer::knows_no_null(std::int32_t slot) {
+    const known_type& type = types_[slot];
+    const bool is_known = type.known & ~type.word & value_flag::null;
+    if (is_known) need({test_null, slot}, type.since);
+    return is_known;
+}
+void writer::learn_no_null(std::int32_t slot) {
+    known_type& type = types_[slot];
+    if (!type.known) type.since = ways_in_.size();
     type.word &= ~std::uint32_t{value_flag::null};
     type.known |= value_flag::null;
 }
 
+void writer::forget_facts_at(std::int32_t place) {
+    std::erase_if(facts_, [place](const known_fact& each) { return each.what.place == place; });
+}
 void writer::forget_facts() {
     types_.clear();
     own_cells_.clear();
-    addresses_.clear();
+    facts_.clear();
 }
 
 void writer::forget_all() {
@@ -203,7 +248,7 @@ assembler::label writer::aside(std::function<void()> write) {
     return asides_.back().first;
 }
 
-void writer::slow(condition when) {
+assembler::label writer::slow_way() {
     if (!slow_way_)
         slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_] {
             change_held(held, nothing_held, {});
@@ -212,7 +257,7 @@ void writer::slow(condition when) {
             load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
             jump(rax);
         });
-    jump(when, *slow_way_);
+    return *slow_way_;
 }
 
 void writer::run_anew(condition when) {
@@ -220,19 +265,16 @@ void writer::run_anew(condition when) {
 }
 
 void writer::slow_if_null(std::int32_t slot) {
-    known_type& type = types_[slot];
-    if (type.known & ~type.word & value_flag::null) return;
-    emit_number(test, flags_at(slot), value_flag::null);
-    slow(is_unequal);
-    type.word &= ~std::uint32_t{value_flag::null};
-    type.known |= value_flag::null;
+    if (knows_no_null(slot)) return;
+    test_null(*this, slot, slow_way());
+    learn_no_null(slot);
 }
 void writer::slow_if_nothing(reg address) {
-    const std::int32_t place = has_[address];
-    if (place != nothing && addresses_.contains(place)) return;
+    const fact leads_somewhere{test_address, has_[address]};
+    if (leads_somewhere.place != nothing && knows(leads_somewhere)) return;
     emit(wide(test), address, address);
     slow(is_equal);
-    if (place != nothing) addresses_.insert(place);
+    if (leads_somewhere.place != nothing) learn(leads_somewhere);
 }
 
 void writer::change_held(const register_contents* from, const register_contents& to,
@@ -281,17 +323,37 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     step_ = its_step;
 }
 
+// Findings are lost there, and who else leads to a slot's own cell.
 void writer::let_in() {
-    forget_facts();
-    for (std::size_t each = 0; each < has_.size(); ++each)
-        if (finding_in(each)) has_[each] = nothing;
-    if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});
-    entrances_.push_back({ip_, aside([this, ip = ip_, has = has_, held = held_] {
-                              change_held(&nothing_held, *held, *held);
-                              for (std::uint8_t each = 0; each < no_register; ++each)
-                                  if (has[each] != nothing) load_place(static_cast<reg>(each), has[each]);
-                              jump(always, label_of(ip));
-                          })});
+    own_cells_.clear();
+    for (std::size_t each = 0; each < has_.size(); ++each) {
+        if (!finding_in(each)) continue;
+        forget_facts_at(has_[each]);
+        has_[each] = nothing;
+    }
+    ways_in_.push_back({ip_, step_, has_, held_});
+}
+
+assembler::label writer::write_way_in(const way_in& each) {
+    const label here = new_label(), otherwise = new_label();
+    if (each.needed.empty() && nothing_held.has_all(each.has)) return label_of(each.instruction);
+    place(here);
+    for (const fact& needed : each.needed) needed.test(*this, needed.place, otherwise);
+    change_held(&nothing_held, *each.held, *each.held);
+    for (std::uint8_t i = 0; i < no_register; ++i)
+        if (each.has[i] != nothing) load_place(static_cast<reg>(i), each.has[i]);
+    jump(always, label_of(each.instruction));
+    if (each.needed.empty()) return here;
+    place(otherwise);
+    load_number(rax, reinterpret_cast<std::uint64_t>(each.its_step));
+    jump(rax);
+    return here;
+}
+
+std::vector<writer::entrance> writer::write_entrances() {
+    std::vector<entrance> all;
+    for (const way_in& each : ways_in_) all.push_back({each.instruction, write_way_in(each)});
+    return all;
 }
 
 void writer::leave(const rt_instruction* to, const register_contents* held) {

@@ -15,8 +15,10 @@
 // What it has asked for stays in its register until the instruction is written. Before it puts anything, it
 // may leave the instruction to its step.
 //
-// What has been tested or put is known until control comes in from elsewhere, and is not tested again. So an
-// emitter that jumps inside of its code neither tests, asks for nor puts anything that only one way passes.
+// What has been tested or put is known until jumps meet, and is not tested again. Where control comes in
+// behind a step, what was counted on is tested once more, and the next instruction is left to its step if it
+// does not hold. So an emitter that jumps inside of its code neither tests, asks for nor puts anything that
+// only one way passes.
 #pragma once
 
 #include <array>
@@ -109,8 +111,20 @@ class writer : public assembler {
     // An address was written to that may be any variable's.
     void forget_all();
 
+    // What else emitters have found out about the number at a place. Whoever puts one, or its type, ends it.
+    // `test` jumps when it does not hold, and may use rax and rcx.
+    struct fact {
+        void (*test)(writer& code, std::int32_t place, label otherwise);
+        std::int32_t place;
+
+        bool operator==(const fact&) const = default;
+    };
+    bool knows(const fact& sought);
+    void learn(const fact& found);
+
     // Leaves the instruction to its step.
-    void slow(condition when);
+    void slow(condition when) { jump(when, slow_way()); }
+    label slow_way();
     void slow_if_null(std::int32_t slot);
     void slow_if_nothing(reg address);
     // The same where the instruction has got another step.
@@ -132,7 +146,7 @@ class writer : public assembler {
         const rt_instruction* instruction;
         label way;
     };
-    const std::vector<entrance>& entrances() const { return entrances_; }
+    std::vector<entrance> write_entrances();
     const rt_instruction* next() const { return next_; }
     // Leaves machine code.
     void leave(const rt_instruction* to) {
@@ -162,6 +176,9 @@ class writer : public assembler {
     const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     void load_place(reg to, std::int32_t place);
     void forget_facts();
+    void forget_facts_at(std::int32_t place);
+    bool knows_no_null(std::int32_t slot);
+    void learn_no_null(std::int32_t slot);
     // From what one instruction holds to what another does.
     void change_held(const register_contents* from, const register_contents& to,
                      const register_contents& present);
@@ -192,15 +209,31 @@ class writer : public assembler {
     std::vector<finding> findings_;
     const frame* seen_;
     std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
-    // What is known since control came from elsewhere: type words of slots, as far as the bits are set in
-    // `known`; slots whose value field leads to their own cell; and places or findings that are no null
-    // address.
+
+    // Where control comes in from steps, and what the code from there on counts on.
+    struct way_in {
+        const rt_instruction* instruction;
+        step* its_step;
+        register_contents has;
+        const register_contents* held;
+        std::vector<fact> needed{};
+    };
+    label write_way_in(const way_in& each);
+    void need(const fact& used, std::size_t since);
+    std::vector<way_in> ways_in_;
+    // What is known since jumps met: type words of slots, as far as the bits are set in `known`; slots whose
+    // value field leads to their own cell; and facts. `since` is the first way in that they have passed.
     struct known_type {
         std::uint32_t word = 0, known = 0;
+        std::size_t since = 0;
+    };
+    struct known_fact {
+        fact what;
+        std::size_t since;
     };
     std::unordered_map<std::int32_t, known_type> types_;
-    std::unordered_set<std::int32_t> own_cells_, addresses_;
-    std::vector<entrance> entrances_;
+    std::unordered_set<std::int32_t> own_cells_;
+    std::vector<known_fact> facts_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;
     std::vector<use> uses_;

@@ -101,10 +101,18 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 }
 
 // Gives the former array when it is still to end.
-[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, value_record& record, ob_array* array) {
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
     auto* former = reinterpret_cast<ob_array*>(std::exchange(record.bits, 0));
     ot_assign_lvalue_array(session, &record, array, 0);
-    return former && values::free_plain_array(session, former) ? nullptr : former;
+    return former && free_quietly(session, at, former) ? nullptr : former;
+}
+
+// What the operands of a routine share is known once the routine that it calls is complete.
+bool may_replace_array(COB_THIS* session, frame* at, const value_record& record) {
+    if (is_array_in_use(session, at, record)) complete_frames(session, at);
+    return !record.bits || !session->shared_operands ||
+           !objmgr::shares_array_with_operand(session, *record.pointer<ob_array>());
 }
 
 // Its items may run scripts when they end.
@@ -200,28 +208,35 @@ position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value
     expr_stack_slot& given = slot(at, ip->c);
     if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
         is_null(given) || given.value.reference_mode() || record.reference_mode() ||
-        record.kind() != storage_kind::heap || session->shared_operands ||
-        is_array_in_use(session, at, record)) [[unlikely]]
+        record.kind() != storage_kind::heap) [[unlikely]]
         return bail_out(session, ip, at);
     given.flags = 0;
     ob_array* former =
-        replace_array(session, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
     if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }
 
-static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
-                       const value_record& given) {
+position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!may_replace_array(session, at, record)) [[unlikely]]
+        return bail_out(session, ip, at);
+    return put_array(session, ip, at, record);
+}
+
+static bool take_items(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
+                       bool is_public) {
     constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
-        record.flags & refused || given.is_null() || session->shared_operands)
+        record.flags & refused || given.is_null())
         return false;
-    return to == from || (!is_array_in_use(session, at, record) && values::take_items(session, *to, *from));
+    return to == from || ((!is_public || may_replace_array(session, at, record)) &&
+                          values::take_items(session, *to, *from));
 }
 
-bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given) {
-    if (record.is_array()) return take_items(session, at, record, given.value);
+bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given,
+                 bool is_public) {
+    if (record.is_array()) return take_items(session, at, record, given.value, is_public);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.value.pointer<OB_OBJECT>();
     // What nobody holds needs no copy.
     if (!to || !from || to == from || record.is_null() || !(record.flags & value_flag::autoinstantiated) ||
@@ -244,6 +259,31 @@ position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) 
     --original->on_stack.operands;
     ++copy->on_stack.operands;
     value.set_pointer(copy);
+    NEXT(ip + 1, at);
+}
+
+void find_expected_class(COB_THIS* session, const rt_instruction* ip) {
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->b);
+    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    if (wanted && !wanted->record->header->is_autoinstantiated())
+        const_cast<rt_instruction*>(ip)->data = wanted;
+}
+
+position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!holds_object(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* object = value.pointer<OB_OBJECT>();
+    // Finding the class may load groups, and structures are copied.
+    if (!ip->data) [[unlikely]] {
+        complete(session, ip, at);
+        find_expected_class(session, ip);
+        return leave(at);
+    }
+    if (object && !is_expected(ip, object) && !value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
     NEXT(ip + 1, at);
 }
 

@@ -3,6 +3,7 @@
 // Concatenations that follow each other become one, and go straight to the place that they are assigned to.
 // There s = s + a + b appends to s.
 #include "lastingtexts.h"
+#include "lending.h"
 #include "prototypes.h"
 #include "shr/text.h"
 #include "textsteps.h"
@@ -343,6 +344,7 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
     for (const operand& each : pieces) emit_text(each);
     push_whole();
     if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
+        out_.instructions[copier].bits = bits_of(join_texts);
         top().copier = copier;
         top().variable = variable_at(pieces.front().place);
     }

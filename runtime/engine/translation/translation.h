@@ -84,6 +84,7 @@ struct operand_note {
 // The parameters of a routine that stay as they are, by their bits.
 struct lendable {
     std::uint64_t parameters = 0;
+    std::uint64_t borrowers = 0;  // arrays whose items no other parameter refers to
     bool touches_others = false;  // it may change what it did not make itself, or call who does
 };
 

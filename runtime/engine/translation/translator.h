@@ -154,7 +154,8 @@ class translator {
     bool translate_number(const std::uint16_t* words);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
-    void replace_by_quotient(std::uint16_t type);
+    void replace_last(std::uint16_t type, const ending_steps& steps);
+    void replace_by_quotient(std::uint16_t type, bool is_floor = true);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
@@ -248,7 +249,8 @@ class translator {
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
-    bool assign_object(std::uint16_t form);
+    std::uint16_t declared_class(const operand& lvalue) const;
+    bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp

@@ -119,6 +119,7 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 // Both lead nowhere. The value is whole in any case.
 bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+    if (values::refers_to_object(from)) return values::refer_to_same(to, from);
     constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
     const bool are_cells = to.type == from.type && !is_class_type(to.type) && to.bits && from.bits &&
                            (to.flags & shape) == (value_word::heap & shape) &&
@@ -139,13 +140,14 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
 
 }  // namespace
 
-// Items that lead on may hold the array itself.
+// Structures that lead on may hold the array itself.
 bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
                            to.item_type == from.item_type && to.item_flags == from.item_flags &&
                            to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
-    const bool lead_nowhere = !from.size() || from.plain_items ||
-                              has_plain_cell({0, from.item_flags, from.item_type}) ||
+    const value_record item{0, from.item_flags, from.item_type};
+    const bool lead_nowhere = !from.size() || from.plain_items || has_plain_cell(item) ||
+                              refers_to_object(item) ||
                               (from.structure && from.structure->holds != contents::anything);
     const std::uint32_t count = from.size();
     if (!are_alike || !lead_nowhere || !resize_plainly(to, count)) return false;
@@ -161,6 +163,10 @@ bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
 }
 
 bool values::copy_data(COB_THIS* session, value_record& to, const value_record& from) {
+    if (refers_to_object(from)) {
+        to = {0, from.flags, from.type};
+        return refer_to_same(to, from);
+    }
     to = from;
     if (!from.bits || is_inline_value(from)) return true;
     to.set_pointer(from.is_array()         ? copy_plain_array(session, *from.pointer<ob_array>())

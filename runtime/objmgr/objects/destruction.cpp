@@ -100,7 +100,8 @@ bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
                         [depth](const value_record& field) {
                             if (!field.bits) return true;
                             if (field.is_array())
-                                return values::is_plain_array(*field.pointer<ob_array>(), depth);
+                                return !field.pointer<ob_array>()->is_lending() &&
+                                       values::is_plain_array(*field.pointer<ob_array>(), depth);
                             return !field.reference_mode() &&
                                    (!holds_object(field) || OB_OBJECT_LOCAL::ends_with(field, depth));
                         });

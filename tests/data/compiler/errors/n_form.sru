@@ -61,6 +61,7 @@ subroutine habits ()
   f(ref i)                      //! In place of ref x write x
   elif i = 1 then               //! In place of elif write elseif
   # a comment                   //! In place of # write //
+  -- a comment                  //! In place of -- write //
   long parent                   //! "parent" is a word of the language and can't be a name
   other.f                       //! This has no effect; a call has parentheses
   other = create n_form(1)      //! create takes no arguments; give the new object its values afterwards
