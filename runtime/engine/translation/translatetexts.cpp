@@ -411,15 +411,18 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(hand_out_text, next_place(), 0, 0, lasting_text(pieces[0]));
         return push_text();
     }
-    const auto copier = static_cast<std::int32_t>(
-        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
+    const std::uint32_t copier = emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
-        out_.instructions[copier].bits = bits_of(join_texts);
-        top().copier = copier;
-        top().variable = variable_at(pieces.front().place);
-    }
+    if (pieces.size() == 1) may_be_lent(copier, join_texts, pieces.front());
+}
+
+// The topmost operand is a copy that the instruction makes.
+void translator::may_be_lent(std::uint32_t copier, step* its_step, const operand& copied) {
+    if (copied.is != operand_note::record) return;
+    out_.instructions[copier].bits = bits_of(its_step);
+    top().copier = static_cast<std::int32_t>(copier);
+    top().variable = variable_at(copied.place);
 }
 
 }  // namespace engine
