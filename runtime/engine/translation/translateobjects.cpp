@@ -47,8 +47,9 @@ bool translator::translate_object(const std::uint16_t* words) {
                 return true;
             place_topmost(1);
             if (follows(op_assign_array)) take_values(word_at(next_));
-            top().copier = static_cast<std::int32_t>(
-                emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            top().copier =
+                static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
+                                               0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
         case op_copy_structure_instance: {
