@@ -1,6 +1,7 @@
 // Functions on texts that give a letter or a number, and texts that are assigned by their address. Under the
 // address sanitizer blocks look different, and all is left to the steps.
 #include "../translation/lending.h"
+#include "../translation/momentsteps.h"
 #include "foundtexts.h"
 #include "lastingtexts.h"
 #include "layouts.h"
@@ -94,7 +95,9 @@ void write_lent_text(writer& code, const rt_instruction* ip) {
     code.load_number(its_bits, reinterpret_cast<std::uint64_t>(&ip->bits));
     code.emit(wide(compare), step, memory{its_bits});
     code.run_anew(is_unequal);
-    const reg text = find_measured_text(code, ip + 1), type = code.spare();
+    const bool is_date = is_moment(static_cast<std::uint16_t>(ip->c));
+    const reg text = is_date ? find_block(code, ip[1].a) : find_measured_text(code, ip + 1);
+    const reg type = code.spare();
     code.emit(load, type, flags_at(ip[1].a));
     code.put_number(ip->a, text);
     code.put_type(ip->a, type);
