@@ -38,17 +38,6 @@ inline std::uint32_t write_formatted(std::span<char16_t> to, const char16_t* mas
                     : write_whole(to.data(), number);
 }
 
-// With so many places. False when that takes more than 64 bits.
-template <std::uint16_t type>
-inline bool take_apart(const expr_stack_slot& from, shr::small_decimal::parts& taken, unsigned places) {
-    if constexpr (type == type_double)
-        return set_places(taken, number_at<type>(from), places);
-    else if constexpr (type == type_decimal)
-        return take_apart(number_at<type>(from), taken) && set_places(taken, places);
-    else
-        return taken = {number_at<type>(from), 0}, set_places(taken, places);
-}
-
 template <std::uint16_t type, bool has_mask>
 [[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
@@ -78,17 +67,21 @@ position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
 }
 
-// Through a mask that only asks for digits, which b holds.
+// Whole numbers of all sizes are taken as one.
+template <std::uint16_t type>
+using plain_type =
+    std::conditional_t<std::is_integral_v<numbers::number<type>>, std::int64_t, const numbers::number<type>&>;
+// Through a mask that is plain (shr/plainmask.h), which b holds.
 template <std::uint16_t type>
 [[gnu::noinline]] bool writes_digits(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
-    const auto mask = std::bit_cast<shr::plain_mask>(ip->b);
-    shr::small_decimal::parts number{};
-    if (is_null(from) || !take_apart<type>(from, number, mask.places)) return false;
-    shr::plain_mask::text written;
-    const std::u16string_view units = mask.write(number.digits, written);
-    const auto length = static_cast<std::uint32_t>(units.size());
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, units.data(), length); });
+    shr::plain_number number;
+    if (is_null(from) || !take_plain(number, plain_type<type>(number_at<type>(from)))) return false;
+    char16_t written[shr::plain_text_size];
+    const char16_t* first = write_plain(std::end(written), std::bit_cast<shr::plain_mask>(ip->b), number);
+    const auto length = static_cast<std::uint32_t>(std::end(written) - first);
+    return first &&
+           make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, first, length); });
 }
 
 template <std::uint16_t... types>

@@ -42,9 +42,10 @@ bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
     if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;
     make_items();
     const operand copied = pop();
-    emit(engine::copy_moment, type, 0, next_place());
+    const std::uint32_t copier = emit(engine::copy_moment, next_place(), 0, type);
     emit_text(copied);
     push_whole();
+    may_be_lent(copier, engine::copy_moment, copied);
     return true;
 }
 

@@ -209,15 +209,16 @@ bool translator::write_number(bool has_mask) {
     if (has_mask && top().is != operand_note::text) return false;
     const auto* mask = has_mask ? reinterpret_cast<const char16_t*>(top().bits) : nullptr;
     if (!is_number) return write_moment(number, mask);
-    const auto plain = mask ? shr::plain_mask::read(mask) : std::nullopt;
-    const writing how = plain ? writing::through_plain_mask : mask ? writing::through_mask : writing::usual;
+    const auto plain = mask ? shr::find_plain_mask(mask) : shr::plain_mask();
+    const writing how = plain.is_plain ? writing::through_plain_mask
+                        : mask         ? writing::through_mask
+                                       : writing::usual;
     step* const writer = find_number_writer(number.type, how);
     if (!writer || (how == writing::through_mask && !is_own_mask(mask))) return false;
     make_items();
     need_flags(number);
     const std::int32_t place = read(number, first);
-    const std::uint32_t made =
-        emit(writer, place, plain ? std::bit_cast<std::int32_t>(*plain) : 0, own_place(first));
+    const std::uint32_t made = emit(writer, place, std::bit_cast<std::int32_t>(plain), own_place(first));
     if (how == writing::through_mask) emit_text(top());
     stack_.resize(first);
     push_text();
@@ -410,15 +411,18 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(hand_out_text, next_place(), 0, 0, lasting_text(pieces[0]));
         return push_text();
     }
-    const auto copier = static_cast<std::int32_t>(
-        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
+    const std::uint32_t copier = emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
-        out_.instructions[copier].bits = bits_of(join_texts);
-        top().copier = copier;
-        top().variable = variable_at(pieces.front().place);
-    }
+    if (pieces.size() == 1) may_be_lent(copier, join_texts, pieces.front());
+}
+
+// The topmost operand is a copy that the instruction makes.
+void translator::may_be_lent(std::uint32_t copier, step* its_step, const operand& copied) {
+    if (copied.is != operand_note::record) return;
+    out_.instructions[copier].bits = bits_of(its_step);
+    top().copier = static_cast<std::int32_t>(copier);
+    top().variable = variable_at(copied.place);
 }
 
 }  // namespace engine

@@ -278,6 +278,7 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
+    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
