@@ -121,7 +121,8 @@ void write_selection(writer& code, const rt_instruction* ip) {
         code.emit_number(compare, letter, static_cast<std::int32_t>(i));
         code.go(is_equal, all.targets[i]);
     }
-    code.go(always, all.targets.back());
+    // Where no letter decides alone, control never gets here.
+    if (all.targets.size() > 1) code.go(always, all.targets.back());
     code.take_next(2);
 }
 
