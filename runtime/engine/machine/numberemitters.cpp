@@ -39,14 +39,9 @@ void add_function(emitter_table& table, const function_steps& steps, const emitt
         table.add(steps.run[null], with_flags(write, null, steps.type, false), behind);
 }
 
-// The number with all its 64 bits.
-void extend(writer& code, reg to, reg from, std::uint16_t type) {
-    if (type == type_int)
-        code.emit(wide(load_int), to, from);
-    else if (type == type_long)
-        code.emit(load_long, to, from);
-    else
-        code.emit(wide(load), to, from);
+void extend(writer& code, reg to, reg from, std::uint16_t type, bool is_wide) {
+    const opcode op = type == type_int ? load_int : type == type_long && is_wide ? load_long : load;
+    code.emit(is_wide ? wide(op) : op, to, from);
 }
 
 namespace {
@@ -325,8 +320,10 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
             // Signed ones of up to 32 bits are made with these.
             const bool is_short = target == type_int || target == type_long;
             code.emit(is_short ? long_of_real : wide(long_of_real), number, code.real(ip->a));
+            if (target == type_ulong) code.emit(load, number, number);
         } else {
-            extend(code, number, code.number(place_of(ip->a, source)), source);
+            const bool is_wide = target == type_double || target == type_longlong;
+            extend(code, number, code.number(place_of(ip->a, source)), source, is_wide);
         }
         if (target == type_double) {
             const reg result = code.spare_real();
@@ -334,7 +331,6 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
             code.emit(wide(real_of_long), result, number);
             return code.put_real(ip->c, result);
         }
-        if (target == type_long || target == type_ulong) code.emit(load, number, number);
         drop_upper_bits(code, number, target);
         code.put_number(place_of(ip->c, target), number);
     };

@@ -219,7 +219,7 @@ translator::restart translator::spare_load(const operand& array, operand& subscr
 
 void translator::start_before(rt_instruction& changed, const restart& before) {
     changed.pc = static_cast<std::uint16_t>(before.at);
-    changed.note = before.note;
+    changed.note = std::max(before.note, has_begun);
 }
 
 array_source translator::source_of(const operand& array) {
