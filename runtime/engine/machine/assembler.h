@@ -66,6 +66,8 @@ constexpr opcode narrow(opcode wide) {
 // From the last operand to the register.
 inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, true},
     load_byte{0xB6, 0, true}, load_long{0x63, 0, false, true}, load_address{0x8D, 0, false, true};
+// From the thread's own data; the operand tells how far behind their beginning, which is where they lie.
+inline constexpr opcode load_of_thread{0x8B, 0x64, false, true};
 // From the register to the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
 inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0x0B}, intersect{0x23},

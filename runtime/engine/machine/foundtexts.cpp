@@ -159,8 +159,47 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
 void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {
     expect<test_own_lasting>(code, slot, text);
 }
+void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other) {
+    test_type(code, operand, other, all_kinds);
+    code.slow(is_unequal);
+    code.emit_number(test, memory{at_frame, operand + group_place}, expr_stack_slot::owns_value << 16);
+    code.slow(is_equal);
+    code.slow_if_nothing(text);
+}
 void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
     expect<test_own_measured>(code, slot, text);
+}
+
+// As shr_heap_free does it.
+void free_data([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[maybe_unused]] reg other,
+               [[maybe_unused]] reg another) {
+#if !OV_HEAP_CHECKED
+    using namespace shr::heap_part;
+    constexpr std::uint8_t by_pointer = 3, slice_bits = std::countr_zero(slice_size);
+    static_assert(sizeof(void*) == 1 << by_pointer);
+    const label is_other = code.new_label(), is_done = code.new_label();
+    const reg chunk = code.spare();
+    code.emit(wide(load), chunk, block);
+    code.emit_number(wide(intersect), chunk, -std::int32_t{chunk_size});
+    code.emit(wide(load), other, memory{chunk});
+    code.emit(differ, another, another);
+    code.emit(load_of_thread, another, memory{another});
+    code.emit(wide(compare), another, memory{other, offsetof(shelf, owner)});
+    code.jump(is_unequal, is_other);
+    code.emit(load, another, block);
+    code.emit(subtract, another, chunk);
+    code.shift(shift_right, another, slice_bits);
+    code.emit(load_byte, another, memory{chunk, offsetof(shr::heap_part::chunk, slice_class), another});
+    code.emit(load_address, another, memory{other, offsetof(shelf, free), another, by_pointer});
+    code.emit(wide(load), other, memory{another});
+    code.emit(wide(store), other, memory{block});
+    code.emit(wide(store), block, memory{another});
+    code.jump(always, is_done);
+    code.place(is_other);
+    slow_unless_lasting(code, block);
+    code.place(is_done);
+    code.release(chunk);
+#endif
 }
 
 void slow_unless_lasting(writer& code, reg text) { test_lasting(code, text, code.slow_way()); }

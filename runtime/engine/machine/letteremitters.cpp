@@ -221,20 +221,36 @@ void write_append(writer& code, std::int32_t variable, const rt_instruction* add
     code.place(is_done);
 }
 
+// What the operand owns, mostly a result, takes the place of the variable's former text.
+void write_text_move(writer& code, std::int32_t variable, std::int32_t operand) {
+    const reg text = code.number(operand), former = code.number(variable), other = code.spare(),
+              another = code.spare();
+    slow_unless_owned(code, operand, text, other);
+    slow_unless_own_measured(code, variable, former);
+    free_data(code, former, other, another);
+    code.put_number(variable, text);
+    code.put_constant(operand, 0);
+    code.store_number(memory{at_frame, operand + group_place}, no_index);
+}
+
 }  // namespace
 
-// One lasting text takes the place of another, or a variable's text grows a little.
+// A text takes the place of a variable's, or a lasting one that of another; or a variable's text grows a
+// little.
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.take_next(ip->c);
-    const bool grows = ip->c == 2 && ip[1].b == text_record && ip[1].a == ip->a &&
+    const bool grows = ip->c == 2 && ip[1].b == text_record && ip[1].a == ip->a && ip[2].b != text_number &&
                        (ip[2].b != text_constant || (ip[2].c > 0 && ip[2].c <= most_appended));
     if (knows_blocks && grows && place.find(code, ip).record.base == at_frame)
         return write_append(code, ip->a, ip + 2);
     if (ip->c != 1 || !knows_blocks) return code.slow(always);
     const rt_instruction& source = ip[1];
-    const reg text = find_measured_text(code, &source);
-    if (source.b != text_constant && !has_lasting_text(code, source.a)) slow_unless_lasting(code, text);
+    const bool is_known = source.b == text_constant || has_lasting_text(code, source.a);
     const memory record = place.find(code, ip).record;
+    if (record.base == at_frame && source.b == text_operand && !is_known)
+        return write_text_move(code, record.distance, source.a);
+    const reg text = find_measured_text(code, &source);
+    if (!is_known) slow_unless_lasting(code, text);
     if (record.base == at_frame) {
         const reg former = code.number(record.distance);
         slow_unless_own_lasting(code, record.distance, former);

@@ -13,6 +13,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_numbers(made);
         add_comparisons(made);
         add_decimals(made);
+        add_decimal_moves(made);
         add_transfers(made);
         add_variables(made);
         add_calls(made);

@@ -2,12 +2,12 @@
 
 #include "../operands.h"
 #include "calltargets.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "plainvalues.h"
 #include "prototypes.h"
 #include "steps.h"
 #include "systemtypes.h"
-#include "textsteps.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -191,8 +191,9 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
     };
     const auto is_copied = [&](std::uint32_t i) {
         const value_record& declared = declared_as(i);
-        return !declared.reference_mode() && (declared.is_array() || declared.type == type_string ||
-                                              declared.flags & value_flag::autoinstantiated);
+        return !declared.reference_mode() &&
+               (declared.is_array() || declared.type == type_string || is_moment(declared.type) ||
+                declared.flags & value_flag::autoinstantiated);
     };
     std::uint64_t copied = 0;
     for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
@@ -213,9 +214,16 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 namespace {
 
+// Also dates and times lie in blocks.
 bool is_text_copier(const rt_instruction& each) {
-    return each.bits == bits_of(join_texts) || each.bits == bits_of(lend_text);
+    return each.bits == bits_of(join_texts) || each.bits == bits_of(copy_moment) ||
+           each.bits == bits_of(lend_text);
 }
+// In c stands how many texts are joined, one, or the type of a moment.
+step* copier_of(const rt_instruction& text_copier) {
+    return is_moment(static_cast<std::uint16_t>(text_copier.c)) ? copy_moment : join_texts;
+}
+static_assert(!is_moment(1));
 // Also where machine code stands in its place.
 void run(rt_instruction& text_copier, step* its_step) {
     text_copier.run = its_step;
@@ -286,7 +294,7 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
         }
         if (each.copier.bits != bits_of(lend_text) && each.copier.a != lent) return;
         if (is_text_copier(each.copier))
-            run(each.copier, join_texts);
+            run(each.copier, copier_of(each.copier));
         else
             each.copier.a = 0;
         copy_operand(session, slot(at, each.place));

@@ -52,16 +52,23 @@ enum light_arguments { unfit, fitting, undecided };
 
 called_classes* classes_of(const rt_instruction* ip) { return static_cast<called_classes*>(ip->data); }
 
-[[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) try {
-    complete(session, ip, at);
-    const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
+// Apart from the step, whose way on must be a jump.
+[[gnu::noinline]] bool learn_method(COB_THIS* session, const rt_instruction* ip,
+                                    const OB_RUNTIME_CLASS* runtime_class) try {
     const call_target* target = find_method(session, ip, runtime_class);
-    if (!target) return run_method_opcodes(session, ip, at);
+    if (!target) return false;
     if (!ip->data) const_cast<rt_instruction*>(ip)->data = &session->translations->called.emplace_back();
     classes_of(ip)->add({runtime_class, target});
-    return run_again(session, ip, at);
+    return true;
 } catch (const std::bad_alloc&) {
-    return run_method_opcodes(session, ip, at);
+    return false;
+}
+
+[[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    return learn_method(session, ip, called_object(ip, at)->runtime_class)
+               ? run_again(session, ip, at)
+               : run_method_opcodes(session, ip, at);
 }
 
 // The class is looked up each time.

@@ -144,7 +144,7 @@ std::span<const moment_function> moment_functions() { return functions; }
 
 position copy_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const moment* from = lent_moment(ip + 1, at);
-    if (!from || !put_moment(session, slot(at, ip->c), static_cast<std::uint16_t>(ip->a), *from)) [[unlikely]]
+    if (!from || !put_moment(session, slot(at, ip->a), static_cast<std::uint16_t>(ip->c), *from)) [[unlikely]]
         return bail_out(session, ip, at);
     NEXT(ip + 2, at);
 }

@@ -10,7 +10,7 @@ constexpr bool is_moment(std::uint16_t type) {
     return type == type_date || type == type_time || type == type_datetime;
 }
 
-// The operand at c owns a copy.
+// The operand at a owns a copy. c: the type.
 step copy_moment;
 // The rest of place_steps::store_moment, once the record is found.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);

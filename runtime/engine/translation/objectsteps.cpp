@@ -4,6 +4,7 @@
 #include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
+#include "lifetimes.h"
 #include "places.h"
 #include "plainvalues.h"
 #include "runstate.h"
@@ -34,7 +35,27 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
         session->routine_failed = 1;
 }
 
+// Whether an operand looks at a text, an item or a field, which may be that of an object in a ring. What
+// those of calling routines share is known to whoever frees it.
+bool looks_elsewhere(const expr_stack_slot& operand) {
+    constexpr std::uint16_t elsewhere =
+        expr_stack_slot::holds_address | expr_stack_slot::item | expr_stack_slot::shares_value;
+    return operand.flags & elsewhere || operand.value.is_packet();
+}
+
+// Then the step begins anew.
+[[gnu::noinline]] position clear_away(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    if (std::none_of(at->operands(), session->expr_stack_top, looks_elsewhere))
+        objmgr::collect_rings(session);
+    else
+        session->lifetimes->is_crowded = 0;  // the next object brings it up again
+    return proceed(session, ip, at);
+}
+
 position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (session->lifetimes->is_crowded) [[unlikely]]
+        return clear_away(session, ip, at);
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
@@ -44,6 +65,8 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // The next instruction is the call of the create event, if there is one.
 template <bool has_event>
 position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (session->lifetimes->is_crowded) [[unlikely]]
+        return clear_away(session, ip, at);
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
     if (!made) [[unlikely]]

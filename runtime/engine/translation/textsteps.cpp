@@ -1,6 +1,7 @@
 #include "textsteps.h"
 
 #include "assign.h"
+#include "digits.h"
 #include "texts.h"
 
 namespace engine {
@@ -14,7 +15,8 @@ class pieces {
   public:
     pieces(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) : count_(count) {
         for (std::int32_t i = 0; i < count; ++i) {
-            each_[i] = text_at(session, texts + i, at);
+            each_[i] = texts[i].b == text_number ? written(texts[i], at, numbers_[i])
+                                                 : text_at(session, texts + i, at);
             length_ += each_[i].length;
             if (!each_[i].units) [[unlikely]]
                 is_null_ |= engine::is_null(slot(at, texts[i].a));
@@ -35,7 +37,16 @@ class pieces {
     }
 
   private:
+    static text written(const rt_instruction& number, frame* at, written_number& to) {
+        const expr_stack_slot& from = slot(at, number.a);
+        if (engine::is_null(from)) return {};
+        const std::u16string_view units =
+            to.write(number.c == type_int ? from.value.as_int() : from.value.as_long());
+        return {units.data(), static_cast<std::uint32_t>(units.size())};
+    }
+
     text each_[most_pieces];
+    written_number numbers_[most_pieces];
     std::int32_t count_;
     std::uint64_t length_ = 0;
     bool is_null_ = false;

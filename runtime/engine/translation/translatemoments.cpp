@@ -1,4 +1,8 @@
 // Translating dates and times, which lie in blocks as texts do.
+#include <cstring>
+
+#include "lastingtexts.h"
+#include "moments.h"
 #include "momentsteps.h"
 #include "prototypes.h"
 #include "transfersteps.h"
@@ -38,9 +42,10 @@ bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
     if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;
     make_items();
     const operand copied = pop();
-    emit(engine::copy_moment, type, 0, next_place());
+    const std::uint32_t copier = emit(engine::copy_moment, next_place(), 0, type);
     emit_text(copied);
     push_whole();
+    may_be_lent(copier, engine::copy_moment, copied);
     return true;
 }
 
@@ -51,6 +56,27 @@ bool translator::assign_moment(const std::uint16_t* words) {
     emit(to.steps->store_moment, to, 0);
     emit_text(top());
     end_assignment(2, static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);
+    return true;
+}
+
+// Of three constants, as in Time(8, 0, 0).
+bool translator::make_known_moment(std::uint16_t type) {
+    const std::span parts = std::span(stack_).last(3);
+    if (!std::ranges::all_of(parts, [](const operand& each) {
+            return each.is == operand_note::constant && !each.may_be_null();
+        }))
+        return false;
+    const auto number = [&](std::size_t i) { return static_cast<std::int32_t>(parts[i].bits); };
+    const auto make = type == type_date ? moments::date : moments::time;
+    const shr_datetime made = make(number(0), number(1), number(2));
+    char16_t units[sizeof made / sizeof(char16_t)];
+    std::memcpy(units, &made, sizeof made);
+    const char16_t* lasting = values::lasting_text(session_, {units, std::size(units)});
+    gives_up_ |= !lasting;
+    stack_.resize(stack_.size() - parts.size());
+    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
+         reinterpret_cast<std::uint64_t>(lasting));
+    push_whole();
     return true;
 }
 
@@ -70,6 +96,7 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
         return each.name == name && std::ranges::equal(std::span(stack_).subspan(first), each.takes, fits);
     });
     if (function == all.end()) return false;
+    if (function->takes == "nnn" && make_known_moment(function->result)) return true;
     auto is_number = [&](std::size_t i) { return function->takes[i] == 'n'; };
     make_items();
     for (std::size_t i = 0; i < count; ++i) {

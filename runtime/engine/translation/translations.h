@@ -45,6 +45,7 @@ struct rt_translations {
     // Of one call each.
     std::deque<called_classes> called;
     std::deque<std::vector<named_call>> named_calls;
+    std::deque<triggered_event> triggered;
     struct known_code {
         engine::code_shape shape;
         std::unique_ptr<rt_translation> translation;

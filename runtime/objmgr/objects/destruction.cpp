@@ -82,16 +82,11 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     }
 }
 
-bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
-    return !object->parent && !object->underlying && !object->runtime_class->is_menu &&
-           !objmgr::runs_event(session, object->runtime_class, 1);
-}
-
 // Whether nobody can notice that the object itself ends.
 bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
     return object->is_unused() && session->call_stack_list && !session->lifetimes->creation_depth &&
            !session->gc_running && !session->shared_operands && !is_told(session, activity::object_destroy) &&
-           !trace_active(session) && has_plain_end(session, object);
+           !trace_active(session) && objmgr::has_plain_end(session, object);
 }
 
 // Whether ending it may end other objects, but for its structures.
@@ -170,6 +165,11 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 
 }  // namespace
 
+bool objmgr::has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
+    return !object->parent && !object->underlying && !object->runtime_class->is_menu &&
+           !runs_event(session, object->runtime_class, 1);
+}
+
 bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
     const auto* object = place.pointer<OB_OBJECT>();
     if (!holds_structure(place) || depth == deepest_plain_structure ||
@@ -177,7 +177,7 @@ bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
         return false;
     const auto* structure = static_cast<const OB_OBJECT_LOCAL*>(object);
     return structure->is_held_once() && structure->phase == life::alive &&
-           has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
+           objmgr::has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
 }
 
 bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
