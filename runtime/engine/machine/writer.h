@@ -145,6 +145,7 @@ class writer : public assembler {
 
         bool operator==(const fact&) const = default;
     };
+    std::int32_t place_in(reg asked) const { return has_[asked]; }
     bool knows(const fact& sought);
     void learn(const fact& found);
     // The number there, or what it leads to, is another one.
