@@ -288,9 +288,9 @@ void writer::need(const fact& used, std::size_t since) {
     }
 }
 
-bool writer::knows(const fact& sought) {
+bool writer::knows(const fact& sought, const fact& needed) {
     const auto found = std::ranges::find(facts_, sought, &known_fact::what);
-    if (found != facts_.end()) need(sought, found->since);
+    if (found != facts_.end()) need(needed, found->since);
     return found != facts_.end();
 }
 void writer::learn(const fact& found) { facts_.push_back({found, ways_in_.size()}); }
