@@ -215,10 +215,9 @@ void writer::write(const late_store& each) {
 
 template <typename Condition>
 void writer::complete_if(Condition condition) {
-    const auto rest = std::ranges::stable_partition(late_, std::not_fn(condition));
-    if (rest.empty()) return;
-    for (const late_store& each : rest) write(each);
-    late_.erase(rest.begin(), rest.end());
+    const auto rest = std::stable_partition(late_.begin(), late_.end(), std::not_fn(condition));
+    std::for_each(rest, late_.end(), [this](const late_store& each) { write(each); });
+    late_.erase(rest, late_.end());
 }
 
 void writer::complete_all() {
@@ -289,9 +288,9 @@ void writer::need(const fact& used, std::size_t since) {
     }
 }
 
-bool writer::knows(const fact& sought) {
+bool writer::knows(const fact& sought, const fact& needed) {
     const auto found = std::ranges::find(facts_, sought, &known_fact::what);
-    if (found != facts_.end()) need(sought, found->since);
+    if (found != facts_.end()) need(needed, found->since);
     return found != facts_.end();
 }
 void writer::learn(const fact& found) { facts_.push_back({found, ways_in_.size()}); }

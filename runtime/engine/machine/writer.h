@@ -146,7 +146,9 @@ class writer : public assembler {
         bool operator==(const fact&) const = default;
     };
     std::int32_t place_in(reg asked) const { return has_[asked]; }
-    bool knows(const fact& sought);
+    bool knows(const fact& sought) { return knows(sought, sought); }
+    // The same where less is counted on: what follows from it.
+    bool knows(const fact& sought, const fact& needed);
     void learn(const fact& found);
     // The number there, or what it leads to, is another one.
     void forget_facts(std::int32_t place);
