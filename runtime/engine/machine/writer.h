@@ -241,8 +241,7 @@ class writer : public assembler {
     void write(const late_stores& all) {
         for (const late_store& each : all) write(each);
     }
-    template <typename Condition>
-    void complete_if(Condition condition);
+    void complete_if(const std::function<bool(const late_store&)>& condition);
     void complete(const memory& used, std::int32_t width);
     void complete_all();
     // Instead of a store; false when it has to be done at once.
