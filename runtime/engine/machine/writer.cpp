@@ -215,10 +215,9 @@ void writer::write(const late_store& each) {
 
 template <typename Condition>
 void writer::complete_if(Condition condition) {
-    const auto rest = std::ranges::stable_partition(late_, std::not_fn(condition));
-    if (rest.empty()) return;
-    for (const late_store& each : rest) write(each);
-    late_.erase(rest.begin(), rest.end());
+    const auto rest = std::stable_partition(late_.begin(), late_.end(), std::not_fn(condition));
+    std::for_each(rest, late_.end(), [this](const late_store& each) { write(each); });
+    late_.erase(rest, late_.end());
 }
 
 void writer::complete_all() {
