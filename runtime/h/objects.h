@@ -40,9 +40,9 @@ class OB_RUNTIME_CLASS {
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
     // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
-    // What is in the fields: numbers that lie there; also values with a cell of their own, and arrays of
-    // such; or more.
-    enum class contents : std::uint8_t { anything, cells, numbers };
+    // What is in the fields: numbers that lie there; also such as have a cell of their own; also texts,
+    // dates, and arrays of simple values; or more.
+    enum class contents : std::uint8_t { anything, data, cells, numbers };
     contents holds;
 
     void set_image(value_record* image, std::uint32_t count);
@@ -242,6 +242,8 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
     OB_OBJECT* clone_plain() const;
     OB_OBJECT* clone_fields() const;  // when it is known that none does
+    // A plain copy in place of a new object that would get the values. Null, too, when somebody might notice.
+    OB_OBJECT* clone_unseen() const;
     // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
     // might notice, or a field leads to something.
     bool take_values(const OB_OBJECT_LOCAL& from);
@@ -251,7 +253,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // Whether a structure that lies in this place, so deep in others, can end with it by discard().
     static bool ends_with(const value_record& place, int depth);
     // Ends an object that nothing else names, with its cells, arrays and structures.
-    void discard();
+    void discard() { discard(field_count); }
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
@@ -279,11 +281,11 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     OB_OBJECT_LOCAL(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_WITH_FIELDS(owner, its_class) {}
     ~OB_OBJECT_LOCAL() = default;
 
-    // In its group's list, with empty fields. Null when memory runs out.
+    // In its group's list. The fields are still to be written. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
     OB_OBJECT_LOCAL* allocate_twin() const;
-    bool take_cells(const OB_OBJECT_LOCAL& from);
+    void discard(std::uint32_t written_fields);
     bool initialise();
     ob_status construct();
 };

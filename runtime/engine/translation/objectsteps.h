@@ -30,7 +30,8 @@ position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, val
 position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // The rest of place_steps::take_values.
-bool take_values(COB_THIS* session, frame* at, const value_record& record, const expr_stack_slot& given);
+bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
+                 bool is_last_use);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.

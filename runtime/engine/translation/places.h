@@ -5,6 +5,7 @@
 #pragma once
 
 #include "placesteps.h"
+#include "plainvalues.h"
 #include "steps.h"
 
 namespace engine::places {
@@ -172,6 +173,12 @@ struct item : any_place {
         std::memcpy(&word, &holder(ip, at)->template pointer<ob_array>()->item_flags, sizeof word);
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
+    }
+    // Makes it as a copy, if it is the next one.
+    [[gnu::noinline]] static bool append(const rt_instruction* ip, frame* at, const value_record& given) {
+        ob_array* items = array(ip, at);
+        return kind == item_kind::unbounded && items && items->is_unbounded() &&
+               values::append_copy(*items, index(ip, at), given);
     }
     // Makes the items up to this one.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {

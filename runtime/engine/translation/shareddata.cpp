@@ -29,7 +29,7 @@ class shared_data {
     // Whether one of them may have what a field holds.
     bool may_have_part_of(const OB_OBJECT* object) {
         using contents = OB_RUNTIME_CLASS::contents;
-        if (!object->fields || (object->runtime_class && object->runtime_class->holds == contents::numbers))
+        if (!object->fields || (object->runtime_class && object->runtime_class->holds > contents::data))
             return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
         return may_have_any({object->fields, count});

@@ -241,24 +241,23 @@ translator::access translator::item_of(const operand& array, bool is_spared, con
             from == array_source::own_field ? array.target.b : array.target.a, subscript.place};
 }
 
-// The array is fetched into the slot of its object, so that must lie elsewhere.
+// The array is fetched into the slot of its object, or behind all operands if the object lies there.
 bool translator::push_field_item(item_kind kind) {
     constexpr std::uint16_t own_packet = 2;
     if (stack_.size() < 3 || restart_.is_set || session_->development_env) return false;
     const operand &object = top(3), &name = top(2);
-    std::int32_t own = own_place(stack_.size() - 3);
     bool is_object = object.is == operand_note::self || object.is == operand_note::record;
-    if (!is_object || object.place >= own_place(0) || name.is != operand_note::constant ||
-        name.type != type_void)
-        return false;
+    if (!is_object || name.is != operand_note::constant || name.type != type_void) return false;
+    const std::int32_t own = own_place(stack_.size() - 3);
+    const std::int32_t place_of_array = object.place == own ? own_place(out_.deepest + 1) : own;
     const std::int32_t place = object.place;
     const std::uint16_t number = field_number(out_, static_cast<std::uint32_t>(name.bits));
     access field = field_to_assign(object, number);
     if (!field.steps) return false;
     bool is_own = field.steps == &steps_of(place_kind::own_field) && kind != item_kind::positioned &&
                   !top().may_be_null();
-    if (!is_own) emit(field.steps->load[as_inline], field, own);
-    push_item(3, own, kind);
+    if (!is_own) emit(field.steps->load[as_inline], field, place_of_array);
+    push_item(3, place_of_array, kind);
     operand& item = top();
     if (is_own) {
         item.target.steps = &steps_of_items(kind, true, array_source::own_field);
@@ -301,7 +300,9 @@ void translator::make_items() {
     for (std::size_t i = 0; i < stack_.size(); ++i) {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
-        emit(item.target.steps->address, item.target, own_place(i));
+        // An object that lies there is still needed.
+        emit(item.target.steps->address, item.target,
+             item.place == own_place(i) ? item.target.a : own_place(i));
         if (item.form)
             keep_item(item, own_place(i));
         else

@@ -123,6 +123,12 @@ value_record plain_item(const ob_array& array) {
     return {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
 }
 
+// Whether new items are structures that are made without running a script.
+bool makes_plain_structures(const ob_array& array) {
+    return array.structure && array.item_callback == ob_array_item_init_callback &&
+           !array.session->development_env && OB_OBJECT_LOCAL::makes_unseen(array.session);
+}
+
 // False when that may run a script, or there is no memory. The place has nothing to lose.
 bool start_item(ob_array& array, value_record& place) {
     value_record item = plain_item(array);
@@ -130,8 +136,7 @@ bool start_item(ob_array& array, value_record& place) {
         if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
         if (values::has_plain_cell(item))
             item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
-        else if (array.structure && !array.session->development_env &&
-                 OB_OBJECT_LOCAL::makes_unseen(array.session))
+        else if (makes_plain_structures(array))
             item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
         if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
     }
@@ -260,12 +265,21 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
     return nullptr;
 }
 
+// A large array that becomes much shorter gives its memory back.
+static bool is_far_too_large(const ob_dynarray& elements, std::uint32_t count) {
+    constexpr std::uint32_t small = 1024;
+    return elements.room > small && count < elements.room / 4;
+}
+
+bool values::fit_room(ob_array& array, std::uint32_t count) {
+    return !is_far_too_large(*array.elements, count) &&
+           (count <= array.elements->room || add_blocks(array, count - 1));
+}
+
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
     ob_dynarray& elements = *array.elements;
-    // A large array that becomes much shorter gives its memory back.
-    constexpr std::uint32_t small = 1024;
-    if (elements.room > small && count < elements.room / 4) return false;
+    if (is_far_too_large(elements, count)) return false;
     if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
     const bool owns_cells = !array.plain_items || array.item_type == type_any;
     for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
@@ -357,6 +371,23 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
             ++elements.used;
         else
             return false;
+    return true;
+}
+
+bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
+    ob_dynarray& elements = *array.elements;
+    const auto* from = structure.pointer<OB_OBJECT>();
+    value_record item = plain_item(array);
+    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) ||
+        (index >= elements.room && !add_blocks(array, index)))
+        return false;
+    item.set_pointer(static_cast<const OB_OBJECT_LOCAL*>(from)->clone_unseen());
+    if (!item.bits) return false;
+    value_record& place = *elements.at(index);
+    place = item;
+    objmgr::hold_structure(place);
+    ++elements.used;
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "controldata.h"
 #include "engine.h"
 #include "instancelist.h"
+#include "lastingtexts.h"
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
@@ -96,6 +97,7 @@ bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
 
 // Whether ending it may end other objects, but for its structures.
 bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
+    if (object->runtime_class->holds != OB_RUNTIME_CLASS::contents::anything) return false;
     return !std::all_of(object->fields, object->fields + object->field_count,
                         [depth](const value_record& field) {
                             if (!field.bits) return true;
@@ -171,22 +173,38 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 
 bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
     const auto* object = place.pointer<OB_OBJECT>();
-    if (!holds_structure(place) || depth == deepest_plain_structure ||
-        typeid(*object) != typeid(OB_OBJECT_LOCAL))
-        return false;
+    if (!holds_structure(place) || depth == deepest_plain_structure || !object->runtime_class) return false;
     const auto* structure = static_cast<const OB_OBJECT_LOCAL*>(object);
     return structure->is_held_once() && structure->phase == life::alive &&
            has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
 }
 
 bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
-    auto* local =
-        typeid(*object) == typeid(OB_OBJECT_LOCAL) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
+    auto* local = object->runtime_class ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
     if (!local || local->phase != life::alive || ob_is_instance_held(session, object) ||
         !ends_unseen(session, local) || leads_on(local))
         return false;
     local->discard();
     return true;
+}
+
+static void end_field(COB_THIS* session, const value_record& field) {
+    if (field.is_array()) {
+        auto* array = field.pointer<ob_array>();
+        if (!values::free_plain_array(session, array)) ob_narray_free(session, array);
+    } else if (is_class_type(field.type)) {
+        field.pointer<OB_OBJECT_LOCAL>()->discard();
+    } else if (!field.is_null() &&
+               (field.type != type_string || !values::is_lasting(field.pointer<char16_t>()))) {
+        shr_heap_free(session->heap, field.pointer<void>());
+    }
+}
+
+void OB_OBJECT_LOCAL::discard(std::uint32_t written_fields) {
+    for (const value_record& field : std::span(fields, written_fields))
+        if (field.kind() == storage_kind::heap && field.bits) end_field(session, field);
+    objmgr::leave_instance_list(session, this);
+    deleteObject(1);
 }
 
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {
