@@ -78,11 +78,20 @@ class ob_holder_list {
         return true;
     }
     // False when the place is not listed.
-    bool remove(const void* place);
+    bool remove(const void* place) {
+        if (capacity_ || count_ != 1 || (first_[0] & ~std::uintptr_t{1}) != tagged(place, false))
+            return remove_one_of_many(place);
+        count_ = external_ = 0;
+        return true;
+    }
     std::uint32_t size() const { return count_; }
     // Places that a collection can't reach by itself.
     std::uint32_t external_count() const { return external_; }
-    void clear();
+    void clear() {
+        if (capacity_) [[unlikely]]
+            free_table();
+        count_ = external_ = 0;
+    }
 
     template <typename Call>
     void for_each(Call&& call) const {
@@ -100,6 +109,8 @@ class ob_holder_list {
         return reinterpret_cast<std::uintptr_t>(place) | external;
     }
     bool add_to_table(std::uintptr_t entry);
+    bool remove_one_of_many(const void* place);
+    void free_table();
     void remove_from_table(std::uint32_t index);
     bool rebuild(std::uint32_t capacity);
     std::uint32_t home_of(std::uintptr_t entry) const;
@@ -253,7 +264,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // Whether a structure that lies in this place, so deep in others, can end with it by discard().
     static bool ends_with(const value_record& place, int depth);
     // Ends an object that nothing else names, with its cells, arrays and structures.
-    void discard() { discard(field_count); }
+    void discard();
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
@@ -284,6 +295,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // In its group's list. The fields are still to be written. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
+    static OB_OBJECT_LOCAL* make_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     OB_OBJECT_LOCAL* allocate_twin() const;
     void discard(std::uint32_t written_fields);
     bool initialise();

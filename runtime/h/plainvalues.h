@@ -45,11 +45,9 @@ bool resize_plainly(ob_array& array, std::uint32_t count);
 // An array gets copies of the items of another one, where its own are. False when it takes more than that: it
 // is to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
-// The same for an array that is to end: instead of copies it gives its items, and gets the former ones.
+// The same for an array that is to end, to whose items and those of the other nothing leads: instead of
+// copies it gives them away, and gets the former ones.
 bool exchange_items(COB_THIS* session, ob_array& to, ob_array& from);
-// Room for so many items, whose places may still be empty. False when there is no memory, or when it is far
-// too much for a large array.
-bool fit_room(ob_array& array, std::uint32_t count);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
 // False when an item leads to something else: the array is still there then, though some items may be empty.

@@ -265,21 +265,12 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
     return nullptr;
 }
 
-// A large array that becomes much shorter gives its memory back.
-static bool is_far_too_large(const ob_dynarray& elements, std::uint32_t count) {
-    constexpr std::uint32_t small = 1024;
-    return elements.room > small && count < elements.room / 4;
-}
-
-bool values::fit_room(ob_array& array, std::uint32_t count) {
-    return !is_far_too_large(*array.elements, count) &&
-           (count <= array.elements->room || add_blocks(array, count - 1));
-}
-
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
     ob_dynarray& elements = *array.elements;
-    if (is_far_too_large(elements, count)) return false;
+    // A large array that becomes much shorter gives its memory back.
+    constexpr std::uint32_t small = 1024;
+    if (elements.room > small && count < elements.room / 4) return false;
     if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
     const bool owns_cells = !array.plain_items || array.item_type == type_any;
     for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)

@@ -12,6 +12,7 @@
 #include "plainvalues.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "spareobjects.h"
 
 namespace {
 
@@ -164,23 +165,12 @@ static bool can_take_items(const ob_array& to, const ob_array& from) {
     return are_alike && lead_nowhere;
 }
 
-static void exchange(value_record& a, value_record& b) {
-    for (value_record* each : {&a, &b})
-        if (each->bits && holds_structure(*each)) each->pointer<OB_OBJECT>()->holders.remove(each);
-    std::swap(a, b);
-    objmgr::hold_structure(a);
-    objmgr::hold_structure(b);
-}
-
 bool values::exchange_items(COB_THIS* session, ob_array& to, ob_array& from) {
-    const std::uint32_t count = from.size(), former = to.size(), most = std::max(count, former);
-    if (!can_take_items(to, from) || !count || !from.is_unbounded() || from.plain_items || !from.owns_items ||
-        (from.structure && !come_and_go_unseen(session, from.structure)) || !fit_room(to, count) ||
-        !fit_room(from, former))
+    if (!can_take_items(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items ||
+        to.subpool != from.subpool || (from.structure && !come_and_go_unseen(session, from.structure)))
         return false;
-    for (std::uint32_t i = count; i < most; ++i) *from.elements->at(i) = {};
-    for (std::uint32_t i = former; i < most; ++i) *to.elements->at(i) = {};
-    for (std::uint32_t i = 0; i < most; ++i) exchange(*to.elements->at(i), *from.elements->at(i));
+    std::swap(to.elements->blocks, from.elements->blocks);
+    std::swap(to.elements->room, from.elements->room);
     std::swap(to.elements->used, from.elements->used);
     return true;
 }
@@ -217,7 +207,19 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_unseen() const {
     return come_and_go_unseen(session, runtime_class) ? clone_plain() : nullptr;
 }
 
+// Both have plain fields.
+static inline bool take_fields(COB_THIS* session, OB_OBJECT_LOCAL& object, const OB_OBJECT_LOCAL& from) {
+    const value_record* value = from.fields;
+    for (value_record *to = object.fields, *end = to + object.field_count; to != end; ++to, ++value)
+        if (!take_value(session, *to, *value)) return false;
+    return true;
+}
+
 OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
+    if (OB_OBJECT_LOCAL* spare = underlying ? nullptr : objmgr::take_spare(session, runtime_class)) {
+        if (take_fields(session, *spare, *this)) return spare;
+        spare->discard(field_count);
+    }
     OB_OBJECT_LOCAL* copy = allocate_twin();
     for (std::uint32_t i = 0; copy && i < field_count; ++i)
         if (!values::copy_data(session, copy->fields[i], fields[i])) return copy->discard(i), nullptr;
@@ -229,8 +231,5 @@ bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class->holds == contents::anything &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    const value_record* value = from.fields;
-    for (value_record *to = fields, *end = to + field_count; to != end; ++to, ++value)
-        if (!take_value(session, *to, *value)) return false;
-    return true;
+    return take_fields(session, *this, from);
 }

@@ -18,6 +18,7 @@
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
+#include "spareobjects.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
 
@@ -247,7 +248,7 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
     if (!twin) return nullptr;
     // One of an extension belongs to a single object.
     if (underlying && !objmgr::native_class_of(this)) twin->underlying = underlying;
-    twin->used = used;
+    twin->used |= used;
     twin->no_destructor_event = no_destructor_event;
     return twin;
 }
@@ -344,7 +345,26 @@ bool OB_OBJECT_LOCAL::makes_unseen(COB_THIS* session) {
            session->run_mode != mode_minimal;
 }
 
+// Whether an object that has ended can become a new one by plain assignment to its fields.
+static bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
+    const std::span image(runtime_class->instance_image, runtime_class->field_count);
+    return !session->development_env && std::all_of(image.begin(), image.end(), [](const value_record& each) {
+        return !each.is_array() && !holds_structure(each) && each.type != type_any && each.type != type_blob;
+    });
+}
+
 OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    ob_spare_objects& spares = objmgr::place_of_spares(session, runtime_class);
+    if (spares.its_class == runtime_class && spares.model) return spares.model->clone_fields();
+    if (!spares.its_class) {
+        spares.its_class = runtime_class;
+        if (can_be_used_again(session, runtime_class)) spares.model = make_plain(session, runtime_class);
+        if (spares.model) spares.model->phase = life::ended;
+    }
+    return make_plain(session, runtime_class);
+}
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::make_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
     if (!made) return nullptr;
     const value_record* declared = runtime_class->instance_image;

@@ -18,6 +18,7 @@
 #include "objectparts.h"
 #include "plainvalues.h"
 #include "rtdata.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 #include "transactions.h"
 
@@ -198,6 +199,10 @@ static void end_field(COB_THIS* session, const value_record& field) {
                (field.type != type_string || !values::is_lasting(field.pointer<char16_t>()))) {
         shr_heap_free(session->heap, field.pointer<void>());
     }
+}
+
+void OB_OBJECT_LOCAL::discard() {
+    if (!objmgr::keep_spare(this)) discard(field_count);
 }
 
 void OB_OBJECT_LOCAL::discard(std::uint32_t written_fields) {

@@ -105,11 +105,7 @@ void ob_holder_list::remove_from_table(std::uint32_t index) {
     table_[index] = 0;
 }
 
-bool ob_holder_list::remove(const void* place) {
-    if (!capacity_ && count_ == 1 && address_in(first_[0]) == tagged(place, false)) [[likely]] {
-        count_ = external_ = 0;
-        return true;
-    }
+bool ob_holder_list::remove_one_of_many(const void* place) {
     std::uint32_t index = find(place);
     if (index == no_thread) return false;
     external_ -= (capacity_ ? table_ : first_)[index] & 1;
@@ -123,9 +119,9 @@ bool ob_holder_list::remove(const void* place) {
     return true;
 }
 
-void ob_holder_list::clear() {
-    if (capacity_) shr_delete(table_);
-    count_ = external_ = capacity_ = 0;
+void ob_holder_list::free_table() {
+    shr_delete(table_);
+    capacity_ = 0;
 }
 
 void OB_OBJECT::forget_places() {
