@@ -2,6 +2,7 @@
 // a message.
 #include "constants.h"
 #include "script.h"
+#include "syntax/habits.h"
 #include "systemtypes.h"
 
 namespace quillon {
@@ -49,6 +50,8 @@ value_type script_compiler::analyse_name(name_use& use) {
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         bool is_type = find_type(unit_, {use.word, use.outer, use.line, -1}) != no_class;
+        const std::u16string_view own = own_value_for(use.word->text);
+        if (!own.empty()) fail(use.line, message::written_otherwise, {use.word->text, own});
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }
@@ -323,11 +326,65 @@ void script_compiler::check_conversion(const expression& value, const value_type
         has_failed_ = true;
 }
 
-void script_compiler::analyse_condition(expression* condition) {
+expression* script_compiler::analyse_condition(expression* condition) {
     value_type type = analyse(condition);
-    if (type.code == type_void) return fail(condition->line, message::no_value_here);
-    if (!type.is(type_boolean) && !type.is(type_any))
+    if (type.code == type_void)
+        fail(condition->line, message::no_value_here);
+    else if (!type.is(type_boolean) && !type.is(type_any))
         fail(condition->line, message::condition_not_boolean, {text_of(unit_, type)});
+    return without_not(condition);
+}
+
+namespace {
+
+bool joins_tests(const operation_use& use) {
+    return use.operation >= operation::and_ && use.operands.is(type_boolean);
+}
+
+// The variable that all tests of the condition compare with constants; null when there is no such one. A
+// double may be no number, and then a comparison has no opposite.
+const name* compared_variable(const expression& condition) {
+    if (condition.kind != expression_kind::operation) return nullptr;
+    const auto& use = as<operation_use>(condition);
+    if (joins_tests(use)) {
+        const name* variable = compared_variable(*use.left);
+        return variable == compared_variable(*use.right) ? variable : nullptr;
+    }
+    const bool has_opposite =
+        is_comparison(use.operation) && !use.operands.is_array &&
+        (use.operands.is(type_string) ||
+         (is_number(use.operands.code) && !use.operands.is(type_double) && !use.operands.is(type_real)));
+    if (!has_opposite || use.left->kind != expression_kind::name ||
+        use.right->kind != expression_kind::literal)
+        return nullptr;
+    const auto& left = as<name_use>(*use.left);
+    return left.outer || left.reader ? nullptr : left.word;
+}
+
+void turn_round(expression& condition) {
+    static constexpr operation opposites[] = {
+        operation::not_equal, operation::equal,   operation::less_equal, operation::greater_equal,
+        operation::less,      operation::greater, operation::or_,        operation::and_};
+    auto& use = as<operation_use>(condition);
+    for (expression* side : {use.left, use.right})
+        if (joins_tests(use)) turn_round(*side);
+    use.operation = opposites[static_cast<int>(use.operation) - static_cast<int>(operation::equal)];
+}
+
+}  // namespace
+
+// `not (a < 1 or a > 5)` is `a >= 1 and a <= 5`, also when `a` is null, and then each test may be left out.
+expression* script_compiler::without_not(expression* condition) {
+    if (condition->kind == expression_kind::sign) {
+        expression* negated = as<sign_use>(*condition).operand;
+        if (!compared_variable(*negated)) return condition;
+        turn_round(*negated);
+        return negated;
+    }
+    if (condition->kind == expression_kind::operation && joins_tests(as<operation_use>(*condition)))
+        for (expression** side : {&as<operation_use>(*condition).left, &as<operation_use>(*condition).right})
+            *side = without_not(*side);
+    return condition;
 }
 
 // Something that keeps what it is given.

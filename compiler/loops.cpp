@@ -133,8 +133,8 @@ double script_compiler::number_of(const literal& value) {
 void script_compiler::compile_repetition(repetition_statement& each) {
     label test, end;
     code_.place(test);
-    analyse_condition(each.condition);
-    if (!is_always_true(*each.condition)) emit_condition(*each.condition, end);
+    const expression* condition = analyse_condition(each.condition);
+    if (!is_always_true(*condition)) emit_condition(*condition, end);
     compile_loop(each.body, test, end);
     code_.jump(op_jump, test);
     code_.place(end);

@@ -92,7 +92,9 @@ class script_compiler {
     // The variable or field that the target is, or lies in as an item or a part of a structure; else null.
     std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
-    void analyse_condition(expression* condition);
+    // Gives it in the form that is quickest to test.
+    expression* analyse_condition(expression* condition);
+    expression* without_not(expression* condition);
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
     bool asks_for_bound(const expression& value) const;

@@ -181,10 +181,7 @@ void script_compiler::compile_choice(choice_statement& each) {
     for (const choice_branch& branch : each.branches) {
         label next;
         code_.begin_line(branch.line);
-        if (branch.condition) {
-            analyse_condition(branch.condition);
-            emit_condition(*branch.condition, next);
-        }
+        if (branch.condition) emit_condition(*analyse_condition(branch.condition), next);
         compile(branch.body);
         if (&branch != &each.branches.back()) code_.jump(op_jump, end);
         code_.place(next);

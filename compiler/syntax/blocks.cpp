@@ -120,7 +120,9 @@ class block_finder {
         std::size_t first = has_access(start);
         bool is_routine_head = (start.is(first, u"function") || start.is(first, u"subroutine")) &&
                                start.count > first + 1 && end != u"prototypes";
-        return is_routine_head || (start.is(0, u"global") && start.is(1, u"type"));
+        // In a type that would declare an event.
+        const bool is_event_head = start.is(0, u"event") && start.count == 2 && !start.sign && end != u"type";
+        return is_routine_head || is_event_head || (start.is(0, u"global") && start.is(1, u"type"));
     }
     static bool has_access(const line_start& start) {
         return start.is(0, u"public") || start.is(0, u"private") || start.is(0, u"protected") ||

@@ -20,4 +20,13 @@ inline std::pair<std::u16string_view, std::u16string_view> habit_behind(std::u16
     return {};
 }
 
+// The same for values that are called otherwise here, where nothing has that name.
+inline std::u16string_view own_value_for(std::u16string_view word) {
+    constexpr std::pair<std::u16string_view, std::u16string_view> values[] = {
+        {u"self", u"this"}, {u"me", u"this"}, {u"nil", u"null"}, {u"none", u"null"}};
+    for (const auto& [foreign, own] : values)
+        if (foreign == word) return own;
+    return {};
+}
+
 }  // namespace quillon

@@ -119,7 +119,7 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
     scanner_.next();
     scanner_.next();
     end_line();
-    type_declaration* type = current_type(entry, nullptr);
+    type_declaration* type = current_type(entry, nullptr, text_of(peek()));
     if (!type) return;
     if (kind == source_instance_variables) {
         type->variable_source = scanner_.text();
@@ -208,14 +208,13 @@ void parser::parse_namespaces(source_entry& entry) {
 }
 
 // Scripts follow the class that they belong to. Structures and enumerations have none.
-type_declaration* parser::current_type(source_entry& entry, const name* wanted) {
+type_declaration* parser::current_type(source_entry& entry, const name* wanted, std::u16string_view member) {
     for (std::size_t i = entry.types.size(); i--;) {
         type_declaration& each = entry.types[i];
         bool is_class = !each.is_enumeration && each.ancestor.word != names_.find(u"structure");
         if (wanted ? each.word == wanted : is_class) return &each;
     }
-    fail(wanted ? message::unknown_type : message::no_class_for_member,
-         {wanted ? wanted->text : std::u16string_view(text_of(peek()))});
+    fail(wanted ? message::unknown_type : message::no_class_for_member, {wanted ? wanted->text : member});
     return nullptr;
 }
 

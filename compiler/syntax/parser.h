@@ -57,7 +57,8 @@ class parser {
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
     void parse_names(const variable& words, std::vector<variable>& variables);
-    type_declaration* current_type(source_entry& entry, const name* wanted);
+    // The one with that name, or else the class that the member belongs to.
+    type_declaration* current_type(source_entry& entry, const name* wanted, std::u16string_view member);
     type_name parse_type_name();
     void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);
     bool end_part(word begun, std::uint32_t line);

@@ -166,7 +166,6 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
         if (at(word::subroutine_)) end = word::subroutine_;
         made = parse_routine_head();
     }
-    end_line();
     made.is_global = is_global;
     made.access = words.access;
     if (is_global) owner = made.word;
@@ -177,7 +176,8 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
         type.is_global = type.is_implied = true;
         type.ancestor = {names_.find(u"function_object"), nullptr, made.line, -1};
     }
-    type_declaration* type = current_type(entry, owner);
+    type_declaration* type = current_type(entry, owner, made.word->text);
+    end_line();
     if (!type) return;
     made.source = scanner_.text();
     std::size_t told = errors_.all().size();

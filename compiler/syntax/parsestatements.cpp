@@ -83,7 +83,10 @@ statement* parser::parse_statement() {
 statement* parser::parse_simple_statement() {
     const token first = peek();
     if (!first.word) {
-        fail(message::statement_expected, {text_of(first)});
+        if (first.is(token_kind::decrement))
+            fail(message::written_otherwise, {u"--", u"//"});
+        else
+            fail(message::statement_expected, {text_of(first)});
         return nullptr;
     }
     if (at_sql()) return parse_sql();
@@ -300,8 +303,9 @@ statement* parser::parse_selection() {
     end_line();
     skip_lines();
     std::vector<selection_branch> branches;
-    if (at(word::case_)) {
-        fail(message::written_otherwise, {u"case", u"when"});
+    if (!at(word::when_) && !at(word::else_) && !at(word::end_)) {
+        if (at(word::case_)) fail(message::written_otherwise, {u"case", u"when"});
+        expect(word::when_);
         while (!at_end() && (!at(word::end_) || ends_inner_part(peek(1)))) scanner_.next();
         if (peek(1).is(word::none)) scanner_.next(), scanner_.next();  // end choose
     }

@@ -352,6 +352,13 @@ int shr_datetime_compare(const shr_datetime* a, const shr_datetime* b) {
 }
 
 bool shr_date_add_days(shr_datetime* result, const shr_datetime* date, std::int32_t days) {
+    // Mostly a day that every month has, in the same one.
+    const std::int64_t wanted = std::int64_t{date->day} + days;
+    if (wanted >= 1 && wanted <= 28 && date->month < 12 && date->year > -1900 && date->year < 8100) {
+        *result = *date;
+        result->day = static_cast<std::uint8_t>(wanted);
+        return true;
+    }
     const std::int64_t day = std::int64_t{day_count(*date)} + days;
     const shr_datetime given = *date;
     shr_datetime_set(result, 1900, 1, 1, 0, 0, 0, 0);

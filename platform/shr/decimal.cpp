@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "shr/decimalparts.h"
+#include "shr/exactdecimal.h"
 #include "shr/smalldecimal.h"
 
 namespace shr {
@@ -17,20 +18,38 @@ u128 overhang(const u256& value) {
     return value.high << (128 - magnitude_bits) | value.low >> magnitude_bits;
 }
 
+// How many digits a number of so many bits has too many: one more than `least` when its first bits are above
+// the border.
+struct excess {
+    int least;
+    u128 border;
+};
+constexpr auto excess_of = [] {
+    std::array<excess, 2 * magnitude_bits + 1> table{};
+    for (int bits = 0; bits <= 2 * magnitude_bits; ++bits) {
+        int least = 0;
+        while (bit_length(power_of_ten[least]) < bits - magnitude_bits) ++least;
+        const u128 power = power_of_ten[least];
+        const int length = bit_length(power);
+        table[bits] = {least, length == bits - magnitude_bits ? (power << (128 - length)) - 1 : ~u128(0)};
+    }
+    return table;
+}();
+
 // Drops digits until magnitude and scale fit, rounding once. Null when it is too large without any place.
 // Inline, since a number of 256 bits that is handed over has to be waited for.
 [[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
-    int drop = std::max(0, scale - shr_dec_max_scale);
     const int bits = bit_length(magnitude);
-    if (drop == 0 && bits <= magnitude_bits) return put_together(result, magnitude.low, scale, negative);
-    // A number of n bits is at least 2^(n-1), so fewer digits than these can't be enough. One more may be
-    // needed, and another when the rest is rounded up.
-    if (bits > magnitude_bits) drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000 + 1);
-    if (drop < powers_of_ten) drop += overhang(magnitude) >= power_of_ten[drop];
+    if (bits <= magnitude_bits && scale <= shr_dec_max_scale)
+        return put_together(result, magnitude.low, scale, negative);
+    if (!bits) return put_together(result, 0, 0, false);
+    const u128 first = first_bits(magnitude, bits);
+    const excess& known = excess_of[bits];
+    int drop = std::max(known.least + (first > known.border), scale - shr_dec_max_scale);
     for (;; drop++) {
         if (drop > scale) return fail(result);
         if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
-        const u128 rounded = drop_digits(magnitude, drop);
+        const u128 rounded = drop_digits(magnitude, first, bits, drop);
         if (rounded >= magnitude_end) continue;
         return put_together(result, rounded, rounded ? scale - drop : 0, negative);
     }
@@ -47,54 +66,10 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
-// bits, and any other number becomes one above `largest`.
-struct exact_division {
-    explicit constexpr exact_division(int power)
-        : digits(power), factor(1), largest(~u128(0) / power_of_ten[power]) {
-        // Each round doubles the number of right bits.
-        const u128 fives = power_of_ten[power] >> power;
-        for (int bits = 1; bits < 128; bits *= 2) factor *= 2 - fives * factor;
-    }
-    u128 turned(u128 value) const {
-        const u128 product = value * factor;
-        return product >> digits | product << (128 - digits);
-    }
-    int digits;
-    u128 factor, largest;
-};
-constexpr exact_division exact_divisions[] = {exact_division(16), exact_division(8), exact_division(4),
-                                              exact_division(2), exact_division(1)};
-
-// Removes zeros at the end of the places. Most numbers have none.
-void strip_zeros(u128& magnitude, int& scale) {
-    const exact_division& last = exact_divisions[4];
-    if (last.turned(magnitude) > last.largest) return;
-    for (const exact_division& by : exact_divisions)
-        for (u128 quotient; scale >= by.digits && (quotient = by.turned(magnitude)) <= by.largest;) {
-            magnitude = quotient;
-            scale -= by.digits;
-        }
-}
-
-shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
+// Of numbers whose sum loses digits, or that need more bits on the way.
+shr_dec* long_sum(shr_dec* result, decimal_parts a, decimal_parts b) {
     if (a.scale < b.scale) std::swap(a, b);
-    const int raise = a.scale - b.scale;
-    // 10^raise has at most raise * 3.322 + 1 bits.
-    if (raise == 0 || bit_length(b.magnitude) + raise * 3322 / 1000 + 1 < 127) [[likely]] {
-        const u128 other = raise ? b.magnitude * power_of_ten[raise] : b.magnitude;
-        u128 total = a.magnitude + other;
-        bool negative = a.negative;
-        if (a.negative != b.negative) {
-            const bool swapped = a.magnitude < other;
-            total = swapped ? other - a.magnitude : a.magnitude - other;
-            negative = a.negative != swapped;
-        }
-        if (total < magnitude_end) [[likely]]
-            return put_together(result, total, a.scale, negative);
-        return fit(result, {0, total}, a.scale, negative);
-    }
-    const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[raise]);
+    const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
     if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
     return fit(result, subtract(own, other), a.scale, a.negative);
@@ -119,6 +94,34 @@ u256 raised(u128 value, int digits) {
         all.high += high;
     }
     return all;
+}
+
+// For numbers of 64 bits, and the difference of their scales. The first division gives 18 digits, which are
+// all that many quotients have, and the second one those that are missing. False for some that need a closer
+// look.
+[[gnu::always_inline]] inline bool divide_short(shr_dec* result, std::uint64_t a, std::uint64_t b, int scale,
+                                                bool negative) {
+    constexpr auto before_16 = static_cast<std::uint64_t>(largest_before[16]),
+                   before_15 = static_cast<std::uint64_t>(largest_before[15]);
+    const int digits = (63 + std::countl_zero(a) - std::countl_zero(b)) * 1233 >> 12;
+    scale += digits;
+    if (static_cast<unsigned>(scale) > unsigned{shr_dec_max_scale}) return false;
+    std::uint64_t rest = 0, first = divide(a * power_of_ten[digits], b, rest);
+    if (!rest) {
+        strip_zeros(first, scale);
+        put_together(result, first, scale, negative);
+        return true;
+    }
+    const int more = std::min(16 - (first > before_16) - (first > before_15), shr_dec_max_scale - scale);
+    const auto power = static_cast<std::uint64_t>(power_of_ten[more]);
+    std::uint64_t next = divide(u128(rest) * power, b, rest);
+    next += rest >= b - rest;
+    u128 whole = u128(first) * power + next;
+    if (whole >= magnitude_end) return false;
+    scale += more;
+    if (!more || next % 10 == 0) strip_zeros(whole, scale);
+    put_together(result, whole, scale, negative);
+    return true;
 }
 
 // The dividend gets as many digits as make the quotient fill its place.
@@ -209,32 +212,36 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 using namespace shr;
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return sum(result, take_apart(a), take_apart(b));
+    return exact_decimal::compute<exact_decimal::add>(*result, *a, *b)
+               ? result
+               : long_sum(result, take_apart(a), take_apart(b));
 }
 
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    if (exact_decimal::compute<exact_decimal::subtract>(*result, *a, *b)) return result;
     decimal_parts other = take_apart(b);
     other.negative = !other.negative;
-    return sum(result, take_apart(a), other);
+    return long_sum(result, take_apart(a), other);
 }
 
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    if (exact_decimal::compute<exact_decimal::multiply>(*result, *a, *b)) return result;
     const decimal_parts left = take_apart(a), right = take_apart(b);
-    const int scale = left.scale + right.scale;
-    const bool negative = left.negative != right.negative;
-    if (!((left.magnitude | right.magnitude) >> 64)) [[likely]] {
-        const u128 product = left.magnitude * right.magnitude;
-        if (product < magnitude_end && scale <= shr_dec_max_scale) [[likely]]
-            return put_together(result, product, scale, negative);
-    }
-    return fit(result, multiply(left.magnitude, right.magnitude), scale, negative);
+    return fit(result, multiply(left.magnitude, right.magnitude), left.scale + right.scale,
+               left.negative != right.negative);
 }
 
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     const decimal_parts left = take_apart(a), right = take_apart(b);
     if (!right.magnitude) return fail(result);
     if (!left.magnitude) return put_together(result, 0, 0, false);
-    return small_decimal::divide(*result, *a, *b) ? result : quotient(result, left, right);
+    if (small_decimal::divide(*result, *a, *b)) return result;
+    if (!((left.magnitude | right.magnitude) >> 64) &&
+        divide_short(result, static_cast<std::uint64_t>(left.magnitude),
+                     static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
+                     left.negative != right.negative))
+        return result;
+    return quotient(result, left, right);
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {

@@ -8,6 +8,7 @@
 
 #include "shr/decimalparts.h"
 #include "shr/numbertext.h"
+#include "shr/shortestdigits.h"
 
 using namespace shr;
 
@@ -34,7 +35,7 @@ inline constexpr double exact_powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e
 // digits, but for zeros at its end.
 bool from_short_double(shr_dec* result, double value) {
     constexpr double end = 1e15;
-    for (int places : {2, 4, 6}) {
+    for (int places : {2, 4}) {
         const double size = value * exact_powers[places];
         if (!(std::fabs(size) < end)) return false;
         std::int64_t digits = _mm_cvtsd_si64(_mm_set_sd(size));
@@ -47,19 +48,14 @@ bool from_short_double(shr_dec* result, double value) {
 
 template <typename Float>
 bool from_shortest(shr_dec* result, Float value) {
-    char text[40];
-    const char* end = std::to_chars(text, std::end(text), value, std::chars_format::scientific).ptr;
-    std::uint64_t digits = 0;
-    int places = 0, exponent = 0;
-    const char* at = text + (*text == '-');
-    for (digits = *at++ - '0'; *at != 'e'; ++at) {
-        if (*at == '.') continue;
-        digits = digits * 10 + (*at - '0');
-        ++places;
-    }
-    at += at[1] == '+' ? 2 : 1;
-    std::from_chars(at, end, exponent);
-    return from_digits(result, digits, exponent - places, std::signbit(value));
+    constexpr Float least = 1e-34f, end = 1e34f;
+    const Float size = std::fabs(value);
+    if (!(size < end)) return fail(result);
+    if (size < least) return put_together(result, 0, 0, false);
+    auto [digits, exponent] = shortest_digits(size);
+    int places = -exponent;
+    strip_zeros(digits, places);
+    return from_digits(result, digits, -places, std::signbit(value));
 }
 
 // Whole numbers that the type holds exactly need no search for the shortest digits.
@@ -72,7 +68,7 @@ bool from_float(shr_dec* result, Float value) {
     }
     if constexpr (std::is_same_v<Float, double>)
         if (from_short_double(result, value)) return true;
-    return std::isfinite(value) ? from_shortest(result, value) : fail(result) != nullptr;
+    return from_shortest(result, value);
 }
 
 // Writes the digits and gives their number.

@@ -41,6 +41,44 @@ inline shr_dec* put_together(shr_dec* result, u128 magnitude, int scale, bool ne
     return result;
 }
 
+// A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
+// bits, and any other number becomes one above `largest`.
+template <typename Number>
+struct exact_division {
+    static constexpr int all_bits = sizeof(Number) * 8;
+
+    explicit constexpr exact_division(int power)
+        : digits(power), factor(1), largest(~Number{0} / static_cast<Number>(power_of_ten[power])) {
+        // Each round doubles the number of right bits.
+        const auto fives = static_cast<Number>(power_of_ten[power] >> power);
+        for (int bits = 1; bits < all_bits; bits *= 2) factor *= 2 - fives * factor;
+    }
+    // False, and nothing changes, for a number that is no multiple, or has fewer places.
+    bool divides(Number& value, int& scale) const {
+        const Number product = value * factor, turned = product >> digits | product << (all_bits - digits);
+        if (turned > largest || scale < digits) return false;
+        value = turned;
+        scale -= digits;
+        return true;
+    }
+    int digits;
+    Number factor, largest;
+};
+template <typename Number>
+inline constexpr exact_division<Number> exact_divisions[] = {
+    exact_division<Number>(16), exact_division<Number>(8), exact_division<Number>(4),
+    exact_division<Number>(2), exact_division<Number>(1)};
+
+// Removes zeros at the end of the places. Most numbers have none or one.
+template <typename Number>
+void strip_zeros(Number& magnitude, int& scale) {
+    const auto& last = exact_divisions<Number>[4];
+    if (!last.divides(magnitude, scale) || !last.divides(magnitude, scale)) return;
+    for (const auto& by : exact_divisions<Number>)
+        while (by.divides(magnitude, scale)) {
+        }
+}
+
 // Its size, with an error of less than two of its last bits.
 inline long double to_long_double(const decimal_parts& parts) {
     return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);

@@ -28,7 +28,8 @@ class searcher {
 
     bool is_at(std::size_t place) const {
         return text_[place] == sought_[0] &&
-               std::memcmp(text_ + place, sought_.data(), sought_.size() * sizeof(char16_t)) == 0;
+               (sought_.size() == 1 ||
+                std::memcmp(text_ + place, sought_.data(), sought_.size() * sizeof(char16_t)) == 0);
     }
     // One bit for each of eight places, at every second position.
     unsigned candidates(std::size_t place) const {

@@ -115,18 +115,27 @@ inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     return table;
 }();
 
-// value / 10^digits, from 1 to 38, rounded half up. The quotient fits 128 bits.
-constexpr u128 drop_digits(const u256& value, int digits) {
+// From its highest bit on; the value is not 0.
+constexpr u128 first_bits(const u256& value, int length) {
+    if (length <= 128) return value.low << (128 - length);
+    return value.high << (256 - length) | value.low >> 1 >> (length - 129);
+}
+
+// value / 10^digits, from 1 to 38, rounded half up. The quotient fits 128 bits. `first` are the first bits of
+// the value, which has so many.
+constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
+    // The first bits tell the quotient, and some more, at most two too small. That is enough but for what
+    // lies about half way.
+    constexpr int enough = 4, least = 2;
     const u128 power = power_of_ten[digits];
-    const int bits = bit_length(power);
+    const int bits = bit_length(power), further = 127 + bits - length;
+    if (further >= enough && further < 64) {
+        const u128 half = u128(1) << (further - 1), sum = multiply(first, reciprocals[digits]).high + half;
+        if ((sum & (2 * half - 1)) < 2 * half - 1 - least) return sum >> further;
+    }
     const u128 upper = value.high << (129 - bits) | value.low >> (bits - 1);
     u128 left = multiply(upper, reciprocals[digits]).high, dropped = value.low - left * power;
-    // It may be up to two too small. No branch: which it is can't be foreseen.
-    for (int i = 0; i < 2; i++) {
-        const u128 more = dropped >= power;
-        left += more;
-        dropped -= power & -more;
-    }
+    for (; dropped >= power; dropped -= power) ++left;
     return left + (dropped >= power - dropped);
 }
 

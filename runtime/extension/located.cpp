@@ -4,8 +4,7 @@ namespace extension {
 
 bool located::is_any() const {
     const value_record* target = is_there_ ? where().target() : nullptr;
-    return target &&
-           (target->flags & value_flag::takes_any || (target->type == type_any && !target->is_array()));
+    return target && (target->flags & value_flag::takes_any || target->is_any());
 }
 
 IOV_Value* located::show(COV_Session& session, OVBool* is_null) {

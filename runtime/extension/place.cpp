@@ -12,9 +12,7 @@ namespace extension {
 
 namespace {
 
-bool takes_any(const value_record& value) {
-    return value.flags & value_flag::takes_any || (value.type == type_any && !value.is_array());
-}
+bool takes_any(const value_record& value) { return value.flags & value_flag::takes_any || value.is_any(); }
 bool is_reference(const value_record& value) { return value.is_packet(); }
 
 std::uint16_t flags_of_inline(OVType type) {

@@ -48,13 +48,16 @@ struct ob_dynarray {
 
 struct ob_array {
     std::uint16_t item_group;  // 65535 for items of a simple type
-    std::uint16_t shape;       // 1 unbounded
+    std::uint16_t shape;       // one of those below
     std::uint16_t item_flags;  // of new items; the null bit is also the array's own
     std::uint16_t item_type;   // behind the flags, as in a record
     std::uint32_t count;       // of a bounded array, else 0
     std::uint16_t item_size;
     std::uint16_t dimensions;
-    value_record* items;    // bounded
+    union {
+        value_record* items;  // bounded
+        ob_array* partner;    // unbounded: who borrows the items, or lends them (lentitems.cpp)
+    };
     ob_dynarray* elements;  // unbounded; it lies behind the descriptor
     COB_THIS* session;
     shr_subpool subpool;
@@ -64,7 +67,12 @@ struct ob_array {
     // Of items that are structures, once it is known that their objects are plain (objects.h).
     class OB_RUNTIME_CLASS* structure;
 
-    bool is_unbounded() const { return shape == 1; }
+    // Who looks for the first one alone never finds the items of an array that lends them.
+    static constexpr std::uint16_t unbounded = 1, lending = 3;
+
+    bool is_unbounded() const { return shape & unbounded; }
+    bool is_lending() const { return shape == lending; }
+    bool is_borrowing() const { return shape == unbounded && partner; }
     // That names the class of the items. An array keeps it, whichever variable or field it comes to.
     std::uint16_t group_of_items(std::uint16_t otherwise) const {
         return item_group == no_index ? otherwise : item_group;
@@ -83,7 +91,7 @@ struct ob_array {
     }
 };
 
-// Makes an item of an unbounded array exist, with all before it.
+// Makes an item of an unbounded array exist, with all before it. The array lends none any more.
 value_record* ob_array_reach(ob_array* array, std::uint32_t index);
 
 // The same if that runs no script and raises no error. Else it returns false, and some items may be there.
@@ -91,10 +99,10 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
 
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {
-    if (array->is_unbounded()) {
+    if (array->shape == ob_array::unbounded) {
         if (index < array->elements->used) [[likely]]
             return array->elements->at(index);
-    } else if (index < array->count) [[likely]] {
+    } else if (!array->is_unbounded() && index < array->count) [[likely]] {
         return array->items + index;
     }
     return ob_array_reach(array, index);

@@ -124,6 +124,8 @@ bool leave_cell_to_operand(COB_THIS* session, const void* cell);
 bool leave_array_to_operand(COB_THIS* session, ob_array* array);
 bool leave_items_to_operand(COB_THIS* session, const ob_array& array);
 bool is_shared_by_operand(const COB_THIS* session, const void* cell);
+// The same for an array and what its items hold; or an operand has the place of an item.
+bool shares_array_with_operand(const COB_THIS* session, const ob_array& array);
 
 // The owned value or packet of an operand, which is empty then.
 void release_owned(COB_THIS* session, expr_stack_slot& operand);

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+struct COB_THIS;
 struct ob_array;
 struct ob_creation;
 struct ob_ending_objects;
@@ -35,8 +36,19 @@ struct ob_lifetimes {
     std::uint32_t collection_interval;  // in milliseconds
     std::uint32_t last_collection;      // by win::recent_tick_count
     std::uint32_t collect_always;       // for tests: before each object that is made
+    // So many objects of one group make it likely that a long script leaves rings behind. Then is_crowded is
+    // set, and whoever makes the next one, where scripts can be seen whole, calls collect_rings.
+    std::uint32_t crowd;
+    std::uint32_t is_crowded;
 
     OVSession* reflection;  // answers for definitions; null until one is asked for
 
     ob_spare_objects spares[64];
 };
+
+namespace objmgr {
+
+// Ends the objects that only each other lead to, in the middle of a script, when nobody can notice.
+void collect_rings(COB_THIS* session);
+
+}  // namespace objmgr

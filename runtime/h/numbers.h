@@ -242,15 +242,16 @@ inline outcome<T> remainder(T a, T b) {
     if (std::is_signed_v<T> && b == static_cast<T>(-1)) return {0};
     return {static_cast<T>(a % b)};
 }
-// Most are whole: fmod takes long, and longer for large quotients.
+// Most divisors are whole, and leave what stands behind the dividend's point: fmod takes long, and longer for
+// large quotients.
 template <std::floating_point T>
 inline outcome<T> remainder(T a, T b) {
     if (b == 0) return {0, error::divide_by_zero};
     constexpr T most = std::numeric_limits<std::int32_t>::max() - 127;  // exact as a float, too
-    if (a >= 0 && a <= most && b > 0 && b <= most) {
+    if (a > -1 && a <= most && b > 0 && b <= most) {
         const auto dividend = static_cast<std::int32_t>(a), divisor = static_cast<std::int32_t>(b);
-        if (static_cast<T>(dividend) == a && static_cast<T>(divisor) == b)
-            return {static_cast<T>(dividend % divisor)};
+        if (static_cast<T>(divisor) == b)
+            return {static_cast<T>(dividend % divisor) + (a - static_cast<T>(dividend))};
     }
     return {std::fmod(a, b)};
 }

@@ -40,9 +40,9 @@ class OB_RUNTIME_CLASS {
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
     // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
-    // What is in the fields: numbers that lie there; also such as have a cell of their own; also texts,
-    // dates, and arrays of simple values; or more.
-    enum class contents : std::uint8_t { anything, data, cells, numbers };
+    // What is in the fields: numbers that lie there; also values with a cell of their own, and arrays of
+    // such; or more.
+    enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
 
     void set_image(value_record* image, std::uint32_t count);
@@ -78,20 +78,11 @@ class ob_holder_list {
         return true;
     }
     // False when the place is not listed.
-    bool remove(const void* place) {
-        if (capacity_ || count_ != 1 || (first_[0] & ~std::uintptr_t{1}) != tagged(place, false))
-            return remove_one_of_many(place);
-        count_ = external_ = 0;
-        return true;
-    }
+    bool remove(const void* place);
     std::uint32_t size() const { return count_; }
     // Places that a collection can't reach by itself.
     std::uint32_t external_count() const { return external_; }
-    void clear() {
-        if (capacity_) [[unlikely]]
-            free_table();
-        count_ = external_ = 0;
-    }
+    void clear();
 
     template <typename Call>
     void for_each(Call&& call) const {
@@ -109,8 +100,6 @@ class ob_holder_list {
         return reinterpret_cast<std::uintptr_t>(place) | external;
     }
     bool add_to_table(std::uintptr_t entry);
-    bool remove_one_of_many(const void* place);
-    void free_table();
     void remove_from_table(std::uint32_t index);
     bool rebuild(std::uint32_t capacity);
     std::uint32_t home_of(std::uintptr_t entry) const;
@@ -253,8 +242,6 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
     OB_OBJECT* clone_plain() const;
     OB_OBJECT* clone_fields() const;  // when it is known that none does
-    // A plain copy in place of a new object that would get the values. Null, too, when somebody might notice.
-    OB_OBJECT* clone_unseen() const;
     // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
     // might notice, or a field leads to something.
     bool take_values(const OB_OBJECT_LOCAL& from);
@@ -292,12 +279,11 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     OB_OBJECT_LOCAL(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_WITH_FIELDS(owner, its_class) {}
     ~OB_OBJECT_LOCAL() = default;
 
-    // In its group's list. The fields are still to be written. Null when memory runs out.
+    // In its group's list, with empty fields. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
-    static OB_OBJECT_LOCAL* make_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     OB_OBJECT_LOCAL* allocate_twin() const;
-    void discard(std::uint32_t written_fields);
+    bool take_cells(const OB_OBJECT_LOCAL& from);
     bool initialise();
     ob_status construct();
 };

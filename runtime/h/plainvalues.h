@@ -1,9 +1,9 @@
 // Values that lie in a cell of their own and lead to nothing else, and arrays and structures of such. They
 // are made, copied and freed without running a script or raising an error, which translated code needs: null
-// says that there is no memory.
+// says that there is no memory. So are arrays of objects, as long as none of these ends.
 #pragma once
 
-#include "session.h"
+#include "objects.h"
 
 struct ob_array_bound;
 
@@ -15,6 +15,14 @@ inline bool has_plain_cell(const value_record& value) {
     return value.kind() == storage_kind::heap && !value.is_array() && !value.reference_mode() &&
            value.type < 32 && types >> value.type & 1;
 }
+
+// Whether it names an object that has a life of its own, or none so far.
+inline bool refers_to_object(const value_record& value) {
+    return holds_object(value) && !(value.flags & value_flag::autoinstantiated);
+}
+// Such a place names the same object as the other one from now on, or none. False when its former object
+// would end, or there is no memory: nothing has happened then.
+bool refer_to_same(value_record& place, const value_record& other);
 
 // With what a variable starts that is declared so.
 void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);
@@ -31,14 +39,22 @@ ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uin
                               ob_array_bound bounds);
 // Lets it know the class of its structures, for which groups may be loaded.
 void learn_structure(COB_THIS* session, ob_array& array);
-// A copy with items of its own, which lead to nothing but cells, structures and arrays. Null when there is no
-// memory.
+// Whether copy_plain_array can copy it, but for want of memory.
+bool is_copied_plainly(const ob_array& array);
+// A copy with items of its own. Null when there is no memory.
 ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
 // The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
 bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
 // The next item of an unbounded array begins as a copy of a structure. False, and nothing has happened, when
 // it is not the one at the index, or when that takes more.
 bool append_copy(ob_array& array, std::uint32_t index, const value_record& structure);
+// An array with the items of another one, for a routine that only looks at them. They are lent until it is
+// freed, or somebody else wants to write to them. Null when that can't be.
+ob_array* lend_items(COB_THIS* session, ob_array& lender);
+// The borrower gets copies. False when there is no memory.
+bool end_lending(ob_array& lender);
+// The same before the items go: the borrower has none then, and the error is raised.
+void end_lending_now(ob_array& lender);
 // Gives an array so many items, where it is; new ones as they begin. False when it takes more than that: it
 // may have lost what the last ones held.
 bool resize_plainly(ob_array& array, std::uint32_t count);
@@ -50,7 +66,8 @@ bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
 bool exchange_items(COB_THIS* session, ob_array& to, ob_array& from);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
-// False when an item leads to something else: the array is still there then, though some items may be empty.
+// For an array that no operand shares. False when an item leads to something else, or to an object that would
+// end: the array is still there then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 
 }  // namespace values

@@ -93,6 +93,8 @@ struct value_record {
 
     bool is_null() const { return flags & value_flag::null; }
     bool is_array() const { return flags & value_flag::array; }
+    // Whether what is declared so takes values of every type.
+    bool is_any() const { return type == type_any && !is_array(); }
     storage_kind kind() const { return static_cast<storage_kind>(flags >> 10 & 7); }
     std::uint16_t reference_mode() const { return flags & value_flag::reference_mode; }
     bool is_packet() const { return reference_mode() == value_flag::reference_packet; }

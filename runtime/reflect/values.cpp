@@ -211,7 +211,7 @@ class OVIValueImpl final
         if (theirs->is_null() && !theirs->is_array() && !value_->is_array()) return SetNull(true);
         if (value_->type == type_boolean && theirs->type == type_int && !theirs->is_array())
             return SetBoolean(theirs->as_int());
-        const bool is_any = value_->type == type_any && !value_->is_array();
+        const bool is_any = value_->is_any();
         if (!is_any && code_of(*theirs) != code_of(*value_)) return OVRESULT_FAIL;
         value_.copy(*theirs);
         return 0;

@@ -10,13 +10,17 @@
 
 namespace {
 
-ot_refpak* new_packet(COB_THIS* session, const ot_refpak& packet) {
+// Filled in where it lies: a copy of what has just been written would have to wait for that.
+ot_refpak* new_packet(COB_THIS* session, std::uint32_t kind, void* target, const value_record& declared) {
     auto* made =
         static_cast<ot_refpak*>(shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool));
-    if (made)
-        *made = packet;
-    else
-        rt_error(session, error::out_of_memory);
+    if (!made) return rt_error(session, error::out_of_memory), nullptr;
+    made->kind = kind;
+    made->type = declared.type;
+    made->flags = declared.flags;
+    made->target = target;
+    made->field_index = made->item_index = 0;
+    made->update_callback = nullptr;
     return made;
 }
 
@@ -37,23 +41,25 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     packet.class_group = array->item_group;
 }
 
-// The packet tells which field of its object, which item, and whom to call.
-ot_refpak* new_field_packet(COB_THIS* session, std::uint16_t class_group, ot_refpak packet) {
-    auto* object = static_cast<OB_OBJECT*>(packet.target);
+ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, OB_OBJECT* object, std::uint32_t field,
+                            std::uint16_t class_group) {
     const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
-    if (!runtime_class || !runtime_class->instance_image || packet.field_index >= runtime_class->field_count)
+    if (!runtime_class || !runtime_class->instance_image || field >= runtime_class->field_count)
         return nullptr;
-    const value_record& declared = runtime_class->instance_image[packet.field_index];
-    packet.type = declared.type;
-    packet.flags = ob_flags_in_instance(declared);
-    packet.class_group = group_of_class(class_group, declared.type);
-    // Nobody shows the fields that scripts have added.
-    if (!object->isRemote() && packet.field_index >= runtime_class->record->ext->first_user_field)
-        packet.update_callback = nullptr;
-    name_item_class(session, packet);
-    ot_refpak* made = new_packet(session, packet);
-    if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
+    const value_record& declared = runtime_class->instance_image[field];
+    ot_refpak* made = new_packet(session, kind, object, declared);
+    if (!made) return nullptr;
+    made->flags = ob_flags_in_instance(declared);
+    made->class_group = group_of_class(class_group, declared.type);
+    made->field_index = field;
+    name_item_class(session, *made);
+    ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
     return made;
+}
+
+// Nobody shows the fields that scripts have added.
+bool may_be_shown(OB_OBJECT* object, std::uint32_t field) {
+    return !object->runtime_class || field < object->runtime_class->record->ext->first_user_field;
 }
 
 // The object, while the packet still has it; else null, after the error.
@@ -151,8 +157,9 @@ void values::assign_value(COB_THIS* session, const ot_refpak* packet, value_reco
 }
 
 ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record, std::uint16_t class_group) {
-    return new_packet(session, {refpak_variable, group_of_class(class_group, record->type), record->type,
-                                record->flags, record, 0, nullptr, 0});
+    ot_refpak* made = new_packet(session, refpak_variable, record, *record);
+    if (made) made->class_group = group_of_class(class_group, record->type);
+    return made;
 }
 
 ot_refpak* objmgr::refer_to(COB_THIS* session, value_record* record, value_record* variable,
@@ -164,17 +171,21 @@ ot_refpak* objmgr::refer_to(COB_THIS* session, value_record* record, value_recor
 
 ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
                                  std::uint32_t field, std::uint32_t, std::uint32_t callback) {
-    return new_field_packet(
-        session, class_group,
-        {refpak_field, no_index, type_void, 0, object, field, callback ? FN_FieldUpdate : nullptr, 0});
+    ot_refpak* made = new_field_packet(session, refpak_field, object, field, class_group);
+    if (made && callback && may_be_shown(object, field)) made->update_callback = FN_FieldUpdate;
+    return made;
 }
 
 ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::uint16_t class_group,
                                         OB_OBJECT* object, std::uint32_t field, std::uint32_t item) {
-    const bool is_elsewhere = object && object->isRemote() && as_proxy(object);
-    return new_field_packet(session, class_group,
-                            {refpak_field_item, no_index, type_void, 0, object, field,
-                             is_elsewhere ? ob_send_remote_array : FN_FieldItemUpdate, item});
+    ot_refpak* made = new_field_packet(session, refpak_field_item, object, field, class_group);
+    if (!made) return nullptr;
+    made->item_index = item;
+    if (object->isRemote() && as_proxy(object))
+        made->update_callback = ob_send_remote_array;
+    else if (may_be_shown(object, field))
+        made->update_callback = FN_FieldItemUpdate;
+    return made;
 }
 
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {

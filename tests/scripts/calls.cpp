@@ -2,6 +2,7 @@
 #include "../../runtime/objmgr/objects/spareobjects.h"
 #include "dispatch.h"
 #include "indirectvalues.h"
+#include "lifetimes.h"
 #include "objects.h"
 #include "routineexec.h"
 #include "script.h"
@@ -45,6 +46,17 @@ TEST(Collections, LeaveTheGroupsOfOtherSessions) {
     rt_set_current_this(staying.session());
     for (std::uint32_t more = 1; more;) (void)ob_execute_single_message(staying.session(), 1, 0, &more);
     EXPECT_TRUE(staying.call("what_happened").ends_with("known, end, "));
+}
+
+TEST(Collections, EndRingsWhileTheScriptGoesOn) {
+    script_program program("scripts/objects/rings.sru");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    run.session()->lifetimes->collection_interval = 1'000'000;
+    (void)run.call("make_few");
+    const std::size_t few = live_blocks(run.session());
+    (void)run.call("make_many");
+    EXPECT_LT(live_blocks(run.session()), few + 100'000);
 }
 
 TEST(ComputedValues, AreThoseOfTheirRoutines) {

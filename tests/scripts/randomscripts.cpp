@@ -412,6 +412,9 @@ class program_writer {
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
                                   "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
                           {"date", "date"}, depth);
+        if (type.starts_with("decimal") && chance(12))
+            return filled(one_of({"(% / 100)", "(% / 4)", "(% / 10)", "(% / 8)", "(% / 7)"}),
+                          {one_of({"long", "int", "longlong"})}, depth);
         std::string pattern = one_of({"(% + %)",
                                       "(% + %)",
                                       "(% - %)",

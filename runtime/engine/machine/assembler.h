@@ -66,6 +66,8 @@ constexpr opcode narrow(opcode wide) {
 // From the last operand to the register.
 inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, true},
     load_byte{0xB6, 0, true}, load_long{0x63, 0, false, true}, load_address{0x8D, 0, false, true};
+// From the thread's own data; the operand tells how far behind their beginning, which is where they lie.
+inline constexpr opcode load_of_thread{0x8B, 0x64, false, true};
 // From the register to the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
 inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0x0B}, intersect{0x23},
@@ -83,9 +85,17 @@ inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}
     real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
     single_of_double{0x5A, 0xF2, true};
 // On eight units of 16 bits; the third makes a number of two bits for each.
-inline constexpr opcode load_units{0x6F, 0xF3, true}, compare_units{0x75, 0x66, true},
-    bits_of_units{0xD7, 0x66, true};
+inline constexpr opcode load_units{0x6F, 0xF3, true}, store_units{0x7F, 0xF3, true},
+    compare_units{0x75, 0x66, true}, bits_of_units{0xD7, 0x66, true};
 inline constexpr opcode bits_of_real{0x7E, 0x66, true, true};  // from the first to the last
+// How many bytes of memory it reads or writes; 0 for one that only takes the address.
+constexpr std::int32_t width_of(opcode op) {
+    if (op.byte == load_address.byte) return 0;
+    if (op.is_wide || op.prefix == load_real.prefix) return 8;
+    const bool is_short =
+        op.byte == load_int.byte || op.byte == load_uint.byte || op.prefix == store_int.prefix;
+    return is_short ? 2 : 4;
+}
 
 // As the processor numbers them; the lowest bit turns one round.
 enum condition : std::uint8_t {

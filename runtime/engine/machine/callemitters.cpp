@@ -1,4 +1,5 @@
 // Calls of translated routines, from the arguments to the result.
+#include <bit>
 #include <limits>
 
 #include "../translation/callsteps.h"
@@ -88,31 +89,27 @@ void write_inherited_call(writer& code, const rt_instruction* ip) {
     code.take_next();
 }
 
-// Leaves the address of the entry that known_methods::at() finds, if it is that of the class.
-void find_known_method(writer& code, reg its_class, std::uint32_t slot, reg known, reg other) {
-    using entry = known_methods::entry;
-    code.emit(wide(load), known, its_class);
-    code.shift(wide(shift_right), known, 4);
-    code.emit_number(add, known, static_cast<std::int32_t>(slot * 7));
-    code.emit_number(intersect, known, known_methods::count - 1);
-    code.emit_number(multiply, known, sizeof(entry));
-    code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->translations));
-    code.emit(wide(add), known, memory{other});
-    code.emit_number(wide(add), known, place_in_object(&rt_translations::methods));
-    code.emit(wide(compare), its_class, memory{known, offsetof(entry, runtime_class)});
+// Leaves what the call leads to for the class in `target`, as called_classes::at() finds it.
+void load_target(writer& code, const called_classes* known, reg target, reg place, reg other) {
+    using entry = called_classes::entry;
+    code.load_number(other, reinterpret_cast<std::uint64_t>(known));
+    code.emit(load, place, target);
+    code.emit(multiply, place, memory{other, offsetof(called_classes, factor)});
+    code.shift(shift_right, place, 32 - called_classes::bits);
+    code.shift(shift_left, place, std::countr_zero(sizeof(entry)));
+    code.emit(load_address, place, memory{other, offsetof(called_classes, entries), place});
+    code.emit(wide(compare), target, memory{place, offsetof(entry, runtime_class)});
     code.slow(is_unequal);
-    code.emit_number(compare, memory{known, offsetof(entry, slot)}, static_cast<std::int32_t>(slot));
-    code.slow(is_unequal);
+    code.emit(wide(load), target, memory{place, offsetof(entry, target)});
 }
 
 // The class is looked up each time.
 void write_any_method_call(writer& code, const rt_instruction* ip) {
     code.take_next();
-    if (!has_light_arguments(ip)) return code.slow(always);
+    if (!has_light_arguments(ip) || !ip->data) return code.slow(always);
     const reg object = code.number(ip->a), target = code.spare(), callee = code.spare(), other = code.spare();
     load_class(code, object, target);
-    find_known_method(code, target, method_slot(ip), callee, other);
-    code.emit(wide(load), target, memory{callee, offsetof(known_methods::entry, target)});
+    load_target(code, static_cast<const called_classes*>(ip->data), target, callee, other);
     code.emit_number(test, memory{target, offsetof(call_target, is_light)}, UINT8_MAX);
     code.slow(is_equal);
     code.emit(load_long, callee, memory{target, offsetof(call_target, frame_distance)});

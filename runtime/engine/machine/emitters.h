@@ -38,6 +38,7 @@ class emitter_table {
 void add_numbers(emitter_table& table);
 void add_comparisons(emitter_table& table);
 void add_decimals(emitter_table& table);
+void add_decimal_moves(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_variables(emitter_table& table);
 void add_calls(emitter_table& table);
@@ -46,5 +47,6 @@ void add_records(emitter_table& table);
 void add_objects(emitter_table& table);
 void add_texts(emitter_table& table);
 void add_letters(emitter_table& table);
+void add_moments(emitter_table& table);
 
 }  // namespace engine::machine

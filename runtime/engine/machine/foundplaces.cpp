@@ -152,8 +152,9 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
 reg write_position(writer& code, std::int32_t subscript, std::uint64_t packed_bounds, std::int32_t stride) {
     const auto bounds = std::bit_cast<ob_array_bound>(packed_bounds);
     const reg position = code.spare();
-    code.emit(load, position, code.number(subscript));
-    code.emit_number(subtract, position, bounds.lower);
+    code.emit(narrow(load_address), position,
+              memory{code.number(subscript),
+                     static_cast<std::int32_t>(0u - static_cast<std::uint32_t>(bounds.lower))});
     code.emit_number(compare, position,
                      static_cast<std::int32_t>(static_cast<std::uint32_t>(bounds.upper) -
                                                static_cast<std::uint32_t>(bounds.lower)));

@@ -7,76 +7,201 @@ namespace engine::machine {
 
 namespace {
 
-// An operand shares or owns it, or a variable has it, or borrows it.
-void slow_unless_in_block(writer& code, const rt_instruction* operand) {
-    constexpr std::int32_t whose = value_flag::reference_mode | value_flag::array,
-                           in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value,
+using label = assembler::label;
+
+constexpr std::int32_t null_or_elsewhere = value_flag::storage | value_flag::null,
+                       all_kinds = null_or_elsewhere | value_flag::reference_mode | value_flag::array,
+                       own_text = value_word::heap & all_kinds;
+
+void test_type(writer& code, std::int32_t slot, reg type, std::int32_t bits) {
+    code.emit(load, type, flags_at(slot));
+    code.emit_number(intersect, type, bits);
+    code.emit_number(compare, type, own_text);
+}
+// Whose the value is.
+void load_flags(writer& code, std::int32_t slot, reg flags, std::int32_t bits) {
+    code.emit(load_uint, flags, memory{at_frame, slot + flags_place});
+    code.emit_number(intersect, flags, bits);
+}
+void test_lasting(writer& code, reg text, label otherwise) {
+    code.emit_number(test, text, odd_eighth);
+    code.jump(is_equal, otherwise);
+    code.emit_number(compare, memory{text, room_place}, 0);
+    code.jump(is_unequal, otherwise);
+}
+
+// These tests may all be made again where control comes in. `text` is the number in the slot.
+
+// It is there, and nothing has to be released after it was read.
+template <std::int32_t kind>
+void test_readable(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    test_type(code, slot, other, null_or_elsewhere);
+    code.jump(is_unequal, otherwise);
+    code.emit(wide(test), text, text);
+    code.jump(is_equal, otherwise);
+    if (kind != text_operand) return;
+    const label is_lent = code.new_label();
+    code.emit_number(test, memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16);
+    if (!knows_blocks) return code.jump(is_unequal, otherwise);
+    code.jump(is_equal, is_lent);
+    test_lasting(code, text, otherwise);
+    code.place(is_lent);
+}
+
+// It also lies in a block that tells its length. An operand shares or owns it, or a variable has it, or
+// borrows it.
+template <std::int32_t kind>
+void test_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    constexpr std::int32_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value,
                            lent = expr_stack_slot::variable | expr_stack_slot::shares_value;
-    const reg flags = code.spare();
-    const assembler::label is_in_block = code.new_label();
-    code.emit(load, flags, flags_at(operand->a));
-    code.emit_number(intersect, flags, whose);
-    if (operand->b == text_operand) {
-        code.slow(is_unequal);
-        code.emit_number(test, memory{at_frame, operand->a + group_place}, in_heap << 16);
-        code.slow(is_equal);
-    } else if (operand->a >= 0) {
-        code.slow(is_unequal);
+    const label is_in_block = code.new_label();
+    test_type(code, slot, other, all_kinds);
+    if (kind == text_operand) {
+        code.jump(is_unequal, otherwise);
+        load_flags(code, slot, other, in_heap);
+        code.emit_number(compare, other, expr_stack_slot::shares_value);
+        code.jump(is_equal, is_in_block);
+        code.emit_number(compare, other, expr_stack_slot::owns_value);
+        code.jump(is_unequal, otherwise);
+        test_lasting(code, text, otherwise);
+    } else if (slot >= 0) {
+        code.jump(is_unequal, otherwise);
     } else {
         code.jump(is_equal, is_in_block);
-        code.emit_number(compare, flags, value_flag::read_only);
-        code.slow(is_unequal);
-        code.emit(load_uint, flags, memory{at_frame, operand->a + flags_place});
-        code.emit_number(intersect, flags, lent);
-        code.emit_number(compare, flags, lent);
-        code.slow(is_unequal);
+        code.emit_number(compare, other, own_text | value_flag::read_only);
+        code.jump(is_unequal, otherwise);
+        load_flags(code, slot, other, lent);
+        code.emit_number(compare, other, lent);
+        code.jump(is_unequal, otherwise);
     }
     code.place(is_in_block);
-    code.release(flags);
+    code.emit_number(test, text, odd_eighth);
+    code.jump(is_equal, otherwise);
+    code.emit_number(compare, memory{text, length_place}, static_cast<std::int32_t>(values::unknown_length));
+    code.jump(is_equal, otherwise);
+}
+
+// The variable has a text of its own.
+void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    test_type(code, slot, other, all_kinds);
+    code.jump(is_unequal, otherwise);
+    code.emit_number(test, text, odd_eighth);
+    code.jump(is_equal, otherwise);
+}
+
+// The slot has a lasting text of its own.
+void test_own_lasting(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    test_type(code, slot, other, all_kinds);
+    code.jump(is_unequal, otherwise);
+    if (slot >= 0) {
+        code.emit_number(test, memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16);
+        code.jump(is_equal, otherwise);
+    }
+    test_lasting(code, text, otherwise);
+}
+
+template <auto* test>
+void test_again(writer& code, std::int32_t slot, label otherwise) {
+    code.emit(wide(load), rax, memory{at_frame, slot});
+    test(code, slot, rax, rcx, otherwise);
 }
 
 }  // namespace
 
-void slow_unless_lasting(writer& code, reg text) {
-    code.emit_number(test, text, odd_eighth);
-    code.slow(is_equal);
-    code.emit_number(compare, memory{text, room_place}, 0);
-    code.slow(is_unequal);
+bool has_lasting_text(writer& code, std::int32_t slot) {
+    return code.knows({test_again<test_own_lasting>, slot});
+}
+void learn_lasting_text(writer& code, std::int32_t slot) {
+    if (knows_blocks) code.learn({test_again<test_own_lasting>, slot});
 }
 
+namespace {
+
+// Does the test unless it has been done.
+template <auto* test>
+void expect(writer& code, std::int32_t slot, reg text) {
+    const writer::fact tested{test_again<test>, slot};
+    if (has_lasting_text(code, slot) || code.knows(tested)) return;
+    const reg other = code.spare();
+    test(code, slot, text, other, code.slow_way());
+    code.release(other);
+    code.learn(tested);
+}
+
+reg constant_text(writer& code, const rt_instruction* operand) {
+    const reg constant = code.spare();
+    code.load_number(constant, operand->bits);
+    return constant;
+}
+
+}  // namespace
+
 reg find_text(writer& code, const rt_instruction* operand) {
-    if (operand->b == text_constant) {
-        const reg constant = code.spare();
-        code.load_number(constant, operand->bits);
-        return constant;
-    }
-    constexpr std::int32_t kind = value_flag::storage | value_flag::null;
-    const reg text = code.number(operand->a), flags = code.spare();
-    code.emit(load, flags, flags_at(operand->a));
-    code.emit_number(intersect, flags, kind);
-    code.emit_number(compare, flags, value_word::heap & kind);
-    code.slow(is_unequal);
-    code.release(flags);
-    code.slow_if_nothing(text);
-    if (operand->b != text_operand) return text;
-    const assembler::label is_lent = code.new_label();
-    code.emit_number(test, memory{at_frame, operand->a + group_place}, expr_stack_slot::owns_value << 16);
-    if (!knows_blocks) return code.slow(is_unequal), text;
-    code.jump(is_equal, is_lent);
-    slow_unless_lasting(code, text);
-    code.place(is_lent);
+    if (operand->b == text_constant) return constant_text(code, operand);
+    const reg text = code.number(operand->a);
+    if (operand->b == text_operand)
+        expect<test_readable<text_operand>>(code, operand->a, text);
+    else
+        expect<test_readable<text_record>>(code, operand->a, text);
     return text;
 }
 
 reg find_measured_text(writer& code, const rt_instruction* operand) {
-    const reg text = find_text(code, operand);
-    if (operand->b == text_constant) return text;
-    slow_unless_in_block(code, operand);
-    code.emit_number(test, text, odd_eighth);
-    code.slow(is_equal);
-    code.emit_number(compare, memory{text, length_place}, static_cast<std::int32_t>(values::unknown_length));
-    code.slow(is_equal);
+    if (operand->b == text_constant) return constant_text(code, operand);
+    const reg text = code.number(operand->a);
+    if (operand->b == text_operand)
+        expect<test_measured<text_operand>>(code, operand->a, text);
+    else
+        expect<test_measured<text_record>>(code, operand->a, text);
     return text;
 }
+
+void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {
+    expect<test_own_lasting>(code, slot, text);
+}
+void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other) {
+    test_type(code, operand, other, all_kinds);
+    code.slow(is_unequal);
+    code.emit_number(test, memory{at_frame, operand + group_place}, expr_stack_slot::owns_value << 16);
+    code.slow(is_equal);
+    code.slow_if_nothing(text);
+}
+void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
+    expect<test_own_measured>(code, slot, text);
+}
+
+// As shr_heap_free does it.
+void free_data([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[maybe_unused]] reg other,
+               [[maybe_unused]] reg another) {
+#if !OV_HEAP_CHECKED
+    using namespace shr::heap_part;
+    constexpr std::uint8_t by_pointer = 3, slice_bits = std::countr_zero(slice_size);
+    static_assert(sizeof(void*) == 1 << by_pointer);
+    const label is_other = code.new_label(), is_done = code.new_label();
+    const reg chunk = code.spare();
+    code.emit(wide(load), chunk, block);
+    code.emit_number(wide(intersect), chunk, -std::int32_t{chunk_size});
+    code.emit(wide(load), other, memory{chunk});
+    code.emit(differ, another, another);
+    code.emit(load_of_thread, another, memory{another});
+    code.emit(wide(compare), another, memory{other, offsetof(shelf, owner)});
+    code.jump(is_unequal, is_other);
+    code.emit(load, another, block);
+    code.emit(subtract, another, chunk);
+    code.shift(shift_right, another, slice_bits);
+    code.emit(load_byte, another, memory{chunk, offsetof(shr::heap_part::chunk, slice_class), another});
+    code.emit(load_address, another, memory{other, offsetof(shelf, free), another, by_pointer});
+    code.emit(wide(load), other, memory{another});
+    code.emit(wide(store), other, memory{block});
+    code.emit(wide(store), block, memory{another});
+    code.jump(always, is_done);
+    code.place(is_other);
+    slow_unless_lasting(code, block);
+    code.place(is_done);
+    code.release(chunk);
+#endif
+}
+
+void slow_unless_lasting(writer& code, reg text) { test_lasting(code, text, code.slow_way()); }
 
 }  // namespace engine::machine

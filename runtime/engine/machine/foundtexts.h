@@ -23,4 +23,22 @@ reg find_measured_text(writer& code, const rt_instruction* operand);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
+// Frees the block of a text, a date or a time, unless it lasts. The other registers are used. What another
+// thread would have to free is left to the step.
+void free_data(writer& code, reg block, reg other, reg another);
+
+// The slot has a lasting text of its own.
+void learn_lasting_text(writer& code, std::int32_t slot);
+bool has_lasting_text(writer& code, std::int32_t slot);
+// `text` is the number there.
+void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text);
+// The operand has a text, and owns it. `other` is used.
+void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other);
+// The same for any text of its own in a measured block.
+void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
+
+// For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
+void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
+                         condition holds);
+
 }  // namespace engine::machine

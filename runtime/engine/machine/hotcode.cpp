@@ -99,7 +99,11 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const fr
 
 // A loop whose rounds are still being counted is left to its counter.
 stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
-    stretch made{std::span(instructions_).subspan(first, last + 1 - first), {}, {}, {}};
+    stretch made{std::span(instructions_).subspan(first, last + 1 - first),
+                 owner_of(&instructions_[1]).notes,
+                 {},
+                 {},
+                 {}};
     for (std::uint32_t i = first; i <= last; ++i) made.steps.push_back(is_counting(i) ? nullptr : step_of(i));
     made.is_target.resize(made.steps.size());
     const auto add_target = [&](std::uint32_t to) {

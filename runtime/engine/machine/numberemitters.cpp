@@ -39,14 +39,9 @@ void add_function(emitter_table& table, const function_steps& steps, const emitt
         table.add(steps.run[null], with_flags(write, null, steps.type, false), behind);
 }
 
-// The number with all its 64 bits.
-void extend(writer& code, reg to, reg from, std::uint16_t type) {
-    if (type == type_int)
-        code.emit(wide(load_int), to, from);
-    else if (type == type_long)
-        code.emit(load_long, to, from);
-    else
-        code.emit(wide(load), to, from);
+void extend(writer& code, reg to, reg from, std::uint16_t type, bool is_wide) {
+    const opcode op = type == type_int ? load_int : type == type_long && is_wide ? load_long : load;
+    code.emit(is_wide ? wide(op) : op, to, from);
 }
 
 namespace {
@@ -243,23 +238,49 @@ reg whole_number(writer& code, std::int32_t slot) {
     return whole;
 }
 
-// Most doubles whose remainder somebody wants are quotients that were made whole.
+// What stands before the point of a double above -1, and behind it.
+struct parts_of_real {
+    reg whole, fraction;
+};
+parts_of_real take_apart(writer& code, std::int32_t slot) {
+    const reg given = code.real(slot), before = code.spare_real();
+    const parts_of_real parts{code.spare(), code.spare_real()};
+    code.emit(long_of_real, parts.whole, given);
+    code.emit_number(compare, parts.whole, 0);
+    code.slow(is_less);
+    code.emit(differ_real, before, before);
+    code.emit(real_of_long, before, parts.whole);
+    code.emit(copy_real, parts.fraction, given);
+    code.emit(subtract_real, parts.fraction, before);
+    code.release(before);
+    return parts;
+}
+void put_together(writer& code, std::int32_t slot, const parts_of_real& parts) {
+    const reg result = code.spare_real();
+    code.emit(differ_real, result, result);
+    code.emit(real_of_long, result, parts.whole);
+    code.emit(add_real, result, parts.fraction);
+    code.put_real(slot, result);
+}
+
+// By a whole number, as nearly all.
 void write_remainder_of_reals(writer& code, const rt_instruction* ip, operand_form form) {
     if (form == from_slot) {
         code.claim(rax);
-        const reg dividend = whole_number(code, ip->a);
-        leave_remainder(code, type_long, dividend, whole_number(code, ip->b));
-        return put_long_as_real(code, ip->c, rax);
+        const parts_of_real dividend = take_apart(code, ip->a);
+        leave_remainder(code, type_long, dividend.whole, whole_number(code, ip->b));
+        return put_together(code, ip->c, {rax, dividend.fraction});
     }
     const double by = ip->real;
     if (!(by >= 1 && by <= std::numeric_limits<std::int32_t>::max() && by == std::trunc(by)))
         return code.slow(always);
-    const reg rest = whole_number(code, ip->a), whole = code.spare();
-    code.emit(load, whole, rest);
+    const parts_of_real rest = take_apart(code, ip->a);
+    const reg whole = code.spare();
+    code.emit(load, whole, rest.whole);
     quotient(static_cast<std::uint32_t>(by)).write(code, whole);
     code.emit_number(multiply, whole, static_cast<std::int32_t>(by));
-    code.emit(subtract, rest, whole);
-    put_long_as_real(code, ip->c, rest);
+    code.emit(subtract, rest.whole, whole);
+    put_together(code, ip->c, rest);
 }
 
 void write_root(writer& code, const rt_instruction* ip) {
@@ -299,8 +320,10 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
             // Signed ones of up to 32 bits are made with these.
             const bool is_short = target == type_int || target == type_long;
             code.emit(is_short ? long_of_real : wide(long_of_real), number, code.real(ip->a));
+            if (target == type_ulong) code.emit(load, number, number);
         } else {
-            extend(code, number, code.number(place_of(ip->a, source)), source);
+            const bool is_wide = target == type_double || target == type_longlong;
+            extend(code, number, code.number(place_of(ip->a, source)), source, is_wide);
         }
         if (target == type_double) {
             const reg result = code.spare_real();
@@ -308,7 +331,6 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
             code.emit(wide(real_of_long), result, number);
             return code.put_real(ip->c, result);
         }
-        if (target == type_long || target == type_ulong) code.emit(load, number, number);
         drop_upper_bits(code, number, target);
         code.put_number(place_of(ip->c, target), number);
     };
@@ -348,6 +370,26 @@ emitter whole_quotients(std::uint16_t type) {
         if (type == type_long) return code.put_number(ip->c, number);
         put_long_as_real(code, ip->c, number);
     };
+}
+
+// The same toward zero.
+void write_truncated_quotient(writer& code, const rt_instruction* ip) {
+    const auto divisor = static_cast<std::uint32_t>(~std::uint64_t{0} / ip->bits + 1);
+    const reg dividend = code.number(ip->a), raised = code.spare(), whole = code.spare();
+    if (std::has_single_bit(divisor)) {
+        code.emit(load, whole, dividend);
+        code.shift(shift_signed, whole, sign_bit);
+        code.emit_number(intersect, whole, static_cast<std::int32_t>(divisor - 1));
+        code.emit(add, whole, dividend);
+        code.shift(shift_signed, whole, static_cast<std::uint8_t>(std::countr_zero(divisor)));
+    } else {
+        code.emit(load_long, whole, dividend);
+        quotient(divisor).write(code, whole);
+        code.emit(load, raised, dividend);
+        code.shift(shift_right, raised, sign_bit);
+        code.emit(add, whole, raised);
+    }
+    code.put_number(ip->c, whole);
 }
 
 void add_conversions(emitter_table& table) {
@@ -397,6 +439,8 @@ void add_numbers(emitter_table& table) {
     add_conversions(table);
     for (null_form null : {nullable, plain, marked})
         table.add(remainder_step(null), with_flags(write_constant_remainder, null, type_long, false));
+    for (null_form null : {plain, marked})
+        table.add(truncated_quotient(null), with_flags(write_truncated_quotient, null, type_long, false));
     for (std::uint16_t type : {type_long, type_double})
         for (null_form null : {plain, marked})
             table.add(whole_quotient(type, null), with_flags(whole_quotients(type), null, type, false));

@@ -23,7 +23,8 @@ constexpr bool is_whole(std::uint16_t type) {
 constexpr std::int32_t place_of(std::int32_t slot, std::uint16_t type) {
     return type == type_longlong ? cell_of(slot) : slot;
 }
-void extend(writer& code, reg to, reg from, std::uint16_t type);
+// The number with all its 64 bits, or with 32 of them and no others.
+void extend(writer& code, reg to, reg from, std::uint16_t type, bool is_wide = true);
 
 struct relation {
     // Sets the processor's flags for two operands.

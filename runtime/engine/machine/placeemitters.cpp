@@ -169,11 +169,33 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
     if (place.may_be_variable) code.forget_all();
 }
 
-// A decimal that needs no rounding: it has the places of the record, or these are not declared.
+// Gives the digits more places: both registers are changed, and `more`, twice their number, is used up.
+void add_places(writer& code, reg digits, reg form, reg more) {
+    using namespace shr::small_decimal;
+    const reg table = code.spare();
+    code.emit_number(compare, more, 2 * max_scale);
+    code.slow(is_above);
+    // The upper digits.
+    code.emit(wide(load), table, form);
+    code.shift(wide(shift_left), table, 64 - flags_shift);
+    code.slow(is_unequal);
+    code.emit(wide(test), digits, digits);
+    code.slow(is_negative);
+    code.load_number(table, reinterpret_cast<std::uint64_t>(power_of_ten.data()));
+    code.emit(wide(multiply), digits, memory{table, 0, more, 2});
+    code.slow(overflows);
+    code.shift(wide(shift_left), more, flags_shift - 1);
+    code.emit(wide(add), form, more);
+    code.release(table);
+}
+
+// A decimal that needs no rounding: it has no more places than the record, or these are not declared.
 void write_decimal_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     constexpr std::int32_t places = value_flag::detail;
     code.slow_if_null(ip->c);
-    const reg digits = code.number(cell_of(ip->c)), rest = code.number(cell_of(ip->c) + second_half);
+    const reg digits = code.spare(), form = code.spare();
+    code.emit(wide(load), digits, code.number(cell_of(ip->c)));
+    code.emit(wide(load), form, code.number(cell_of(ip->c) + second_half));
     const memory record = place.find(code, ip).record;
     const reg declared = code.spare(), scale = code.spare();
     const assembler::label fits = code.new_label();
@@ -181,17 +203,18 @@ void write_decimal_store(writer& code, const rt_instruction* ip, const place_wri
     code.emit_number(intersect, declared, places);
     code.emit_number(compare, declared, no_places << 1);
     code.jump(is_equal, fits);
-    code.emit(wide(load), scale, rest);
+    code.emit(wide(load), scale, form);
     code.shift(wide(shift_right), scale, shr::small_decimal::flags_shift - 1);
     code.emit_number(intersect, scale, UINT8_MAX << 1);
-    code.emit(compare, scale, declared);
-    code.slow(is_unequal);
+    code.emit(subtract, declared, scale);
+    code.jump(is_equal, fits);
+    code.release(scale);
+    add_places(code, digits, form, declared);
     code.place(fits);
     code.release(declared);
-    code.release(scale);
     const reg cell = find_cell(code, record);
     code.emit(wide(store), digits, memory{cell});
-    code.emit(wide(store), rest, memory{cell, second_half});
+    code.emit(wide(store), form, memory{cell, second_half});
     if (place.may_be_variable) code.forget_all();
 }
 

@@ -13,6 +13,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_numbers(made);
         add_comparisons(made);
         add_decimals(made);
+        add_decimal_moves(made);
         add_transfers(made);
         add_variables(made);
         add_calls(made);
@@ -21,6 +22,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_objects(made);
         add_texts(made);
         add_letters(made);
+        add_moments(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.
@@ -62,7 +64,7 @@ void stretch_writer::choose_held(tight_loop& loop) {
     constexpr reg all_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
     const std::span for_numbers = std::span(all_numbers).subspan(loop.holds == few ? 4 : 0);
-    writer trial(session_, written_.instructions.data(), held_, seen_);
+    writer trial(session_, written_.instructions.data(), written_.notes, held_, seen_);
     write(trial, loop.all);
     std::vector<writer::use> uses = trial.uses();
     std::ranges::stable_sort(uses, std::ranges::greater(), &writer::use::count);
@@ -91,8 +93,8 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
     bool is_entrance = true;
     for (std::uint32_t i = part.first; i <= part.last;) {
         const emitter_table::entry* emitter = emitters_[i];
-        code.begin(all + i, written_.steps[i], written_.is_target[i]);
-        if (emitter && (is_entrance || written_.is_target[i])) code.let_in();
+        const bool is_target = written_.is_target[i];
+        code.begin(all + i, written_.steps[i], is_target, emitter && (is_entrance || is_target));
         if (emitter)
             emitter->write(code, all + i);
         else
@@ -104,16 +106,17 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
 }
 
 bool stretch_writer::write() {
-    writer code(session_, written_.instructions.data(), held_, seen_);
+    writer code(session_, written_.instructions.data(), written_.notes, held_, seen_);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
+    const std::vector<writer::entrance> entrances = code.write_entrances();
     if (const rt_instruction* failed = code.short_of_registers()) {
         hold_less(static_cast<std::uint32_t>(failed - written_.instructions.data()));
         return write();
     }
     const std::span<const std::byte> finished = code.finish();
     code_.assign(finished.begin(), finished.end());
-    for (const auto& [instruction, way] : code.entrances())
+    for (const auto& [instruction, way] : entrances)
         entrances_.push_back(
             {static_cast<std::uint32_t>(instruction - written_.instructions.data()), code.distance_of(way)});
     return !entrances_.empty();

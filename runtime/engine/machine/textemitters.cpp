@@ -32,17 +32,20 @@ reg rank_at(writer& code, reg units) {
     return rank;
 }
 
-// Moves both addresses to where the first eight units part. Texts that end there together are equal.
+// Moves both addresses to where the texts part, eight units at a time. Those that end there together are
+// equal.
 void skip_common(writer& code, reg left, reg right, assembler::label is_equal_text) {
-    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0, all = 0xFFFF;
-    const reg bits = code.spare(), place = code.spare();
+    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0, all = 0xFFFF, eight_units = 16;
+    const reg bits = code.spare(), place = code.spare(), units = code.spare_real(), like = code.spare_real(),
+              ends = code.spare_real();
+    const assembler::label next_units = code.new_label(), part_here = code.new_label();
+    code.place(next_units);
     for (reg each : {left, right}) {
         code.emit(load, bits, each);
         code.emit_number(intersect, bits, in_page);
         code.emit_number(compare, bits, last_start);
         code.slow(is_above);
     }
-    const reg units = code.spare_real(), like = code.spare_real(), ends = code.spare_real();
     code.emit(load_units, units, memory{left});
     code.emit(load_units, like, memory{right});
     code.emit(compare_units, like, units);
@@ -53,7 +56,10 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.emit(bits_of_units, bits, ends);
     code.emit(join, place, bits);
     code.emit(lowest_bit, place, place);
-    code.slow(is_equal);
+    code.jump(is_unequal, part_here);
+    for (reg each : {left, right}) code.emit_number(wide(add), each, eight_units);
+    code.jump(always, next_units);
+    code.place(part_here);
     for (reg each : {left, right}) code.emit(load_address, each, memory{each, 0, place});
     code.emit(load_uint, bits, memory{left});
     code.emit(compare_int, bits, memory{right});
@@ -86,26 +92,7 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    const pair_comparison& steps = *find_text_comparison(opcode);
-    for (bool when : {false, true})
-        table.add(
-            steps.jump[when],
-            [=](writer& code, const rt_instruction* ip) {
-                compare_texts(code, ip);
-                code.go(when ? holds : opposite(holds), jump_target(ip));
-                code.take_next(2);
-            },
-            may_come_back);
-    table.add(
-        steps.value,
-        [=](writer& code, const rt_instruction* ip) {
-            compare_texts(code, ip);
-            const reg answer = code.spare();
-            code.set_if(holds, answer);
-            put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
-            code.take_next(2);
-        },
-        may_come_back);
+    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {
@@ -139,6 +126,29 @@ void write_selection(writer& code, const rt_instruction* ip) {
 }
 
 }  // namespace
+
+void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
+                         condition holds) {
+    for (bool when : {false, true})
+        table.add(
+            steps.jump[when],
+            [=](writer& code, const rt_instruction* ip) {
+                compare_both(code, ip);
+                code.go(when ? holds : opposite(holds), jump_target(ip));
+                code.take_next(2);
+            },
+            may_come_back);
+    table.add(
+        steps.value,
+        [=](writer& code, const rt_instruction* ip) {
+            compare_both(code, ip);
+            const reg answer = code.spare();
+            code.set_if(holds, answer);
+            put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
+            code.take_next(2);
+        },
+        may_come_back);
+}
 
 void add_texts(emitter_table& table) {
     table.add(select_branch, write_selection, may_come_back);

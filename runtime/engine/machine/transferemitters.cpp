@@ -39,9 +39,7 @@ emitter operands(bool is_real) {
 }
 
 void write_copy(writer& code, const rt_instruction* ip) {
-    const reg flags = code.spare();
-    code.emit(load, flags, flags_at(ip->a));
-    code.put_type(ip->c, flags);
+    code.copy_type(ip->c, ip->a);
     code.put_number(ip->c, code.changed(ip->c, code.number(ip->a)));
 }
 

@@ -98,8 +98,8 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- ends
 
-// What a variable was lent goes on without it, and so does a lasting text. All else that is no object has its
-// block freed by the step.
+// What a variable was lent goes on without it, and texts are freed. All else that is no object is left to the
+// step.
 void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg other) {
     constexpr std::int32_t kind = value_flag::storage | value_flag::array | value_flag::reference_mode;
     const assembler::label is_free = code.new_label(), is_packet = code.new_label();
@@ -113,7 +113,7 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     code.emit_number(compare, type, type_string << 16 | (value_word::heap & kind));
     code.slow(is_unequal);
     if (!knows_blocks) code.slow(always);
-    slow_unless_lasting(code, value);
+    free_data(code, value, type, other);
     code.jump(always, is_free);
     code.place(is_packet);
     code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);

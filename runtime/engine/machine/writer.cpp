@@ -26,9 +26,9 @@ void for_all_like(reg kind, Function function) {
 
 }  // namespace
 
-writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held,
-               const frame* seen)
-    : session_(session), first_(first), held_at_(held), seen_(seen) {
+writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
+               std::span<const register_contents* const> held, const frame* seen)
+    : session_(session), first_(first), notes_(notes), held_at_(held), seen_(seen) {
     for (std::size_t i = 0; i < held.size(); ++i) new_label();
 }
 
@@ -45,11 +45,18 @@ reg writer::take(reg kind) {
         taken = kind;
     }
     has_[taken] = nothing;
+    empty(taken);
     return lock(taken);
+}
+// The register gets another content. Who leaves the instruction later must not count on the one it had.
+void writer::empty(reg emptied) {
+    complete_if([&](const late_store& each) { return each.from == emptied; });
+    if (slow_way_uses_ >> emptied & 1) slow_way_.reset();
 }
 
 void writer::claim(reg wanted) {
     const std::int32_t place = has_[wanted];
+    empty(wanted);
     lock(wanted);
     if (place == nothing) return;
     const reg other = take(wanted);
@@ -132,17 +139,15 @@ unsigned writer::likely_places(std::int32_t slot) const {
 }
 
 void writer::put_number(std::int32_t place, reg from) {
-    emit(is_real(from) ? store_real : wide(store), from, memory{at_frame, place});
-    for (std::uint8_t each = 0; each < no_register; ++each) {
-        const bool stays = (*held_)[each] == place;
-        const finding* found = finding_in(each);
-        if (stays) copy(static_cast<reg>(each), from);
-        if (stays || has_[each] == place || (found && (found->from == place || found->by == place)))
-            has_[each] = stays ? place : nothing;
-    }
+    if (!put_late({place, from}))
+        emit(is_real(from) ? store_real : wide(store), from, memory{at_frame, place});
+    forget(place);
+    for (std::uint8_t each = 0; each < no_register; ++each)
+        if ((*held_)[each] == place) {
+            copy(static_cast<reg>(each), from);
+            has_[each] = place;
+        }
     if (has_[from] == nothing) has_[from] = place;
-    own_cells_.erase(place);
-    addresses_.erase(place);
 }
 
 void writer::put_constant(std::int32_t place, std::uint64_t bits) {
@@ -158,37 +163,174 @@ void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags
 }
 void writer::put_own_cell(std::int32_t slot) {
     if (own_cells_.contains(slot)) return;
-    const reg cell = spare();
-    emit(load_address, cell, memory{at_frame, cell_of(slot)});
-    put_number(slot, cell);
-    release(cell);
+    if (put_late({slot, at_frame})) {
+        forget(slot);
+    } else {
+        const reg cell = spare();
+        emit(load_address, cell, memory{at_frame, cell_of(slot)});
+        put_number(slot, cell);
+        release(cell);
+    }
     own_cells_.insert(slot);
 }
 void writer::put_type(std::int32_t slot, reg word) {
     emit(store, word, flags_at(slot));
     types_.erase(slot);
+    forget_facts_at(slot);
 }
 void writer::put_type(std::int32_t slot, std::uint32_t word) {
+    forget_facts_at(slot);
     known_type& type = types_[slot];
-    if (!~type.known && type.word == word) return;
-    store_number(flags_at(slot), static_cast<std::int32_t>(word));
-    type = {word, ~std::uint32_t{0}};
+    if (!~type.known && type.word == word && type.since == ways_in_.size()) return;
+    if (!put_late({flags_at(slot).distance, no_register, word}))
+        store_number(flags_at(slot), static_cast<std::int32_t>(word));
+    type = {word, ~std::uint32_t{0}, ways_in_.size()};
+}
+void writer::copy_type(std::int32_t to, std::int32_t from) {
+    if (const known_type type = types_[from]; !~type.known) return put_type(to, type.word);
+    const reg word = spare();
+    emit(load, word, flags_at(from));
+    put_type(to, word);
+    release(word);
 }
 void writer::clear_null(std::int32_t slot) {
-    known_type& type = types_[slot];
-    if (type.known & ~type.word & value_flag::null) return;
+    if (knows_no_null(slot)) return;
     emit_number(intersect, flags_at(slot), ~std::int32_t{value_flag::null});
+    learn_no_null(slot);
+}
+
+// ---- late stores
+
+void writer::write(const late_store& each) {
+    const memory place{at_frame, each.place};
+    if (each.from == no_register) return assembler::store_number(place, static_cast<std::int32_t>(each.type));
+    if (each.from != at_frame)
+        return assembler::emit(is_real(each.from) ? store_real : wide(store), each.from, place);
+    // No other register may be free.
+    const std::int32_t cell = cell_of(each.place);
+    assembler::emit(load_address, at_frame, memory{at_frame, cell});
+    assembler::emit(wide(store), at_frame, memory{at_frame, each.place - cell});
+    assembler::emit(load_address, at_frame, memory{at_frame, -cell});
+}
+
+template <typename Condition>
+void writer::complete_if(Condition condition) {
+    const auto rest = std::ranges::stable_partition(late_, std::not_fn(condition));
+    if (rest.empty()) return;
+    for (const late_store& each : rest) write(each);
+    late_.erase(rest.begin(), rest.end());
+}
+
+void writer::complete_all() {
+    complete_if([](const late_store&) { return true; });
+}
+void writer::complete(const memory& used, std::int32_t width) {
+    if (used.base != at_frame || late_.empty()) return;
+    if (!width || used.index != no_register) return complete_all();
+    complete_if([&](const late_store& each) { return each.overlaps(used.distance, used.distance + width); });
+}
+
+bool writer::put_late(const late_store& put) {
+    const auto is_covered = [&](const late_store& each) {
+        return each.place >= put.place && each.end() <= put.end();
+    };
+    std::erase_if(late_, is_covered);
+    complete_if([&](const late_store& each) { return each.overlaps(put.place, put.end()); });
+    const bool may_change = put.is_number() && (is_callers(put.from) || (*held_)[put.from] != nothing ||
+                                                (has_[put.from] != nothing && has_[put.from] != put.place));
+    const bool is_held = std::ranges::count(*held_, put.place) != 0;
+    if (put.place < std::int32_t{sizeof(frame)} || may_change || is_held) return false;
+    late_.push_back(put);
+    return true;
+}
+
+// All operands are in their slots there. What the note has on top of them was pushed behind the jump, and
+// lies elsewhere.
+writer::late_stores writer::needed_at(const rt_instruction* target) const {
+    const operand_note* top = &notes_[target->note];
+    while (top->count && top->is != operand_note::whole) top = &notes_[top->below];
+    const auto end = static_cast<std::int32_t>(sizeof(frame) + top->count * sizeof(expr_stack_slot));
+    late_stores needed = late_;
+    std::erase_if(needed, [&](const late_store& each) { return each.place >= end; });
+    return needed;
+}
+
+// A statement begins.
+void writer::drop_operands() {
+    constexpr std::int32_t first = sizeof(frame);
+    late_.clear();
+    std::erase_if(types_, [](const auto& each) { return each.first >= first; });
+    std::erase_if(own_cells_, [](std::int32_t place) { return place >= first; });
+    std::erase_if(facts_,
+                  [](const known_fact& each) { return !(each.what.place & 1) && each.what.place >= first; });
+    for (std::size_t each = 0; each < no_register; ++each)
+        if (!finding_in(each) && has_[each] >= first && (*held_)[each] == nothing) has_[each] = nothing;
+}
+
+// ---- what is known
+
+namespace {
+
+void test_null(writer& code, std::int32_t slot, assembler::label otherwise) {
+    code.emit_number(test, flags_at(slot), value_flag::null);
+    code.jump(is_unequal, otherwise);
+}
+void test_address(writer& code, std::int32_t place, assembler::label otherwise) {
+    code.emit_number(wide(compare), memory{at_frame, place}, 0);
+    code.jump(is_equal, otherwise);
+}
+
+}  // namespace
+
+void writer::need(const fact& used, std::size_t since) {
+    for (; since < ways_in_.size(); ++since) {
+        std::vector<fact>& needed = ways_in_[since].needed;
+        if (std::ranges::find(needed, used) == needed.end()) needed.push_back(used);
+    }
+}
+
+bool writer::knows(const fact& sought) {
+    const auto found = std::ranges::find(facts_, sought, &known_fact::what);
+    if (found != facts_.end()) need(sought, found->since);
+    return found != facts_.end();
+}
+void writer::learn(const fact& found) { facts_.push_back({found, ways_in_.size()}); }
+
+bool writer::knows_no_null(std::int32_t slot) {
+    const known_type& type = types_[slot];
+    const bool is_known = type.known & ~type.word & value_flag::null;
+    if (is_known) need({test_null, slot}, type.since);
+    return is_known;
+}
+void writer::learn_no_null(std::int32_t slot) {
+    known_type& type = types_[slot];
+    if (!type.known) type.since = ways_in_.size();
     type.word &= ~std::uint32_t{value_flag::null};
     type.known |= value_flag::null;
 }
 
+void writer::forget_facts_at(std::int32_t place) {
+    std::erase_if(facts_, [place](const known_fact& each) { return each.what.place == place; });
+}
 void writer::forget_facts() {
     types_.clear();
     own_cells_.clear();
-    addresses_.clear();
+    facts_.clear();
+}
+
+// It gets something else.
+void writer::forget(std::int32_t place) {
+    for (std::size_t each = 0; each < no_register; ++each) {
+        const finding* found = finding_in(each);
+        if (has_[each] == place || (found && (found->from == place || found->by == place)))
+            has_[each] = nothing;
+    }
+    own_cells_.erase(place);
+    forget_facts_at(place);
 }
 
 void writer::forget_all() {
+    complete_all();
     forget_facts();
     for (std::uint8_t each = 0; each < no_register; ++each) {
         has_[each] = (*held_)[each];
@@ -203,36 +345,40 @@ assembler::label writer::aside(std::function<void()> write) {
     return asides_.back().first;
 }
 
-void writer::slow(condition when) {
-    if (!slow_way_)
-        slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_] {
-            change_held(held, nothing_held, {});
-            load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
-            load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
-            load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
-            jump(rax);
-        });
-    jump(when, *slow_way_);
+assembler::label writer::slow_way() {
+    if (slow_way_) return *slow_way_;
+    slow_way_uses_ = 0;
+    for (const late_store& each : late_)
+        if (each.is_number()) slow_way_uses_ |= 1u << each.from;
+    slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_, late = late_] {
+        write(late);
+        change_held(held, nothing_held, {});
+        load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
+        load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+        load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
+        jump(rax);
+    });
+    return *slow_way_;
 }
 
 void writer::run_anew(condition when) {
-    jump(when, aside([this, ip = ip_, held = held_] { leave(ip, held); }));
+    assembler::jump(when, aside([this, ip = ip_, held = held_, late = late_] {
+                        write(late);
+                        leave(ip, held);
+                    }));
 }
 
 void writer::slow_if_null(std::int32_t slot) {
-    known_type& type = types_[slot];
-    if (type.known & ~type.word & value_flag::null) return;
-    emit_number(test, flags_at(slot), value_flag::null);
-    slow(is_unequal);
-    type.word &= ~std::uint32_t{value_flag::null};
-    type.known |= value_flag::null;
+    if (knows_no_null(slot)) return;
+    test_null(*this, slot, slow_way());
+    learn_no_null(slot);
 }
 void writer::slow_if_nothing(reg address) {
-    const std::int32_t place = has_[address];
-    if (place != nothing && addresses_.contains(place)) return;
+    const fact leads_somewhere{test_address, has_[address]};
+    if (leads_somewhere.place != nothing && knows(leads_somewhere)) return;
     emit(wide(test), address, address);
     slow(is_equal);
-    if (place != nothing) addresses_.insert(place);
+    if (leads_somewhere.place != nothing) learn(leads_somewhere);
 }
 
 void writer::change_held(const register_contents* from, const register_contents& to,
@@ -247,22 +393,29 @@ void writer::change_held(const register_contents* from, const register_contents&
 }
 
 void writer::go(condition when, const rt_instruction* to) {
-    const auto write = [this, to, held = held_, present = has_] {
+    const auto leads = [this, to, held = held_, present = has_, late = needed_at(to)] {
+        write(late);
         if (!is_inside(to)) return leave(to, held);
         change_held(held, held_at(to), present);
-        jump(always, label_of(to));
+        assembler::jump(always, label_of(to));
     };
     if (when == always) {
+        late_.clear();
         is_reached_ = false;
-        return write();
+        return leads();
     }
-    const bool is_direct = is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_);
-    jump(when, is_direct ? label_of(to) : aside(write));
+    const bool is_direct =
+        is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_) && needed_at(to).empty();
+    assembler::jump(when, is_direct ? label_of(to) : aside(leads));
 }
 
-void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
+void writer::begin(const rt_instruction* ip, step* its_step, bool is_target, bool is_entrance) {
     const register_contents& held = held_at(ip);
     const bool changes = is_target || held_ != &held;
+    if (is_target) late_ = needed_at(ip);
+    if (!ip->note && ip->pc != ip[-1].pc) drop_operands();
+    // Steps may have left other flags than the code before.
+    complete_if([&](const late_store& each) { return changes || (is_entrance && !each.is_number()); });
     if (is_reached_ && changes) change_held(held_, held, has_);
     if (is_target || !is_reached_) {
         forget_facts();
@@ -279,19 +432,40 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target) {
     ip_ = ip;
     next_ = ip + 1;
     step_ = its_step;
+    if (is_entrance) let_in();
 }
 
+// Findings are lost there, and who else leads to a slot's own cell.
 void writer::let_in() {
-    forget_facts();
-    for (std::size_t each = 0; each < has_.size(); ++each)
-        if (finding_in(each)) has_[each] = nothing;
-    if (nothing_held.has_all(has_)) return entrances_.push_back({ip_, label_of(ip_)});
-    entrances_.push_back({ip_, aside([this, ip = ip_, has = has_, held = held_] {
-                              change_held(&nothing_held, *held, *held);
-                              for (std::uint8_t each = 0; each < no_register; ++each)
-                                  if (has[each] != nothing) load_place(static_cast<reg>(each), has[each]);
-                              jump(always, label_of(ip));
-                          })});
+    own_cells_.clear();
+    for (std::size_t each = 0; each < has_.size(); ++each) {
+        if (!finding_in(each)) continue;
+        forget_facts_at(has_[each]);
+        has_[each] = nothing;
+    }
+    ways_in_.push_back({ip_, step_, has_, held_});
+}
+
+assembler::label writer::write_way_in(const way_in& each) {
+    const label here = new_label(), otherwise = new_label();
+    if (each.needed.empty() && nothing_held.has_all(each.has)) return label_of(each.instruction);
+    place(here);
+    for (const fact& needed : each.needed) needed.test(*this, needed.place, otherwise);
+    change_held(&nothing_held, *each.held, *each.held);
+    for (std::uint8_t i = 0; i < no_register; ++i)
+        if (each.has[i] != nothing) load_place(static_cast<reg>(i), each.has[i]);
+    jump(always, label_of(each.instruction));
+    if (each.needed.empty()) return here;
+    place(otherwise);
+    load_number(rax, reinterpret_cast<std::uint64_t>(each.its_step));
+    jump(rax);
+    return here;
+}
+
+std::vector<writer::entrance> writer::write_entrances() {
+    std::vector<entrance> all;
+    for (const way_in& each : ways_in_) all.push_back({each.instruction, write_way_in(each)});
+    return all;
 }
 
 void writer::leave(const rt_instruction* to, const register_contents* held) {
@@ -307,6 +481,7 @@ void writer::leave(const rt_instruction* to, const register_contents* held) {
 }
 
 void writer::leave(reg instruction, reg frame) {
+    late_.clear();  // whoever calls has completed the arguments, and whoever returns has no operands
     change_held(held_, nothing_held, {});
     emit(wide(load), at_frame, frame);
     is_reached_ = false;

@@ -15,8 +15,14 @@
 // What it has asked for stays in its register until the instruction is written. Before it puts anything, it
 // may leave the instruction to its step.
 //
-// What has been tested or put is known until control comes in from elsewhere, and is not tested again. So an
-// emitter that jumps inside of its code neither tests, asks for nor puts anything that only one way passes.
+// Operands are mostly read once, and then forgotten. So they come to their places in memory late: when
+// somebody looks there, when their register is needed, or when the code is left. Where jumps lead to, the
+// place of an operand that is gone lacks nothing.
+//
+// What has been tested or put is known until jumps meet, and is not tested again. Where control comes in
+// behind a step, what was counted on is tested once more, and the next instruction is left to its step if it
+// does not hold. So an emitter that jumps inside of its code neither tests, asks for nor puts anything that
+// only one way passes.
 #pragma once
 
 #include <array>
@@ -56,8 +62,29 @@ class writer : public assembler {
   public:
     // For the instructions from the first one on, with what is held while each of them runs. `seen` is a
     // frame in which they have run.
-    writer(COB_THIS* session, const rt_instruction* first, std::span<const register_contents* const> held,
-           const frame* seen);
+    writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
+           std::span<const register_contents* const> held, const frame* seen);
+
+    // What names memory sees it complete, and so does either way of a jump inside of an instruction.
+    void emit(opcode op, reg first, reg last) { assembler::emit(op, first, last); }
+    void emit(opcode op, reg first, const memory& last) {
+        complete(last, width_of(op));
+        assembler::emit(op, first, last);
+    }
+    void emit_number(opcode op, reg to, std::int32_t number) { assembler::emit_number(op, to, number); }
+    void emit_number(opcode op, const memory& to, std::int32_t number) {
+        complete(to, width_of(op));
+        assembler::emit_number(op, to, number);
+    }
+    void store_number(const memory& to, std::int32_t number, bool is_wide = false) {
+        complete(to, is_wide ? 8 : 4);
+        assembler::store_number(to, number, is_wide);
+    }
+    using assembler::jump;
+    void jump(condition when, label to) {
+        if (slow_way_ != to) complete_all();
+        assembler::jump(when, to);
+    }
 
     // ---- for emitters
 
@@ -102,6 +129,7 @@ class writer : public assembler {
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
+    void copy_type(std::int32_t to, std::int32_t from);
     // The same word as it stands in a register or the record.
     void put_type(std::int32_t slot, reg word);
     void put_type(std::int32_t slot, std::uint32_t word);
@@ -109,8 +137,20 @@ class writer : public assembler {
     // An address was written to that may be any variable's.
     void forget_all();
 
+    // What else emitters have found out about the number at a place. Whoever puts one, or its type, ends it.
+    // `test` jumps when it does not hold, and may use rax and rcx.
+    struct fact {
+        void (*test)(writer& code, std::int32_t place, label otherwise);
+        std::int32_t place;
+
+        bool operator==(const fact&) const = default;
+    };
+    bool knows(const fact& sought);
+    void learn(const fact& found);
+
     // Leaves the instruction to its step.
-    void slow(condition when);
+    void slow(condition when) { jump(when, slow_way()); }
+    label slow_way();
     void slow_if_null(std::int32_t slot);
     void slow_if_nothing(reg address);
     // The same where the instruction has got another step.
@@ -124,18 +164,17 @@ class writer : public assembler {
 
     // ---- for those who call the emitters (stretch.cpp)
 
-    // What follows is that instruction. Jumps may lead to it.
-    void begin(const rt_instruction* ip, step* its_step, bool is_target);
-    // Control may come to it from steps, too.
-    void let_in();
+    // What follows is that instruction. Jumps may lead to it, and control may come to it from steps.
+    void begin(const rt_instruction* ip, step* its_step, bool is_target, bool is_entrance);
     struct entrance {
         const rt_instruction* instruction;
         label way;
     };
-    const std::vector<entrance>& entrances() const { return entrances_; }
+    std::vector<entrance> write_entrances();
     const rt_instruction* next() const { return next_; }
     // Leaves machine code.
     void leave(const rt_instruction* to) {
+        complete_all();
         leave(to, held_);
         is_reached_ = false;
     }
@@ -158,10 +197,15 @@ class writer : public assembler {
         last_use_[used] = ++clock_;
         return used;
     }
+    void empty(reg emptied);
     reg fetch(std::int32_t place, reg kind);
     const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     void load_place(reg to, std::int32_t place);
     void forget_facts();
+    void forget(std::int32_t place);
+    void forget_facts_at(std::int32_t place);
+    bool knows_no_null(std::int32_t slot);
+    void learn_no_null(std::int32_t slot);
     // From what one instruction holds to what another does.
     void change_held(const register_contents* from, const register_contents& to,
                      const register_contents& present);
@@ -175,32 +219,79 @@ class writer : public assembler {
     }
     label aside(std::function<void()> write);
     label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
+    void let_in();
+
+    // What the place of an operand still lacks: a number that is in a register; type and flags; or, from
+    // at_frame, the address of the slot's own cell.
+    struct late_store {
+        std::int32_t place;
+        reg from;
+        std::uint32_t type = 0;
+
+        bool is_number() const { return from != no_register && from != at_frame; }
+        std::int32_t end() const { return place + (from == no_register ? 4 : 8); }
+        bool overlaps(std::int32_t first, std::int32_t behind) const {
+            return place < behind && first < end();
+        }
+    };
+    using late_stores = std::vector<late_store>;
+    void write(const late_store& each);
+    void write(const late_stores& all) {
+        for (const late_store& each : all) write(each);
+    }
+    template <typename Condition>
+    void complete_if(Condition condition);
+    void complete(const memory& used, std::int32_t width);
+    void complete_all();
+    // Instead of a store; false when it has to be done at once.
+    bool put_late(const late_store& put);
+    late_stores needed_at(const rt_instruction* target) const;
+    void drop_operands();
 
     COB_THIS* session_;
     const rt_instruction* first_;
+    std::span<const operand_note> notes_;
     std::span<const register_contents* const> held_at_;
     const rt_instruction *ip_ = nullptr, *next_ = nullptr;
     step* step_ = nullptr;
     std::optional<label> slow_way_;
+    std::uint32_t slow_way_uses_ = 0;  // registers with late numbers
     register_contents has_;
     const register_contents* held_ = &nothing_held;
     bool is_reached_ = false;  // from the instruction before
     const rt_instruction* short_of_registers_ = nullptr;
+    late_stores late_;
     std::uint32_t locked_ = 0;  // registers that the instruction needs
     std::array<std::uint32_t, no_register> last_use_{};
     std::uint32_t clock_ = 0;
     std::vector<finding> findings_;
     const frame* seen_;
     std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
-    // What is known since control came from elsewhere: type words of slots, as far as the bits are set in
-    // `known`; slots whose value field leads to their own cell; and places or findings that are no null
-    // address.
+
+    // Where control comes in from steps, and what the code from there on counts on.
+    struct way_in {
+        const rt_instruction* instruction;
+        step* its_step;
+        register_contents has;
+        const register_contents* held;
+        std::vector<fact> needed{};
+    };
+    label write_way_in(const way_in& each);
+    void need(const fact& used, std::size_t since);
+    std::vector<way_in> ways_in_;
+    // What is known since jumps met: type words of slots, as far as the bits are set in `known`; slots whose
+    // value field leads to their own cell; and facts. `since` is the first way in that they have passed.
     struct known_type {
         std::uint32_t word = 0, known = 0;
+        std::size_t since = 0;
+    };
+    struct known_fact {
+        fact what;
+        std::size_t since;
     };
     std::unordered_map<std::int32_t, known_type> types_;
-    std::unordered_set<std::int32_t> own_cells_, addresses_;
-    std::vector<entrance> entrances_;
+    std::unordered_set<std::int32_t> own_cells_;
+    std::vector<known_fact> facts_;
     // Written at the end.
     std::vector<std::pair<label, std::function<void()>>> asides_;
     std::vector<use> uses_;

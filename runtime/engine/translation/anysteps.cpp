@@ -5,6 +5,7 @@
 #include "callsteps.h"
 #include "classes.h"
 #include "lastingtexts.h"
+#include "numberoperands.h"
 #include "texts.h"
 #include "translations.h"
 #include "variablesteps.h"
@@ -23,6 +24,25 @@ inline bool is_whole_number(const value_record& value) {
 }
 inline std::int32_t whole_number(const value_record& value) {
     return value.type == type_int ? value.as_int() : value.as_long();
+}
+
+// Decimals meet each other and whole numbers as decimals.
+using shr::exact_decimal::parts;
+inline bool take_decimal(const value_record& value, parts& taken) {
+    if (is_whole_number(value)) {
+        taken = {whole_number(value), 0};
+        return true;
+    }
+    const auto* cell = value.pointer<shr_dec>();
+    if (value.type != type_decimal || value.flags & (value_flag::null | value_flag::array) ||
+        value.kind() != storage_kind::heap || !cell)
+        return false;
+    taken = shr::exact_decimal::take_apart(*cell);
+    return true;
+}
+inline bool take_decimals(const rt_instruction* ip, frame* at, parts& left, parts& right) {
+    return ip[1].b != text_constant && ip[2].b != text_constant &&
+           take_decimal(slot(at, ip[1].a).value, left) && take_decimal(slot(at, ip[2].a).value, right);
 }
 
 inline bool counts_object(const rt_instruction* ip, frame* at) {
@@ -58,18 +78,6 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-// The exact loop does the first one: finding the class may load groups. Structures it copies each time.
-[[gnu::noinline]] position link_expected(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    ob_group* group = session->current_group;
-    auto class_id = static_cast<ob_class_id>(ip->b);
-    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
-    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
-    if (wanted && !wanted->record->header->is_autoinstantiated())
-        const_cast<rt_instruction*>(ip)->data = wanted;
-    return leave(at);
-}
-
 inline std::uint64_t type_of(const value_record& value) {
     return holds_object(value) && value.bits
                ? reinterpret_cast<std::uint64_t>(value.pointer<OB_OBJECT>()->runtime_class)
@@ -89,20 +97,6 @@ inline std::uint64_t type_of(const value_record& value) {
 }
 
 }  // namespace
-
-position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    if (!holds_object(value)) [[unlikely]]
-        return bail_out(session, ip, at);
-    const auto* object = value.pointer<OB_OBJECT>();
-    if (!ip->data) [[unlikely]]
-        return link_expected(session, ip, at);
-    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
-    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
-    if (object && !its_class && !value.is_null()) [[unlikely]]
-        return bail_out(session, ip, at);
-    NEXT(ip + 1, at);
-}
 
 position name_type(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
@@ -212,10 +206,18 @@ template <typename Relation, answer wanted>
 }
 
 template <typename Relation, answer wanted>
+[[gnu::flatten]] position compare_decimals(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    parts left, right;
+    if (!take_decimals(ip, at, left, right) || !align(left, right))
+        return compare_others<Relation, wanted>(session, ip, at);
+    return give_answer<wanted>(session, ip, at, Relation::of(left.digits, right.digits));
+}
+
+template <typename Relation, answer wanted>
 position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
     if (ip[2].b == text_constant || !is_whole_number(a) || !is_whole_number(b))
-        return compare_others<Relation, wanted>(session, ip, at);
+        return compare_decimals<Relation, wanted>(session, ip, at);
     return give_answer<wanted>(session, ip, at, Relation::of(whole_number(a), whole_number(b)));
 }
 
@@ -237,14 +239,17 @@ namespace {
 
 struct sum_of {
     static constexpr auto* quietly = values::add_quietly;
+    static constexpr auto* exactly = shr::exact_decimal::add;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::add(a, b).value; }
 };
 struct difference_of {
     static constexpr auto* quietly = values::subtract_quietly;
+    static constexpr auto* exactly = shr::exact_decimal::subtract;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::subtract(a, b).value; }
 };
 struct product_of {
     static constexpr auto* quietly = values::multiply_quietly;
+    static constexpr auto* exactly = shr::exact_decimal::multiply;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::multiply(a, b).value; }
 };
 struct quotient_of {
@@ -269,6 +274,18 @@ template <typename Operation>
 }
 
 template <typename Operation>
+[[gnu::flatten]] position compute_decimals(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    parts left, right;
+    expr_stack_slot& to = slot(at, ip->c);
+    if (!take_decimals(ip, at, left, right) || !Operation::exactly(left, right) ||
+        !put_together(decimal_in(to), left))
+        return compute_others<Operation>(session, ip, at);
+    mark_decimal(to);
+    to.flags = 0;
+    NEXT(ip + 3, at);
+}
+
+template <typename Operation>
 position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if constexpr (!gives_double<Operation>) {
         const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
@@ -279,8 +296,10 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
             to.flags = 0;
             NEXT(ip + 3, at);
         }
+        return compute_decimals<Operation>(session, ip, at);
+    } else {
+        return compute_others<Operation>(session, ip, at);
     }
-    return compute_others<Operation>(session, ip, at);
 }
 
 }  // namespace

@@ -16,8 +16,6 @@ step make_held_whole, give_held;
 
 // The value at a has the type b, and is no array.
 step expect_held;
-// The object at a, if there is one, descends from class b of the routine's group. bits: 0 at first.
-step expect_object;
 // To c: the name of the type or class of the value at a, which lasts.
 step name_type;
 // The number at a, which may have another type, to c. Plain: without its type and flags.

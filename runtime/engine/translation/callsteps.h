@@ -14,6 +14,11 @@ namespace engine {
 step call_first, call_system_first, call_method_first;
 // A method by its name. bits: null.
 step call_named;
+// TriggerEvent. The event that the first argument names is called itself, and tell_triggered makes the result
+// at a of it; b of the call is then this mark.
+inline constexpr std::int32_t triggers = -1;
+step trigger_event, tell_triggered;
+void put_triggered(expr_stack_slot& result, bool has_run);
 // On the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
 // in bits.
 step call_ancestor_event_first, call_inherited_first;

@@ -9,6 +9,26 @@
 #include "variables.h"
 #include "variablesteps.h"
 
+bool called_classes::place(std::span<const entry> all) {
+    entries = {};
+    bool are_apart = true;
+    for (const entry& each : all) {
+        are_apart &= !at(each.runtime_class).target;
+        at(each.runtime_class) = each;
+    }
+    return are_apart;
+}
+
+void called_classes::add(const entry& added) {
+    constexpr std::size_t most_apart = 16;  // beyond that some may have to be found anew each time
+    constexpr int most_tries = 1000;
+    std::vector<entry> all;
+    std::ranges::copy_if(entries, std::back_inserter(all), [](const entry& each) { return each.target; });
+    all.push_back(added);
+    for (int tries = all.size() > most_apart ? most_tries : 1; !place(all) && tries < most_tries; ++tries)
+        factor *= 5;
+}
+
 namespace engine {
 
 namespace {

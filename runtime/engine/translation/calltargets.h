@@ -1,7 +1,7 @@
 // What calls from translated code lead to.
 //
 // A call finds its routine when it first runs, and remembers it: an instruction belongs to one session. Calls
-// of objects remember it for one class; where a second class comes along, they look it up by class and slot.
+// of objects remember it for one class; where a second class comes along, they look it up by class.
 #pragma once
 
 #include "frames.h"
@@ -18,26 +18,53 @@ struct call_target {
     const rt_instruction* start;  // of a light one
 };
 
+namespace engine {
+enum class passing;
+}
+
 // What a call by name leads to, for objects of the class and arguments of these types.
 struct named_call {
+    struct parameter {
+        const value_record* declared;
+        engine::passing passed;
+        const OB_RUNTIME_CLASS* taken;  // that of the object that it got last
+    };
+    static constexpr std::size_t most_arguments = 8;
+
     const OB_RUNTIME_CLASS* runtime_class;
-    std::array<ob_class_hndl, 8> arguments;
+    std::array<ob_class_hndl, most_arguments> types;
     const call_target* target;
+    std::array<parameter, most_arguments> parameters;
 };
 
-// Methods found last, by class and slot.
-struct known_methods {
-    static constexpr std::size_t count = 512;
+// What the method of a call is for the objects' classes that have come along. The factor spreads these, so
+// that none takes another's place.
+struct called_classes {
+    static constexpr std::uint32_t bits = 6;
     struct entry {
         const OB_RUNTIME_CLASS* runtime_class;
         const call_target* target;
-        std::uint32_t slot;
     };
-    entry entries[count];
 
-    entry& at(const OB_RUNTIME_CLASS* runtime_class, std::uint32_t slot) {
-        return entries[(reinterpret_cast<std::uintptr_t>(runtime_class) / 16 + slot * 7) % count];
+    std::uint32_t factor = 0x9E3779B1;
+    std::array<entry, 1 << bits> entries{};
+
+    entry& at(const OB_RUNTIME_CLASS* runtime_class) {
+        const auto address = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(runtime_class));
+        return entries[address * factor >> (32 - bits)];
     }
+    void add(const entry& added);
+
+  private:
+    // Whether each has a place of its own.
+    bool place(std::span<const entry> all);
+};
+
+// The event that a text names, for objects of the class. Without a target it has no script.
+struct triggered_event {
+    const OB_RUNTIME_CLASS* runtime_class;
+    const char16_t* name;  // lasts
+    const call_target* target;
 };
 
 namespace engine {

@@ -4,6 +4,7 @@
 #include "../exceptions.h"
 #include "assign.h"
 #include "classes.h"
+#include "objectsteps.h"
 #include "runstate.h"
 #include "steps.h"
 #include "systemtypes.h"
@@ -58,33 +59,30 @@ position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return proceed(session, ip + 1, at);
 }
 
-namespace {
-
-// Runs the two opcodes, and remembers a class that is caught.
-position catch_other(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    OB_RUNTIME_CLASS* its_class =
-        session->run->caught_exception ? session->run->caught_exception->runtime_class : nullptr;
+// Runs the two opcodes, as long as the class is not known.
+static position catch_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    find_expected_class(session, ip);
     for (int i = 0; i < 2; ++i) {
         call_handler(session, session->pcode_pc);
         if (session->pending_exception || session->routine_failed) return leave(at);
     }
-    if (slot(at, ip->c).value.as_uint()) const_cast<rt_instruction*>(ip)->data = its_class;
     return proceed(session, ip + 1, at);
 }
-
-}  // namespace
 
 position catch_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     OB_OBJECT* caught = session->run->caught_exception;
-    if (!caught || !ip->data || caught->runtime_class != ip->data) return catch_other(session, ip, at);
+    if (!caught || !caught->runtime_class || !ip->data) return catch_first(session, ip, at);
     session->pcode_pc +=
         2 + opcode_table[op_push_local_var_rp].words + opcode_table[op_catch_exception].words;
-    ot_assign_lvalue_obinst(session, &slot(at, ip->a).value, caught, 0);
-    hold_exception(session, &session->run->caught_exception, nullptr);
-    expr_stack_slot& is_caught = slot(at, ip->c);
-    put_truth(is_caught, true);
-    is_caught.flags = 0;
+    const bool is_caught = is_expected(ip, caught);
+    if (is_caught) {
+        ot_assign_lvalue_obinst(session, &slot(at, ip->a).value, caught, 0);
+        hold_exception(session, &session->run->caught_exception, nullptr);
+    }
+    expr_stack_slot& answer = slot(at, ip->c);
+    put_truth(answer, is_caught);
+    answer.flags = 0;
     return proceed(session, ip + 1, at);
 }
 

@@ -9,8 +9,7 @@ namespace engine {
 step throw_object;
 // a and b: where the catch and the finally block begin, in bytes.
 step begin_try, end_try;
-// To c: whether the caught object is of the class of the variable at a, which then gets it. bits: the last
-// class of which that was so.
+// To c: whether the caught object is of the class b (objectsteps.h) of the variable at a, which then gets it.
 step catch_object;
 
 std::int32_t line_of(const rt_translation& code, const rt_instruction& ip);

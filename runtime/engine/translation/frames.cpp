@@ -163,7 +163,7 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->group_id = routine.group->id;
     at->class_id = routine.class_id;
     at->routine_index = routine.routine_index;
-    at->argument_count = static_cast<std::uint16_t>(at->call->a);
+    at->argument_count = static_cast<std::uint16_t>(routine.parameters);
     at->call_kind = routine.call_kind;
     at->caller_place = static_cast<std::uint16_t>(program_counter(session));
     at->caller_class = session->running_class_handle;
@@ -375,6 +375,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     const std::uint16_t* next = skip_releases(session->pcode_pc);
     session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
+    if (is_method_call(call) && call->b == triggers) put_triggered(operand(session, 1), true);
     return proceed(session, end_of_call(call), caller);
 }
 

@@ -90,18 +90,22 @@ void take_back(const rt_instruction* ip, frame* at);
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-// Whether an argument or an operand of routines that are not complete may have the data of the value, too.
+// Whether an argument or an operand of routines that are not complete may have the data of the value, too,
+// which may itself be a variable of theirs.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
 // Whether routines that are not complete may run on the object, or share what its fields hold: neither is
 // counted.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
-// The same for the array that a place owns, and its items.
+// The same for the array that a place owns, and its items. Objects have no part in that.
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
 
 // An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
 // they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
+// The same for an array that nobody shares, with the objects that end with it. False when it stays, though
+// some items may be empty.
+bool free_quietly(COB_THIS* session, const frame* at, ob_array* array);
 
 // Ends the innermost routine, whose frame is complete. Its caller is innermost then, behind the call, whose
 // arguments are empty. The result is the session's last one.

@@ -2,12 +2,12 @@
 
 #include "../operands.h"
 #include "calltargets.h"
+#include "momentsteps.h"
 #include "objectsteps.h"
 #include "plainvalues.h"
 #include "prototypes.h"
 #include "steps.h"
 #include "systemtypes.h"
-#include "textsteps.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -38,7 +38,7 @@ class change_finder {
             if (!look_at(words)) return {};
             note_operands(words);
         }
-        return {~changed_, touches_others_};
+        return {~changed_, 0, touches_others_};
     }
 
   private:
@@ -178,11 +178,22 @@ std::uint64_t read_only_parameters(COB_THIS* session, const rt_translation& rout
     return found;
 }
 
+// Whether a parameter that is declared as a reference may stand for an item of the array.
+static bool may_refer_to_item(const value_record& reference, const value_record& array) {
+    return reference.is_packet() && !reference.is_array() &&
+           (reference.type == array.type || reference.type == type_any ||
+            (is_class_type(reference.type) && is_class_type(array.type)));
+}
+
 lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape) {
+    const auto declared_as = [&](std::uint32_t i) -> const value_record& {
+        return routine.routine->locals.entry(i)->value;
+    };
     const auto is_copied = [&](std::uint32_t i) {
-        const value_record& declared = routine.routine->locals.entry(i)->value;
-        return !declared.reference_mode() && (declared.is_array() || declared.type == type_string ||
-                                              declared.flags & value_flag::autoinstantiated);
+        const value_record& declared = declared_as(i);
+        return !declared.reference_mode() &&
+               (declared.is_array() || declared.type == type_string || is_moment(declared.type) ||
+                declared.flags & value_flag::autoinstantiated);
     };
     std::uint64_t copied = 0;
     for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
@@ -190,12 +201,34 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
     if (!copied) return {};
     lendable found = change_finder(session, routine, shape).find();
     found.parameters &= copied;
+    const auto is_referred_to = [&](std::uint32_t i) {
+        for (std::uint32_t k = 0; k < routine.parameters; ++k)
+            if (may_refer_to_item(declared_as(k), declared_as(i))) return true;
+        return false;
+    };
+    for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
+        if (found.parameters >> i & 1 && declared_as(i).is_array() && !is_referred_to(i))
+            found.borrowers |= std::uint64_t{1} << i;
     return found;
 }
 
 namespace {
 
-bool is_text_copier(const rt_instruction& each) { return each.run == join_texts || each.run == lend_text; }
+// Also dates and times lie in blocks.
+bool is_text_copier(const rt_instruction& each) {
+    return each.bits == bits_of(join_texts) || each.bits == bits_of(copy_moment) ||
+           each.bits == bits_of(lend_text);
+}
+// In c stands how many texts are joined, one, or the type of a moment.
+step* copier_of(const rt_instruction& text_copier) {
+    return is_moment(static_cast<std::uint16_t>(text_copier.c)) ? copy_moment : join_texts;
+}
+static_assert(!is_moment(1));
+// Also where machine code stands in its place.
+void run(rt_instruction& text_copier, step* its_step) {
+    text_copier.run = its_step;
+    text_copier.bits = bits_of(its_step);
+}
 
 struct copied_argument {
     rt_instruction& copier;
@@ -235,20 +268,33 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
         if (lends.touches_others &&
-            !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value))))
+            !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value)))) {
+            if (each.copier.run == copy_array && lends.borrowers >> argument & 1) each.copier.a = borrowed;
             return;
+        }
         if (is_text_copier(each.copier))
-            each.copier.run = lend_text;
+            run(each.copier, lend_text);
         else
             each.copier.a = lent;
     });
 }
 
+// The routine that gets the array may change it.
+static void own_items(COB_THIS* session, const value_record& argument) {
+    auto* array = argument.is_array() ? argument.pointer<ob_array>() : nullptr;
+    if (array && array->is_borrowing() && !values::end_lending(*array->partner))
+        rt_error(session, error::out_of_memory);
+}
+
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
     for_each_copied(*at->translated, call, [&](const copied_argument& each) {
-        if (each.copier.run != lend_text && each.copier.a != lent) return;
+        if (each.copier.run == copy_array && each.copier.a == borrowed) {
+            each.copier.a = 0;
+            return own_items(session, slot(at, each.place).value);
+        }
+        if (each.copier.bits != bits_of(lend_text) && each.copier.a != lent) return;
         if (is_text_copier(each.copier))
-            each.copier.run = join_texts;
+            run(each.copier, copier_of(each.copier));
         else
             each.copier.a = 0;
         copy_operand(session, slot(at, each.place));
@@ -258,10 +304,11 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
 position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (ip->a == lent) NEXT(ip + 1, at);
     expr_stack_slot& given = slot(at, ip->c);
-    const bool is_plain = given.value.is_array() && given.value.bits &&
-                          !(given.flags & expr_stack_slot::owns_value) &&
-                          values::is_plain_array(*given.value.pointer<ob_array>());
-    ob_array* copy = is_plain ? values::copy_plain_array(session, *given.value.pointer<ob_array>()) : nullptr;
+    auto* array = given.value.is_array() && !(given.flags & expr_stack_slot::owns_value)
+                      ? given.value.pointer<ob_array>()
+                      : nullptr;
+    ob_array* copy = array && ip->a == borrowed ? values::lend_items(session, *array) : nullptr;
+    if (array && !copy && values::is_copied_plainly(*array)) copy = values::copy_plain_array(session, *array);
     if (!copy) return run_handler(session, ip, at);
     given.value.set_pointer(copy);
     given.value.flags &= ~value_flag::reference_mode;

@@ -6,7 +6,8 @@
 //
 // What is lent must stay as it is until the routine ends. If that changes nothing but its own variables, and
 // calls nothing but functions that compute, it is lent anything. Others are lent only variables of the
-// calling routine that nobody else can reach, such as the list that a sort hands on to itself.
+// calling routine that nobody else can reach, such as the list that a sort hands on to itself. Of any other
+// array they get one that borrows the items, until somebody writes to them (lentitems.cpp).
 #pragma once
 
 #include "translation.h"
@@ -27,8 +28,12 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
 
 // In a of an instruction that copies: how many may hold a structure that needs no copy.
 inline constexpr std::int32_t lent = INT32_MAX;
+// The same of one that copies an array: the copy may borrow the items.
+inline constexpr std::int32_t borrowed = lent - 1;
 
 // An array for the operand at c, unless a is set; and a text that shares its variable's (see join_texts).
 step copy_array, lend_text;
+// One for a text, join_texts or lend_text, has its step in `bits`, too.
+inline std::uint64_t bits_of(step* copier) { return reinterpret_cast<std::uint64_t>(copier); }
 
 }  // namespace engine

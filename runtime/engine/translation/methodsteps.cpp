@@ -50,13 +50,25 @@ enum light_arguments { unfit, fitting, undecided };
     return run_method_opcodes(session, ip, at);
 }
 
+called_classes* classes_of(const rt_instruction* ip) { return static_cast<called_classes*>(ip->data); }
+
+// Apart from the step, whose way on must be a jump.
+[[gnu::noinline]] bool learn_method(COB_THIS* session, const rt_instruction* ip,
+                                    const OB_RUNTIME_CLASS* runtime_class) try {
+    const call_target* target = find_method(session, ip, runtime_class);
+    if (!target) return false;
+    if (!ip->data) const_cast<rt_instruction*>(ip)->data = &session->translations->called.emplace_back();
+    classes_of(ip)->add({runtime_class, target});
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
 [[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
-    const call_target* target = find_method(session, ip, runtime_class);
-    if (!target) return run_method_opcodes(session, ip, at);
-    methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
-    return run_again(session, ip, at);
+    return learn_method(session, ip, called_object(ip, at)->runtime_class)
+               ? run_again(session, ip, at)
+               : run_method_opcodes(session, ip, at);
 }
 
 // The class is looked up each time.
@@ -64,8 +76,10 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     OB_OBJECT* object = called_object(ip, at);
     if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
-    const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
-    if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
+    if (!ip->data) [[unlikely]]
+        return remember_method(session, ip, at);
+    const called_classes::entry& known = classes_of(ip)->at(object->runtime_class);
+    if (known.runtime_class != object->runtime_class) [[unlikely]]
         return remember_method(session, ip, at);
     const call_target& target = *known.target;
     if (!target.is_light || ip->b != fitting) return call_long_method(session, ip, at, target);
@@ -85,6 +99,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     take_back_arguments(session, at, ip);
     auto* call = const_cast<rt_instruction*>(ip);
     call->run = call_any_method;
+    call->data = nullptr;
     call[1].start = nullptr;
     return run_again(session, ip, at);
 }
@@ -146,7 +161,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_method(session, ip, object->runtime_class);
     call->b = !target ? unfit : target->is_empty ? undecided : fit(session, *target) ? fitting : unfit;
-    call->data = object->runtime_class;
+    call->data = call->b == fitting ? object->runtime_class : nullptr;
     if (call->b == fitting)
         link_light_method(call, at, *target, call_method, object);
     else

@@ -121,6 +121,9 @@ constexpr moment_function functions[] = {
     {u"secondsafter", "tt", calculate<moments::seconds_after, type_long, 2>, type_long},
     {u"relativedate", "dn", calculate<moments::relative_date, type_date, 1>, type_date},
     {u"relativetime", "tn", calculate<moments::relative_time, type_time, 1>, type_time},
+    {u"datetime", "dt", calculate<moments::joined, type_datetime, 2>, type_datetime},
+    {u"date", "m", calculate<moments::date_of, type_date, 1>, type_date},
+    {u"time", "m", calculate<moments::time_of, type_time, 1>, type_time},
     {u"date", "s", calculate<moments::date_in, type_date, 1>, type_date},
     {u"time", "s", calculate<moments::time_in, type_time, 1>, type_time},
     {u"date", "nnn", calculate<moments::date, type_date, 1>, type_date},
@@ -137,16 +140,11 @@ const pair_comparison* find_moment_comparison(std::uint16_t opcode) {
     }
 }
 
-const moment_function* find_moment_function(std::u16string_view name, std::size_t arguments) {
-    const auto* found = std::ranges::find_if(functions, [&](const moment_function& each) {
-        return each.name == name && each.takes.size() == arguments;
-    });
-    return found == std::end(functions) ? nullptr : found;
-}
+std::span<const moment_function> moment_functions() { return functions; }
 
 position copy_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const moment* from = lent_moment(ip + 1, at);
-    if (!from || !put_moment(session, slot(at, ip->c), static_cast<std::uint16_t>(ip->a), *from)) [[unlikely]]
+    if (!from || !put_moment(session, slot(at, ip->a), static_cast<std::uint16_t>(ip->c), *from)) [[unlikely]]
         return bail_out(session, ip, at);
     NEXT(ip + 2, at);
 }

@@ -10,7 +10,7 @@ constexpr bool is_moment(std::uint16_t type) {
     return type == type_date || type == type_time || type == type_datetime;
 }
 
-// The operand at c owns a copy.
+// The operand at a owns a copy. c: the type.
 step copy_moment;
 // The rest of place_steps::store_moment, once the record is found.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
@@ -22,11 +22,10 @@ const pair_comparison* find_moment_comparison(std::uint16_t opcode);
 // Functions of up to two moments, and of numbers at a, at b and at a of the instruction behind; to c.
 struct moment_function {
     std::u16string_view name;
-    std::string_view takes;  // d: a date, t: a time, n: a number, s: a text
+    std::string_view takes;  // d: a date, t: a time, m: a datetime, n: a number, s: a text
     step* run;
     std::uint16_t result;
 };
-// Null when there is none.
-const moment_function* find_moment_function(std::u16string_view name, std::size_t arguments);
+std::span<const moment_function> moment_functions();
 
 }  // namespace engine

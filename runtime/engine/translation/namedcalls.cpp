@@ -15,7 +15,7 @@ namespace engine {
 
 namespace {
 
-using argument_types = decltype(named_call::arguments);
+using argument_types = decltype(named_call::types);
 
 constexpr std::size_t most_remembered = 16;
 
@@ -33,14 +33,16 @@ bool read_types(COB_THIS* session, std::uint32_t count, argument_types& types) {
     return true;
 }
 
-const call_target* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class,
-                          const argument_types& types) {
-    const auto* known = static_cast<const std::vector<named_call>*>(ip->data);
+named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class,
+                   const argument_types& types) {
+    auto* known = static_cast<std::vector<named_call>*>(ip->data);
     if (!known) return nullptr;
     const auto end = types.begin() + ip[1].a;
-    for (const named_call& each : *known)
-        if (each.runtime_class == runtime_class && std::equal(types.begin(), end, each.arguments.begin()))
-            return each.target;
+    for (named_call& each : *known) {
+        // One by one, as they have just been written.
+        const bool is_alike = std::mismatch(types.begin(), end, each.types.begin()).first == end;
+        if (each.runtime_class == runtime_class && is_alike) return &each;
+    }
     return nullptr;
 }
 
@@ -68,23 +70,30 @@ const call_target* search(COB_THIS* session, const rt_instruction* ip, const fra
     return is_known ? target : nullptr;
 }
 
-void remember(COB_THIS* session, const rt_instruction* ip, const named_call& found) {
+// The oldest one goes when there are too many.
+named_call* remember(COB_THIS* session, const rt_instruction* ip, const named_call& found) {
     auto* known = static_cast<std::vector<named_call>*>(ip->data);
     if (!known) {
         known = &session->translations->named_calls.emplace_back();
         const_cast<rt_instruction*>(ip)->data = known;
     }
-    if (known->size() < most_remembered) known->push_back(found);
+    if (known->size() == most_remembered) known->erase(known->begin());
+    return &known->emplace_back(found);
 }
 
-const call_target* find_by_name(COB_THIS* session, const rt_instruction* ip, const frame* at,
-                                const OB_RUNTIME_CLASS* runtime_class) try {
+named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const frame* at,
+                         const OB_RUNTIME_CLASS* runtime_class) try {
     argument_types types{};
     if (!read_types(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
-    if (const call_target* known = recall(ip, runtime_class, types)) return known;
+    if (named_call* known = recall(ip, runtime_class, types)) return known;
     const call_target* found = search(session, ip, at, runtime_class);
-    if (found) remember(session, ip, {runtime_class, types, found});
-    return found;
+    if (!found) return nullptr;
+    named_call call{runtime_class, types, found, {}};
+    for (std::int32_t i = 0; i < ip[1].a; ++i) {
+        const value_record& declared = found->body->locals.entry(i)->value;
+        call.parameters[i] = {&declared, passing_of(declared), nullptr};
+    }
+    return remember(session, ip, call);
 } catch (const std::bad_alloc&) {
     return nullptr;
 }
@@ -96,35 +105,80 @@ const value_record* value_of(const value_record& argument) {
     return packet->kind == refpak_variable ? static_cast<const value_record*>(packet->target) : nullptr;
 }
 
-// The most frequent arguments are numbers of the very type that a parameter has. False, and nothing has
-// happened, when there are others.
-bool take_numbers(COB_THIS* session, const call_target& target, std::uint32_t count) {
-    const std::span arguments(session->expr_stack_top - count, count);
-    const auto is_right = [&](const expr_stack_slot& each) {
-        const auto index = static_cast<std::uint32_t>(&each - arguments.data());
-        const value_record& declared = target.body->locals.entry(index)->value;
-        const value_record* given = value_of(each.value);
-        return passing_of(declared) == passing::nothing && is_inline(declared) && given &&
-               given->type == declared.type && is_inline(*given);
-    };
-    if (!target.is_light || !std::ranges::all_of(arguments, is_right)) return false;
-    for (expr_stack_slot& each : arguments) {
-        if (!each.value.is_packet()) continue;
-        auto* packet = each.value.pointer<ot_refpak>();
-        copy_record(each.value, *value_of(each.value));
-        each.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
-        if (each.flags & expr_stack_slot::owns_packet) shr_heap_free(session->heap, packet);
-        each.flags = 0;
+const OB_RUNTIME_CLASS* class_of_object(const value_record& value) {
+    return value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+}
+
+bool are_numbers(const value_record& a, const value_record& b) {
+    constexpr std::uint16_t number = 1;
+    return ot_type_attr(a.type) == number && ot_type_attr(b.type) == number;
+}
+
+// Whether the argument can be taken as it is, but for another type of number.
+bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) {
+    const value_record &declared = *to.declared, *given = value_of(argument.value);
+    if (!given || given->is_null() || given->is_array() || declared.is_array() ||
+        given->kind() == storage_kind::constant)
+        return false;
+    switch (to.passed) {
+        case passing::nothing:
+        case passing::decimal:
+            return (declared.type == given->type || are_numbers(declared, *given)) &&
+                   (is_inline(*given) || argument.value.is_packet() ||
+                    given->pointer<std::byte>() == argument.cell);
+        case passing::data:
+            return declared.type == type_string && given->type == type_string && !declared.reference_mode();
+        case passing::object: return to.taken && class_of_object(*given) == to.taken;
+        default: return false;
     }
+}
+
+// The value of the variable takes the place of the packet.
+void follow_packet(COB_THIS* session, expr_stack_slot& argument) {
+    auto* packet = argument.value.pointer<ot_refpak>();
+    const value_record& given = *value_of(argument.value);
+    copy_record(argument.value, given);
+    argument.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
+    if (lies_in_cell(given.type)) {
+        std::memcpy(argument.cell, given.pointer<void>(),
+                    given.type == type_decimal ? sizeof(shr_dec) : sizeof(double));
+        argument.value.set_pointer(argument.cell);
+    } else if (holds_object(given)) {
+        ++given.pointer<OB_OBJECT>()->on_stack.operands;
+    }
+    argument.group_id = packet->class_group;
+    if (argument.flags & expr_stack_slot::owns_packet) shr_heap_free(session->heap, packet);
+    argument.flags = 0;
+}
+
+void take_argument(COB_THIS* session, const value_record& declared, expr_stack_slot& argument) {
+    if (argument.value.is_packet()) follow_packet(session, argument);
+    if (argument.value.type == type_string) return make_owned(session, argument);
+    if (argument.value.type == declared.type || holds_object(declared)) return;
+    numbers::visit(declared.type, [&](auto type) {
+        numbers::put<type>(argument, numbers::read<numbers::number<type>>(session, argument.value));
+        return 0;
+    });
+}
+
+// Most arguments need no more. False, and nothing has happened, when one does.
+bool take_arguments(COB_THIS* session, const named_call& call, std::uint32_t count) {
+    expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!is_plain(call.parameters[i], first[i])) return false;
+    for (std::uint32_t i = 0; i < count; ++i) take_argument(session, *call.parameters[i].declared, first[i]);
     return true;
 }
 
 // What the routine gets by value is its own.
-void own_arguments(COB_THIS* session, const call_target& target, std::uint32_t count) {
+void own_arguments(COB_THIS* session, named_call& call, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
-    for (std::uint32_t i = 0; i < count; ++i)
-        if (!target.body->locals.entry(i)->value.reference_mode() && objmgr::has_data(first[i].value))
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (!call.parameters[i].declared->reference_mode() && objmgr::has_data(first[i].value))
             make_owned(session, first[i]);
+        call.parameters[i].taken =
+            holds_structure(first[i].value) ? nullptr : class_of_object(first[i].value);
+    }
 }
 
 }  // namespace
@@ -134,19 +188,20 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     complete(session, ip, at);
-    const call_target* target = find_by_name(session, ip, at, object->runtime_class);
-    if (!target) return run_method_opcodes(session, ip, at);
+    named_call* call = find_by_name(session, ip, at, object->runtime_class);
+    if (!call) return run_method_opcodes(session, ip, at);
+    const call_target& target = *call->target;
     const auto count = static_cast<std::uint32_t>(ip[1].a);
-    const bool has_numbers = take_numbers(session, *target, count);
-    if (!has_numbers && !objmgr::prepare_arguments(session, target->routine, count, true))
+    const bool is_taken = target.is_light && take_arguments(session, *call, count);
+    if (!is_taken && !objmgr::prepare_arguments(session, target.routine, count, true))
         return fail_call(session, at, error::no_dynamic_function);
-    if (!has_numbers) own_arguments(session, *target, count);
-    frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target->frame_distance));
-    if ((!has_numbers && !fit(session, *target)) || is_full(session, callee))
-        return open_script(session, ip + 1, at, *target, object);
+    if (!is_taken) own_arguments(session, *call, count);
+    frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target.frame_distance));
+    if ((!is_taken && !fit(session, target)) || is_full(session, callee))
+        return open_script(session, ip + 1, at, target, object);
     take_back(ip, at);
-    callee->translated = target->code;
-    return enter_lightly(session, ip + 1, at, callee, object, target->start);
+    callee->translated = target.code;
+    return enter_lightly(session, ip + 1, at, callee, object, target.start);
 }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "numbersteps.h"
+#include "shr/exactdecimal.h"
 #include "steps.h"
 
 namespace engine {
@@ -81,8 +82,28 @@ template <>
 inline constexpr digits_operation* small_operation<division> = shr::small_decimal::divide;
 template <>
 inline constexpr digits_operation* small_operation<exponentiation> = shr::small_decimal::raise_to;
+
+// On the records; null for other operations.
+using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
+template <typename Operation>
+constexpr record_operation* quick_operation = nullptr;
 template <>
-inline constexpr digits_operation* small_operation<modulus> = shr::small_decimal::find_remainder;
+inline constexpr record_operation* quick_operation<addition> =
+    shr::exact_decimal::compute<shr::exact_decimal::add>;
+template <>
+inline constexpr record_operation* quick_operation<subtraction> =
+    shr::exact_decimal::compute<shr::exact_decimal::subtract>;
+template <>
+inline constexpr record_operation* quick_operation<multiplication> =
+    shr::exact_decimal::compute<shr::exact_decimal::multiply>;
+template <>
+inline constexpr record_operation* quick_operation<division> = shr::small_decimal::divide;
+template <>
+inline constexpr record_operation* quick_operation<exponentiation> =
+    shr::small_decimal::compute<shr::small_decimal::raise_to>;
+template <>
+inline constexpr record_operation* quick_operation<modulus> =
+    shr::small_decimal::compute<shr::small_decimal::find_remainder>;
 
 template <typename Steps>
 struct named {

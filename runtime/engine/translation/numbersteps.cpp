@@ -75,18 +75,17 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
 }
 
 template <typename Operation, operand_form form, null_form null>
-inline bool calculates_small(const rt_instruction* ip, frame* at) {
+inline bool calculates_quickly(const rt_instruction* ip, frame* at) {
     return (null != nullable || !null_of<form>(ip, at)) &&
-           shr::small_decimal::compute<small_operation<Operation>>(decimal_in(slot(at, ip->c)),
-                                                                   decimal_in(slot(at, ip->a)),
-                                                                   right_operand<type_decimal, form>(ip, at));
+           quick_operation<Operation>(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
+                                      right_operand<type_decimal, form>(ip, at));
 }
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
     constexpr step* any_size = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
-    if constexpr (type == type_decimal && small_operation<Operation> != nullptr)
-        return small_or<calculates_small<Operation, form, null>, null, any_size>;
+    if constexpr (type == type_decimal && quick_operation<Operation> != nullptr)
+        return small_or<calculates_quickly<Operation, form, null>, null, any_size>;
     else
         return any_size;
 }();

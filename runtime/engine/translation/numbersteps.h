@@ -28,6 +28,11 @@ struct comparison_steps {
     step* jump[2][2][2];  // jumps when the boolean is false, or true
 };
 
+// Steps whose result has so many places. A plain one writes no flags.
+struct ending_steps {
+    step *plain, *marked;
+};
+
 // Null for opcodes that go through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
@@ -45,12 +50,23 @@ const comparison_steps* find_comparison(std::uint16_t opcode);
 step* remainder_step(null_form null);
 inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
 
-// Programs divide whole numbers by taking the floor of a quotient. This step does so with the long at a,
-// which is no null; bits: the divisor's reciprocal. The result is a double or a long.
+// Programs divide whole numbers by taking the floor of a quotient, or by giving it to a whole number. These
+// steps do so with the long at a, which is no null; bits: the divisor's reciprocal. The floor is a double or a
+// long, the other one a long.
 step* whole_quotient(std::uint16_t type, null_form null);
+step* truncated_quotient(null_form null);
 // Makes it of the last two instructions, if they turn a long into a double and divide that by a whole
 // constant.
 bool join_quotient(std::vector<rt_instruction>& instructions);
+
+// The same where the quotient becomes a decimal, and has few places: 2, 4, 5, 8, 10 and so on divide so.
+// Gives the steps, the first of which it has put there already; null for others.
+const ending_steps* join_decimal(std::vector<rt_instruction>& instructions);
+// They stand for these steps: the long or int at a, times the factor in the instruction, has b places, with
+// the zeros at its end or without.
+const ending_steps& steps_of_moved_point(std::uint16_t type, bool is_ended);
+// Steps for that instruction, if it can have so many places. Else null.
+const ending_steps* end_joined(rt_instruction& made, std::uint32_t places);
 
 // A double whose reciprocal is as exact as itself.
 inline bool is_power_of_two(double value) {
@@ -60,10 +76,6 @@ inline bool is_power_of_two(double value) {
 
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
-// Steps whose result has so many places. A plain one writes no flags.
-struct ending_steps {
-    step *plain, *marked;
-};
 // For the decimal at a, with b places.
 const ending_steps& steps_of(shr::small_decimal::ending end_as);
 // For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it

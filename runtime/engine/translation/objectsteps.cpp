@@ -4,6 +4,7 @@
 #include "assign.h"
 #include "classes.h"
 #include "errorsteps.h"
+#include "lifetimes.h"
 #include "places.h"
 #include "plainvalues.h"
 #include "runstate.h"
@@ -34,7 +35,27 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
         session->routine_failed = 1;
 }
 
+// Whether an operand looks at a text, an item or a field, which may be that of an object in a ring. What
+// those of calling routines share is known to whoever frees it.
+bool looks_elsewhere(const expr_stack_slot& operand) {
+    constexpr std::uint16_t elsewhere =
+        expr_stack_slot::holds_address | expr_stack_slot::item | expr_stack_slot::shares_value;
+    return operand.flags & elsewhere || operand.value.is_packet();
+}
+
+// Then the step begins anew.
+[[gnu::noinline]] position clear_away(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    if (std::none_of(at->operands(), session->expr_stack_top, looks_elsewhere))
+        objmgr::collect_rings(session);
+    else
+        session->lifetimes->is_crowded = 0;  // the next object brings it up again
+    return proceed(session, ip, at);
+}
+
 position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (session->lifetimes->is_crowded) [[unlikely]]
+        return clear_away(session, ip, at);
     complete(session, ip, at);
     session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
     construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
@@ -44,6 +65,8 @@ position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // The next instruction is the call of the create event, if there is one.
 template <bool has_event>
 position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (session->lifetimes->is_crowded) [[unlikely]]
+        return clear_away(session, ip, at);
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
     if (!made) [[unlikely]]
@@ -101,10 +124,18 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 }
 
 // Gives the former array when it is still to end.
-[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, value_record& record, ob_array* array) {
+[[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
+                                          ob_array* array) {
     auto* former = reinterpret_cast<ob_array*>(std::exchange(record.bits, 0));
     ot_assign_lvalue_array(session, &record, array, 0);
-    return former && values::free_plain_array(session, former) ? nullptr : former;
+    return former && free_quietly(session, at, former) ? nullptr : former;
+}
+
+// What the operands of a routine share is known once the routine that it calls is complete.
+bool may_replace_array(COB_THIS* session, frame* at, const value_record& record) {
+    if (is_array_in_use(session, at, record)) complete_frames(session, at);
+    return !record.bits || !session->shared_operands ||
+           !objmgr::shares_array_with_operand(session, *record.pointer<ob_array>());
 }
 
 // Its items may run scripts when they end.
@@ -200,32 +231,37 @@ position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value
     expr_stack_slot& given = slot(at, ip->c);
     if (!given.value.is_array() || !given.value.bits || !(given.flags & expr_stack_slot::owns_value) ||
         is_null(given) || given.value.reference_mode() || record.reference_mode() ||
-        record.kind() != storage_kind::heap || session->shared_operands ||
-        is_array_in_use(session, at, record)) [[unlikely]]
+        record.kind() != storage_kind::heap) [[unlikely]]
         return bail_out(session, ip, at);
     given.flags = 0;
     ob_array* former =
-        replace_array(session, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
+        replace_array(session, at, record, reinterpret_cast<ob_array*>(std::exchange(given.value.bits, 0)));
     if (former) return end_array(session, ip + 1, at, former);
     NEXT(ip + 2, at);
 }
 
-static bool take_items(COB_THIS* session, const frame* at, const value_record& record,
-                       const value_record& given, bool is_last_use) {
+position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!may_replace_array(session, at, record)) [[unlikely]]
+        return bail_out(session, ip, at);
+    return put_array(session, ip, at, record);
+}
+
+static bool take_items(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
+                       bool is_last_use, bool is_public) {
     constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
-        record.flags & refused || given.is_null() || session->shared_operands)
+        record.flags & refused || given.is_null())
         return false;
     if (to == from) return true;
-    return !is_array_in_use(session, at, record) &&
+    return (!is_public || may_replace_array(session, at, record)) &&
            ((is_last_use && values::exchange_items(session, *to, *from)) ||
             values::take_items(session, *to, *from));
 }
 
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
-                 bool is_last_use) {
-    if (record.is_array()) return take_items(session, at, record, given, is_last_use);
+                 bool is_last_use, bool is_public) {
+    if (record.is_array()) return take_items(session, at, record, given, is_last_use, is_public);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.pointer<OB_OBJECT>();
     if (!to || !from || !(record.flags & value_flag::autoinstantiated) || record.is_null() ||
         given.is_null() || !to->runtime_class || to->runtime_class != from->runtime_class)
@@ -245,6 +281,31 @@ position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) 
     --original->on_stack.operands;
     ++copy->on_stack.operands;
     value.set_pointer(copy);
+    NEXT(ip + 1, at);
+}
+
+void find_expected_class(COB_THIS* session, const rt_instruction* ip) {
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->b);
+    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    if (wanted && !wanted->record->header->is_autoinstantiated())
+        const_cast<rt_instruction*>(ip)->data = wanted;
+}
+
+position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!holds_object(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* object = value.pointer<OB_OBJECT>();
+    // Finding the class may load groups, and structures are copied.
+    if (!ip->data) [[unlikely]] {
+        complete(session, ip, at);
+        find_expected_class(session, ip);
+        return leave(at);
+    }
+    if (object && !is_expected(ip, object) && !value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
     NEXT(ip + 1, at);
 }
 

@@ -26,16 +26,28 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
-// The rest of place_steps::store_array.
+// The rest of place_steps::store_array. The second is for a place whose array operands of other routines may
+// share.
 position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
-                 bool is_last_use);
+                 bool is_last_use, bool is_public);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.
 step copy_structure;
+
+// The object at a, if there is one, descends from class b of the routine's group. bits: 0 at first.
+step expect_object;
+// Finds that class. It stays null for a structure.
+void find_expected_class(COB_THIS* session, const rt_instruction* ip);
+inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
+    const OB_RUNTIME_CLASS* its_class = object->runtime_class;
+    while (its_class && its_class != ip->data) its_class = its_class->ancestor;
+    return its_class;
+}
 
 // a: an object that must be there, with the field at distance b.
 step need_object;

@@ -132,12 +132,15 @@ struct packed_field : field {
 template <item_kind kind, null_form subscript, array_source source = array_source::slot>
 struct item : any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
+    static constexpr bool has_own_bits = source == array_source::field;
 
     [[gnu::always_inline]] static const value_record* holder(const rt_instruction* ip, frame* at) {
         if constexpr (source == array_source::slot)
             return &slot(at, ip->a).value;
         else if constexpr (source == array_source::referent)
             return referent<false>::find(ip, at);
+        else if constexpr (source == array_source::field)
+            return field_of(slot(at, ip->a).value.pointer<OB_OBJECT>(), static_cast<std::uint32_t>(ip->bits));
         else
             return at->object ? reinterpret_cast<const value_record*>(
                                     reinterpret_cast<const std::byte*>(at->object->fields) + ip->a)
@@ -155,7 +158,7 @@ struct item : any_place {
     }
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
-        if (!items || (kind == item_kind::unbounded && !items->is_unbounded())) return nullptr;
+        if (!items || (kind == item_kind::unbounded && items->shape != ob_array::unbounded)) return nullptr;
         const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);
         std::uint32_t i = index(ip, at);
         if (i >= (kind == item_kind::unbounded ? elements->used : items->count)) return nullptr;
@@ -179,6 +182,12 @@ struct item : any_place {
         ob_array* items = array(ip, at);
         return kind == item_kind::unbounded && items && items->is_unbounded() &&
                values::append_copy(*items, index(ip, at), given);
+    }
+    // While a routine borrows the items, nobody else finds them.
+    [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        ob_array* items = array(ip, at);
+        if (!items || !items->is_lending() || !values::end_lending(*items)) return bail_out(session, ip, at);
+        NEXT(ip, at);
     }
     // Makes the items up to this one.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {

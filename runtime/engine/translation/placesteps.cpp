@@ -10,7 +10,7 @@ namespace engine {
 
 // Whether it is declared so. In the flags of a field its access stands where a variable has takes_any.
 static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
-    return is_any(object->runtime_class->instance_image[field - object->fields]);
+    return object->runtime_class->instance_image[field - object->fields].is_any();
 }
 
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
@@ -139,7 +139,7 @@ position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
         if (!record && Place::append(ip, at, given)) NEXT(jump_target(ip), at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if (!take_values(session, at, *record, given, ip[1].b)) NEXT(ip + 2, at);
+    if (!take_values(session, at, *record, given, ip[1].b, Place::is_public)) NEXT(ip + 2, at);
     NEXT(jump_target(ip), at);
 }
 
@@ -202,7 +202,7 @@ constexpr place_steps steps{
     store_cell<Place, true>,
     {store_by < Place, Place::is_public ? put_object : hold_object, false >,
      store_by<Place, Place::is_public ? put_object : hold_object, true>},
-    store_by<Place, put_array>,
+    store_by<Place, Place::is_public ? put_public_array : put_array>,
     take_from<Place>,
     store_by<Place, Place::is_public ? put_public_texts : put_texts>,
     store_by<Place, Place::is_public ? put_public_moment : put_moment>,
@@ -215,6 +215,7 @@ template <item_kind kind>
 const place_steps& steps_of_items(bool is_plain, array_source from) {
     if (from == array_source::referent) return steps<places::item<kind, plain, array_source::referent>>;
     if (from == array_source::own_field) return steps<places::item<kind, plain, array_source::own_field>>;
+    if (from == array_source::field) return steps<places::item<kind, plain, array_source::field>>;
     return is_plain ? steps<places::item<kind, plain>> : steps<places::item<kind, nullable>>;
 }
 

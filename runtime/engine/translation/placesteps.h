@@ -65,8 +65,8 @@ const place_steps& steps_of(place_kind kind);
 // store, where that runs no script. Plain: b can't be null.
 enum class item_kind { unbounded, bounded, positioned };
 // The array may also be taken from where it lies, with a subscript that can't be null: a is then a reference
-// packet, or the distance of an own field.
-enum class array_source { slot, referent, own_field };
+// packet, the distance of an own field, or an object whose field stands at the distance in bits.
+enum class array_source { slot, referent, own_field, field };
 const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source from = array_source::slot);
 
 // Finds the shared or global variable number a, and becomes the step in bits.

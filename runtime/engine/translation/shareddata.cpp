@@ -3,10 +3,15 @@
 #include "frames.h"
 #include "itemplaces.h"
 #include "lastingtexts.h"
+#include "plainvalues.h"
 
 namespace engine {
 
 namespace {
+
+bool has_objects(const ob_array& array) {
+    return values::refers_to_object({0, array.item_flags, array.item_type});
+}
 
 // What arguments and operands of routines that are not complete may have, too.
 class shared_data {
@@ -33,7 +38,8 @@ class shared_data {
                });
     }
     static bool has_data(const OB_OBJECT* object) {
-        return object->fields && (!object->runtime_class || object->runtime_class->holds <= contents::data);
+        return object->fields &&
+               (!object->runtime_class || object->runtime_class->holds != contents::numbers);
     }
     // Whether one of them may have what a field holds.
     bool may_have_part_of(const OB_OBJECT* object) const {
@@ -87,8 +93,8 @@ class shared_data {
     }
 
     bool may_have_item(const ob_array& array) const {
-        if ((array.plain_items && array.item_type != type_any) ||
-            (array.structure && array.structure->holds > contents::data))
+        if ((array.plain_items && array.item_type != type_any) || has_objects(array) ||
+            (array.structure && array.structure->holds == contents::numbers))
             return false;
         for (std::uint32_t i = 0; i < array.size();) {
             const std::span<const value_record> run = array.run(i);
@@ -108,7 +114,7 @@ class shared_data {
 }  // namespace
 
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
-    return shared_data(session, at).may_have(value.bits);
+    return shared_data(session, at, &value).may_have(value.bits);
 }
 
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {
@@ -127,6 +133,25 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
 
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
     return !is_in_use(session, at, object) && OB_OBJECT_LOCAL::end_quietly(session, object);
+}
+
+bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
+    const bool has_others = has_objects(*array) && array->owns_items && !array->is_lending();
+    for (std::uint32_t i = 0; has_others && i < array->size();) {
+        const std::span<value_record> run = array->run(i);
+        for (value_record& item : run) {
+            auto* object = item.pointer<OB_OBJECT>();
+            if (!object || values::refer_to_same(item, {0, item.flags, item.type})) continue;
+            object->holders.remove(&item);
+            if (!end_quietly(session, at, object)) {
+                (void)object->holders.add(&item, false);  // where it was just now
+                return false;
+            }
+            item.bits = 0;
+        }
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return values::free_plain_array(session, array);
 }
 
 }  // namespace engine

@@ -1,7 +1,3 @@
-#include <charconv>
-
-#include "shr/mask.h"
-#include "shr/number.h"
 #include "shr/sametext.h"
 #include "textcuts.h"
 #include "texts.h"
@@ -86,27 +82,6 @@ template <bool has_start>
     return true;
 }
 
-// The result gets so many units, which `write` puts there. False when there is no memory, and nothing has
-// happened.
-template <typename Write>
-inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
-                      std::uint64_t length, Write write) {
-    char16_t letter = 0;
-    if (length <= 1) write(&letter);
-    const bool lasts = length <= 1 && letter < ob_lasting_texts::letter_count;
-    if (length > values::longest_text) return false;
-    char16_t* cell = lasts ? values::lasting_letter(session, letter) : new_text(session, length);
-    if (!cell) return false;
-    if (!lasts) {
-        write(cell);
-        cell[length] = 0;
-        *shr_heap_measure(cell).number = static_cast<std::uint32_t>(length);
-    }
-    release(session, ip + 1, texts, at);
-    put_text(slot(at, ip->c), cell);
-    return true;
-}
-
 // Whether the text may be written to: it is measured, and none that lasts.
 inline bool has_room(const value_record& text) {
     const shr_block_measure block = shr_heap_measure(text.pointer<void>());
@@ -170,61 +145,7 @@ template <std::int32_t texts>
     });
 }
 
-// Gives the length. All places are copied, which takes fewer instructions than to count them.
-template <typename T>
-inline std::uint32_t write_whole(char16_t* digits, T number) {
-    char written[24] = {};
-    const char* end = std::to_chars(written, std::end(written), number).ptr;
-    std::copy(written, std::end(written), digits);
-    return static_cast<std::uint32_t>(end - written);
-}
-
-// Writes a number in its usual form, or through a mask.
-template <std::uint16_t type>
-inline std::uint32_t write_formatted(std::span<char16_t> to, const char16_t* mask,
-                                     const numbers::number<type>& number) {
-    const auto size = static_cast<std::uint32_t>(to.size());
-    if constexpr (type == type_decimal)
-        return shr_format_decimal(to.data(), size, mask, &number, shr_format_value);
-    else if constexpr (type == type_double)
-        return shr_format_double(to.data(), size, mask, number, shr_format_value);
-    else
-        return mask ? shr_format_longlong(to.data(), size, mask, number, shr_format_value)
-                    : write_whole(to.data(), number);
-}
-
-template <std::uint16_t type, bool has_mask>
-[[gnu::noinline]] bool writes_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const expr_stack_slot& from = slot(at, ip->a);
-    if (is_null(from)) return false;
-    char16_t written[has_mask ? shr_mask_size : std::max(shr_number_text_size, shr_dec_text_size) + 1];
-    char16_t compiled[has_mask ? shr_mask_size : 1];
-    if (has_mask)
-        shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0);
-    const std::uint32_t length =
-        write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, written, length); });
-}
-template <std::uint16_t type, bool has_mask>
-position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
-}
-
-template <std::uint16_t... types>
-step* find_writer(std::uint16_t type, bool has_mask) {
-    step* found = nullptr;
-    ((type == types ? void(found = has_mask ? write_number<types, true> : write_number<types, false>)
-                    : void()),
-     ...);
-    return found;
-}
-
 }  // namespace
-
-step* find_number_writer(std::uint16_t type, bool has_mask) {
-    return find_writer<type_int, type_uint, type_long, type_ulong, type_longlong, type_double, type_decimal>(
-        type, has_mask);
-}
 
 position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return attempt<finds<false>, 2>(session, ip, at);

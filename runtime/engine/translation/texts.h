@@ -125,4 +125,25 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
     to.flags = cell ? expr_stack_slot::owns_value : 0;
 }
 
+// The result gets so many units, which `write` puts there. False when there is no memory, and nothing has
+// happened.
+template <typename Write>
+inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
+                      std::uint64_t length, Write write) {
+    char16_t letter = 0;
+    if (length <= 1) write(&letter);
+    const bool lasts = length <= 1 && letter < ob_lasting_texts::letter_count;
+    if (length > values::longest_text) return false;
+    char16_t* cell = lasts ? values::lasting_letter(session, letter) : new_text(session, length);
+    if (!cell) return false;
+    if (!lasts) {
+        write(cell);
+        cell[length] = 0;
+        *shr_heap_measure(cell).number = static_cast<std::uint32_t>(length);
+    }
+    release(session, ip + 1, texts, at);
+    put_text(slot(at, ip->c), cell);
+    return true;
+}
+
 }  // namespace engine::texts

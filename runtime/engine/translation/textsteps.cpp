@@ -1,6 +1,7 @@
 #include "textsteps.h"
 
 #include "assign.h"
+#include "digits.h"
 #include "texts.h"
 
 namespace engine {
@@ -14,7 +15,8 @@ class pieces {
   public:
     pieces(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) : count_(count) {
         for (std::int32_t i = 0; i < count; ++i) {
-            each_[i] = text_at(session, texts + i, at);
+            each_[i] = texts[i].b == text_number ? written(texts[i], at, numbers_[i])
+                                                 : text_at(session, texts + i, at);
             length_ += each_[i].length;
             if (!each_[i].units) [[unlikely]]
                 is_null_ |= engine::is_null(slot(at, texts[i].a));
@@ -35,7 +37,16 @@ class pieces {
     }
 
   private:
+    static text written(const rt_instruction& number, frame* at, written_number& to) {
+        const expr_stack_slot& from = slot(at, number.a);
+        if (engine::is_null(from)) return {};
+        const std::u16string_view units =
+            to.write(number.c == type_int ? from.value.as_int() : from.value.as_long());
+        return {units.data(), static_cast<std::uint32_t>(units.size())};
+    }
+
     text each_[most_pieces];
+    written_number numbers_[most_pieces];
     std::int32_t count_;
     std::uint64_t length_ = 0;
     bool is_null_ = false;
@@ -118,7 +129,16 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     return true;
 }
 
-// The most frequent case: constants, variables and items are appended to a text that has room for them.
+// Null when it lasts not, or may not.
+inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant) return static_cast<char16_t*>(ip->data);
+    const expr_stack_slot& from = slot(at, ip->a);
+    auto* units = from.value.pointer<char16_t>();
+    return is_in_block(ip, from) && values::is_lasting(units) ? units : nullptr;
+}
+
+// The most frequent case: constants, variables and items are appended to a text that has room for them, or a
+// single one that lasts to the empty text.
 inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count,
                             frame* at) {
     if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits ||
@@ -128,6 +148,9 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     shr_block_measure block = shr_heap_measure(cell);
     if (!block.number || *block.number == values::unknown_length) return false;
     std::size_t end = *block.number;
+    if (!end && !block.size && count == 2)
+        if (char16_t* const lasting = lasting_text_at(texts + 1, at))
+            return target.set_pointer(lasting), true;
     const rt_instruction *each = texts + 1, *last = texts + count;
     for (; each != last; ++each) {
         const text added = known_text(each, at);
@@ -140,14 +163,6 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     if (each == last) *block.number = static_cast<std::uint32_t>(end);
     cell[*block.number] = 0;
     return each == last;
-}
-
-// Null when it lasts not, or may not.
-inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
-    if (ip->b == text_constant) return static_cast<char16_t*>(ip->data);
-    const expr_stack_slot& from = slot(at, ip->a);
-    auto* units = from.value.pointer<char16_t>();
-    return is_in_block(ip, from) && values::is_lasting(units) ? units : nullptr;
 }
 
 // A single text takes the place of another one that had room for it, or both last.

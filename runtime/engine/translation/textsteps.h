@@ -10,8 +10,9 @@ namespace engine {
 
 enum text_kind : std::int32_t {
     text_constant,
-    text_record,  // of a variable, an item or a field
-    text_operand  // in its slot, which may own it
+    text_record,   // of a variable, an item or a field
+    text_operand,  // in its slot, which may own it
+    text_number    // of a long, or an int if c says so: only to be joined
 };
 inline constexpr std::size_t most_pieces = 8;
 
@@ -56,9 +57,14 @@ const pair_comparison* find_text_comparison(std::uint16_t opcode);
 step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
     take_lower, fill_text, make_spaces, replace_part;
 
-// Makes the number at a the text at c: in the usual form, or through the mask that follows as a constant.
-// Null for types that have no such step.
-step* find_number_writer(std::uint16_t type, bool has_mask);
+// Makes the number at a the text at c: in the usual form, through the mask that follows as a constant, or
+// through the shr::plain_mask in b. Null for types that have no such step.
+enum class writing { usual, through_mask, through_plain_mask };
+step* find_number_writer(std::uint16_t type, writing how);
+
+// The date or time that the instruction behind names, to c: through the compiled mask that follows that one,
+// or in the usual form when there is none; a: the shr_moment_kind.
+step write_moment;
 
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);

@@ -90,7 +90,7 @@ void translator::end_assignment(std::size_t operands, std::uint32_t behind) {
 }
 
 bool translator::translate_assignment(const std::uint16_t* words) {
-    if (*words == op_assign_obinst) return assign_object(words[1]);
+    if (*words == op_assign_obinst || *words == op_assign_ancestor) return assign_object(words);
     if (*words == op_assign_array) return assign_array(words[1]);
     const operation_steps* operation = operation_in_place(*words);
     std::uint16_t type = operation ? operation->type : assigned_number(*words);
@@ -237,15 +237,31 @@ bool translator::assign_array(std::uint16_t form) {
     return true;
 }
 
-// The former object may end, which nothing else on the stack needs to know. A packet wants its class checked.
-bool translator::assign_object(std::uint16_t form) {
+// Of a variable or an own field; void for others.
+std::uint16_t translator::declared_class(const operand& lvalue) const {
+    if (lvalue.is == operand_note::lvalue)
+        return variables_[static_cast<std::size_t>(variable_at(lvalue.place))].type;
+    const bool is_own = lvalue.is == operand_note::field && lvalue.place == own_object;
+    operand self;
+    self.is = operand_note::self;
+    const value_record* field = is_own ? own_field(self, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
+    return field ? field->type : std::uint16_t{type_void};
+}
+
+// The former object may end, which nothing else on the stack needs to know. A packet wants its class checked,
+// and so does a place for a descendant of what the value is declared as.
+bool translator::assign_object(const std::uint16_t* words) {
+    const std::uint16_t form = words[1];
+    const bool narrows = *words == op_assign_ancestor;
     // The end of the former object would find no packet any more.
     if (stack_.size() != 2 || form == 1 || is_packed(top(2)) || !target_of(top(2), form).steps) return false;
-    if (top().is == operand_note::self) place(1);
+    if (narrows && !is_class_type(declared_class(top(2)))) return false;
+    if (top().is == operand_note::self || top().is == operand_note::constant) place(1);
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
     begin_assignment(top(2));
+    if (narrows) emit(expect_object, top().place, declared_class(top(2)));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
     end_assignment(2, next_);
     emit_behind(nullptr);

@@ -1,4 +1,8 @@
 // Translating dates and times, which lie in blocks as texts do.
+#include <cstring>
+
+#include "lastingtexts.h"
+#include "moments.h"
 #include "momentsteps.h"
 #include "prototypes.h"
 #include "transfersteps.h"
@@ -38,9 +42,10 @@ bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
     if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;
     make_items();
     const operand copied = pop();
-    emit(engine::copy_moment, type, 0, next_place());
+    const std::uint32_t copier = emit(engine::copy_moment, next_place(), 0, type);
     emit_text(copied);
     push_whole();
+    may_be_lent(copier, engine::copy_moment, copied);
     return true;
 }
 
@@ -54,18 +59,45 @@ bool translator::assign_moment(const std::uint16_t* words) {
     return true;
 }
 
+// Of three constants, as in Time(8, 0, 0).
+bool translator::make_known_moment(std::uint16_t type) {
+    const std::span parts = std::span(stack_).last(3);
+    if (!std::ranges::all_of(parts, [](const operand& each) {
+            return each.is == operand_note::constant && !each.may_be_null();
+        }))
+        return false;
+    const auto number = [&](std::size_t i) { return static_cast<std::int32_t>(parts[i].bits); };
+    const auto make = type == type_date ? moments::date : moments::time;
+    const shr_datetime made = make(number(0), number(1), number(2));
+    char16_t units[sizeof made / sizeof(char16_t)];
+    std::memcpy(units, &made, sizeof made);
+    const char16_t* lasting = values::lasting_text(session_, {units, std::size(units)});
+    gives_up_ |= !lasting;
+    stack_.resize(stack_.size() - parts.size());
+    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
+         reinterpret_cast<std::uint64_t>(lasting));
+    push_whole();
+    return true;
+}
+
 bool translator::call_on_moments(const ob_called_routine& called, std::size_t count) {
-    const moment_function* function =
-        find_moment_function(objmgr::plain_name(called.group, called.prototype()), count);
-    if (!function) return false;
+    const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     const std::size_t first = stack_.size() - count;
+    const auto fits = [](const operand& given, char taken) {
+        switch (taken) {
+            case 'n': return !lies_in_cell(given.type) && flags_of_number(given.type);
+            case 's': return is_known_text(given);
+            case 'm': return given.type == type_datetime && is_text(given);
+            default: return is_text(given);
+        }
+    };
+    const auto all = moment_functions();
+    const auto function = std::ranges::find_if(all, [&](const moment_function& each) {
+        return each.name == name && std::ranges::equal(std::span(stack_).subspan(first), each.takes, fits);
+    });
+    if (function == all.end()) return false;
+    if (function->takes == "nnn" && make_known_moment(function->result)) return true;
     auto is_number = [&](std::size_t i) { return function->takes[i] == 'n'; };
-    for (std::size_t i = 0; i < count; ++i) {
-        const operand& each = stack_[first + i];
-        if (is_number(i) ? lies_in_cell(each.type) || !flags_of_number(each.type)
-                         : !(function->takes[i] == 's' ? is_known_text(each) : is_text(each)))
-            return false;
-    }
     make_items();
     for (std::size_t i = 0; i < count; ++i) {
         if (!is_number(i)) continue;

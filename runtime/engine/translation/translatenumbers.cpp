@@ -243,11 +243,18 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return type != std::end(types) && convert_value(type->second);
 }
 
-void translator::replace_by_quotient(std::uint16_t type) {
+// The last instruction gives another number than the topmost one was.
+void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
     pop();
-    out_.instructions.back().run = whole_quotient(type, plain);
-    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1,
-                whole_quotient(type, marked));
+    out_.instructions.back().run = steps.plain;
+    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
+}
+
+void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
+    if (is_floor)
+        replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+    else
+        replace_last(type, {truncated_quotient(plain), truncated_quotient(marked)});
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.
@@ -281,6 +288,9 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
                out_.instructions.back().run == whole_quotient(type_double, plain)) {
         replace_by_quotient(type_long);
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
+               join_quotient(out_.instructions)) {
+        replace_by_quotient(type_long, false);
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {
@@ -293,7 +303,12 @@ bool translator::translate_number(const std::uint16_t* words) {
         const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
         if (depth == 2) return apply_below(*function), true;
         if (depth != 1) return false;
-        if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(*function);
+        const ending_steps* joined =
+            *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
+        if (joined)
+            replace_last(type_decimal, *joined);
+        else if (*words != op_cnv_dec_to_double || !makes_double(top()))
+            apply(*function);
     } else {
         return false;
     }

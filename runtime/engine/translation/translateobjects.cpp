@@ -61,7 +61,17 @@ bool translator::translate_object(const std::uint16_t* words) {
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
-        case op_isnull: return ask(test_null, type_boolean, false);
+        case op_push_null:
+            if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
+            push_constant(0, words[1], value_word::inline32 | value_flag::null);
+            return true;
+        case op_isnull:
+            if (top().may_be_null() ||
+                (top().is != operand_note::number && top().is != operand_note::constant))
+                return ask(test_null, type_boolean, false);
+            pop();
+            push_constant(false, type_boolean, value_word::inline16);
+            return true;
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
@@ -128,7 +138,7 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
     if (index < record->ext->first_user_field) return nullptr;
-    return is_any(record->instance_image[index]) ? nullptr : record->instance_image + index;
+    return record->instance_image[index].is_any() ? nullptr : record->instance_image + index;
 }
 
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {

@@ -83,7 +83,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     } else if (form == as_packet && follows(op_catch_exception)) {
         place_below(0);
         skip();
-        emit(catch_object, place_of(index), 0, next_place());
+        emit(catch_object, place_of(index), variables_[index].type, next_place());
         push_whole();
     } else if (form == as_packet) {
         share(index);
@@ -219,7 +219,7 @@ translator::restart translator::spare_load(const operand& array, operand& subscr
 
 void translator::start_before(rt_instruction& changed, const restart& before) {
     changed.pc = static_cast<std::uint16_t>(before.at);
-    changed.note = before.note;
+    changed.note = std::max(before.note, has_begun);
 }
 
 array_source translator::source_of(const operand& array) {
@@ -241,27 +241,34 @@ translator::access translator::item_of(const operand& array, bool is_spared, con
             from == array_source::own_field ? array.target.b : array.target.a, subscript.place};
 }
 
-// The array is fetched into the slot of its object, or behind all operands if the object lies there.
+// The array is fetched into the slot of its object, if that lies elsewhere. Else the object stays there, and
+// the step goes all the way from it.
 bool translator::push_field_item(item_kind kind) {
     constexpr std::uint16_t own_packet = 2;
     if (stack_.size() < 3 || restart_.is_set || session_->development_env) return false;
     const operand &object = top(3), &name = top(2);
+    std::int32_t own = own_place(stack_.size() - 3);
     bool is_object = object.is == operand_note::self || object.is == operand_note::record;
-    if (!is_object || name.is != operand_note::constant || name.type != type_void) return false;
-    const std::int32_t own = own_place(stack_.size() - 3);
-    const std::int32_t place_of_array = object.place == own ? own_place(out_.deepest + 1) : own;
+    const bool is_here = object.place == own,
+               is_simple = kind != item_kind::positioned && !top().may_be_null();
+    if (!is_object || (is_here ? !is_simple : object.place >= own_place(0)) ||
+        name.is != operand_note::constant || name.type != type_void)
+        return false;
     const std::int32_t place = object.place;
     const std::uint16_t number = field_number(out_, static_cast<std::uint32_t>(name.bits));
     access field = field_to_assign(object, number);
     if (!field.steps) return false;
-    bool is_own = field.steps == &steps_of(place_kind::own_field) && kind != item_kind::positioned &&
-                  !top().may_be_null();
-    if (!is_own) emit(field.steps->load[as_inline], field, place_of_array);
-    push_item(3, place_of_array, kind);
+    bool is_own = field.steps == &steps_of(place_kind::own_field) && is_simple;
+    // This also sees whether somebody is to be told of changes.
+    if (!is_own) emit(field.steps->load[as_inline], field, is_here ? own_place(stack_.size() - 2) : own);
+    push_item(3, own, kind);
     operand& item = top();
     if (is_own) {
         item.target.steps = &steps_of_items(kind, true, array_source::own_field);
         item.target.a = field.b;
+    } else if (is_here) {
+        item.target.steps = &steps_of_items(kind, true, array_source::field);
+        item.target.bits = static_cast<std::uint32_t>(field.b);
     } else {
         item.holder = field;
     }
@@ -300,9 +307,9 @@ void translator::make_items() {
     for (std::size_t i = 0; i < stack_.size(); ++i) {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
-        // An object that lies there is still needed.
+        // An object that is needed there stays.
         emit(item.target.steps->address, item.target,
-             item.place == own_place(i) ? item.target.a : own_place(i));
+             item.place == own_place(i) ? next_place() : own_place(i));
         if (item.form)
             keep_item(item, own_place(i));
         else

@@ -3,7 +3,11 @@
 // Concatenations that follow each other become one, and go straight to the place that they are assigned to.
 // There s = s + a + b appends to s.
 #include "lastingtexts.h"
+#include "lending.h"
 #include "prototypes.h"
+#include "shr/datetime.h"
+#include "shr/mask.h"
+#include "shr/plainmask.h"
 #include "shr/text.h"
 #include "textsteps.h"
 #include "translator.h"
@@ -180,7 +184,9 @@ std::uint64_t translator::lasting_text(const operand& constant) {
 }
 
 void translator::emit_text(const operand& text) {
-    if (text.is == operand_note::text)
+    if (text.is == operand_note::number)
+        emit(nullptr, text.place, text_number, text.type);
+    else if (text.is == operand_note::text)
         emit(nullptr, 0, text_constant,
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              lasting_text(text));
@@ -191,7 +197,7 @@ void translator::emit_text(const operand& text) {
 namespace {
 
 // Other masks may ask for the usual form or for the text at an address.
-bool is_number_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
+bool is_own_mask(const char16_t* mask) { return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a'; }
 
 }  // namespace
 
@@ -200,19 +206,78 @@ bool translator::write_number(bool has_mask) {
     const std::size_t first = stack_.size() - 1 - has_mask;
     operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
-    step* const writer = is_number ? find_number_writer(number.type, has_mask) : nullptr;
-    if (!writer) return false;
-    if (has_mask &&
-        (top().is != operand_note::text || !is_number_mask(reinterpret_cast<const char16_t*>(top().bits))))
-        return false;
+    if (has_mask && top().is != operand_note::text) return false;
+    const auto* mask = has_mask ? reinterpret_cast<const char16_t*>(top().bits) : nullptr;
+    if (!is_number) return write_moment(number, mask);
+    const auto plain = mask ? shr::find_plain_mask(mask) : shr::plain_mask();
+    const writing how = plain.is_plain ? writing::through_plain_mask
+                        : mask         ? writing::through_mask
+                                       : writing::usual;
+    step* const writer = find_number_writer(number.type, how);
+    if (!writer || (how == writing::through_mask && !is_own_mask(mask))) return false;
     make_items();
     need_flags(number);
     const std::int32_t place = read(number, first);
-    emit(writer, place, 0, own_place(first));
-    if (has_mask) emit_text(top());
+    const std::uint32_t made = emit(writer, place, std::bit_cast<std::int32_t>(plain), own_place(first));
+    if (how == writing::through_mask) emit_text(top());
+    stack_.resize(first);
+    push_text();
+    if (!has_mask) top().maker = static_cast<std::int32_t>(made);
+    return true;
+}
+
+// Its mask is compiled here once.
+bool translator::write_moment(const operand& moment, const char16_t* mask) {
+    const int kind = moment.type == type_date       ? shr_kind_date
+                     : moment.type == type_time     ? shr_kind_time
+                     : moment.type == type_datetime ? shr_kind_datetime
+                                                    : 0;
+    if (!kind || !is_text(moment) || (mask && !is_own_mask(mask))) return false;
+    char16_t compiled[shr_mask_size];
+    if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
+    make_items();
+    const std::size_t first = stack_.size() - 1 - (mask != nullptr);
+    emit(engine::write_moment, kind, 0, own_place(first));
+    emit_text(stack_[first]);
+    operand form;
+    form.is = operand_note::text;
+    form.bits = reinterpret_cast<std::uint64_t>(compiled);
+    if (mask)
+        emit_text(form);
+    else
+        emit(nullptr);
     stack_.resize(first);
     push_text();
     return true;
+}
+
+// A number that was only written to be joined at once is written where it goes. Gives the instruction that is
+// not needed then.
+std::optional<rt_instruction> translator::take_back_number(operand& written) {
+    const rt_instruction& writer = out_.instructions.back();
+    if (!is_last_made(written) || restart_.is_set) return {};
+    for (std::uint16_t type : {type_long, type_int}) {
+        if (writer.run != find_number_writer(type, writing::usual)) continue;
+        written = {};
+        written.is = operand_note::number;
+        written.place = writer.a;
+        written.type = type;
+        const rt_instruction taken = writer;
+        // Who comes from the exact loop in between has a text.
+        std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,
+                     static_cast<std::uint32_t>(out_.instructions.size()), rt_translation::no_entry);
+        out_.instructions.pop_back();
+        return taken;
+    }
+    return {};
+}
+// What has been translated instead of it begins there, too, for the exact loop.
+void translator::begin_at(const std::optional<rt_instruction>& number) {
+    if (!number) return;
+    for (auto each = out_.instructions.rbegin(); each->pc == at_; ++each) {
+        each->pc = number->pc;
+        each->note = number->note;
+    }
 }
 
 // The topmost operands are its arguments. Numbers (n) are named by a and b, a third one by a of the
@@ -293,11 +358,16 @@ bool translator::join() {
         else if (!add_piece(pieces))
             break;
     }
+    const std::optional<rt_instruction> number = take_back_number(pieces[operands - 1]);
     bool is_assigned = follows(op_assign_string) && operands < stack_.size();
-    if (is_assigned && assign_texts(pieces, operands, word_at(next_))) return skip(), true;
+    if (is_assigned && assign_texts(pieces, operands, word_at(next_))) return begin_at(number), skip(), true;
     // The handler can append to places that have no steps, which copying would make slower and slower.
-    if (is_assigned && pieces.size() == 2) return next_ = behind, false;
+    if (is_assigned && pieces.size() == 2) {
+        if (number) out_.instructions.push_back(*number);
+        return next_ = behind, false;
+    }
     make_text(pieces, operands);
+    begin_at(number);
     return true;
 }
 
@@ -308,12 +378,15 @@ bool translator::append() {
         stack_.size() == 2 && is_text(top()) && skip_concatenation() && follows(op_assign_string);
     access to = is_assigned ? target_of(top(2), word_at(next_)[1]) : access{};
     if (!to.steps) return next_ = behind, false;
-    operand present;
+    operand present, added = top();
+    const std::optional<rt_instruction> number = take_back_number(added);
     present.is = operand_note::record;
     present.place = next_place();
     fetch_array(top(2));
     emit(to.steps->load[as_inline], to, present.place);
-    return assign_texts({present, top()}, 1, skip());
+    const bool is_done = assign_texts({present, added}, 1, skip());
+    begin_at(number);
+    return is_done;
 }
 
 // Only as a statement of its own: another operand might share the former text.
@@ -338,14 +411,18 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         emit(hand_out_text, next_place(), 0, 0, lasting_text(pieces[0]));
         return push_text();
     }
-    const auto copier = static_cast<std::int32_t>(
-        emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size())));
+    const std::uint32_t copier = emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1 && pieces.front().is == operand_note::record) {
-        top().copier = copier;
-        top().variable = variable_at(pieces.front().place);
-    }
+    if (pieces.size() == 1) may_be_lent(copier, join_texts, pieces.front());
+}
+
+// The topmost operand is a copy that the instruction makes.
+void translator::may_be_lent(std::uint32_t copier, step* its_step, const operand& copied) {
+    if (copied.is != operand_note::record) return;
+    out_.instructions[copier].bits = bits_of(its_step);
+    top().copier = static_cast<std::int32_t>(copier);
+    top().variable = variable_at(copied.place);
 }
 
 }  // namespace engine

@@ -55,7 +55,8 @@ namespace machine {
 class hot_loops;
 }
 
-// What the p-code would have pushed. Note 0 stands for the empty stack.
+// What the p-code would have pushed. Note 0 stands for the empty stack; note 1, too, but translated code has
+// begun with what comes.
 struct operand_note {
     enum kind : std::uint8_t {
         whole,     // it is in its slot, as the exact loop would have it
@@ -80,10 +81,12 @@ struct operand_note {
     kind is;
     bool all_whole;  // this and all below
 };
+inline constexpr std::uint16_t has_begun = 1;
 
 // The parameters of a routine that stay as they are, by their bits.
 struct lendable {
     std::uint64_t parameters = 0;
+    std::uint64_t borrowers = 0;  // arrays whose items no other parameter refers to
     bool touches_others = false;  // it may change what it did not make itself, or call who does
 };
 

@@ -168,6 +168,7 @@ const rt_translation* fitting_translation(COB_THIS* session) try {
                       {code.routine, code.group, code.class_id, code.routine_index, code.parameters}, false);
     if (!code.with_nulls) return nullptr;
     code.with_nulls->slot = code.slot;
+    code.with_nulls->call_kind = code.call_kind;
     return at->translated = code.with_nulls.get();
 } catch (const std::bad_alloc&) {
     return nullptr;

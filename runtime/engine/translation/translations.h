@@ -40,10 +40,12 @@ struct known_names {
 
 // All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
 struct rt_translations {
-    known_methods methods{};
     known_names names{};
     engine::call_targets targets;
-    std::deque<std::vector<named_call>> named_calls;  // of one call each
+    // Of one call each.
+    std::deque<called_classes> called;
+    std::deque<std::vector<named_call>> named_calls;
+    std::deque<triggered_event> triggered;
     struct known_code {
         engine::code_shape shape;
         std::unique_ptr<rt_translation> translation;
@@ -61,8 +63,6 @@ struct rt_translations {
 };
 
 namespace engine {
-
-inline known_methods& methods_of(COB_THIS* session) { return session->translations->methods; }
 
 struct prepared_code {
     bool is_sound;

@@ -154,7 +154,8 @@ class translator {
     bool translate_number(const std::uint16_t* words);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
-    void replace_by_quotient(std::uint16_t type);
+    void replace_last(std::uint16_t type, const ending_steps& steps);
+    void replace_by_quotient(std::uint16_t type, bool is_floor = true);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
@@ -179,6 +180,10 @@ class translator {
     void emit_text(const operand& text);
     void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool write_number(bool has_mask);
+    bool make_known_moment(std::uint16_t type);
+    bool write_moment(const operand& moment, const char16_t* mask);
+    std::optional<rt_instruction> take_back_number(operand& written);
+    void begin_at(const std::optional<rt_instruction>& number);
     bool write_letter();
     bool take_length();
     void take_code_at_once();
@@ -248,7 +253,8 @@ class translator {
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
     void compute_at(const access& place, const operation_steps& steps);
-    bool assign_object(std::uint16_t form);
+    std::uint16_t declared_class(const operand& lvalue) const;
+    bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
 
     // translateobjects.cpp
@@ -272,6 +278,7 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
+    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp

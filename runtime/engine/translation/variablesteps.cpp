@@ -80,7 +80,7 @@ position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // Whether a new variable is a plain copy of what is declared.
 bool starts_as_copy(const ob_lookup_entry& entry) {
     const value_record& value = entry.value;
-    return !entry.is_declared() || entry.reference_kind() != 0 || is_inline(value) || is_any(value) ||
+    return !entry.is_declared() || entry.reference_kind() != 0 || is_inline(value) || value.is_any() ||
            (holds_object(value) && !(value.flags & value_flag::autoinstantiated));
 }
 
@@ -175,7 +175,7 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
         if (!release_packet_quietly(session, value.pointer<ot_refpak>())) return false;
     } else if (value.is_array()) {
         const bool owns = !value.reference_mode() && value.kind() == storage_kind::heap;
-        if (owns && !values::free_plain_array(session, value.pointer<ob_array>())) return false;
+        if (owns && !free_quietly(session, at, value.pointer<ob_array>())) return false;
     } else if (holds_object(value)) {
         return release_object_quietly(session, at, value);
     } else if (objmgr::has_data(value) && !value.reference_mode()) {
@@ -216,7 +216,7 @@ bool is_inline(const value_record& declared) {
 passing passing_of(const value_record& declared) {
     constexpr unsigned fixed_length = 1;
     if (declared.is_packet()) return passing::packet;
-    if (is_any(declared)) return passing::any;
+    if (declared.is_any()) return passing::any;
     if (declared.type == type_blob && declared.detail() == fixed_length) return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;

@@ -11,8 +11,6 @@ namespace engine {
 inline bool lies_in_cell(std::uint16_t type) {
     return type == type_double || type == type_longlong || type == type_decimal;
 }
-// Whether it is declared to take values of every type.
-inline bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
 // Whether a variable declared so holds its value itself.
 bool is_inline(const value_record& declared);
 

@@ -26,12 +26,9 @@ bool has_cell(const value_record& value) {
            (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
 }
 
-// Whether it takes a value of every type as it is.
-bool is_any(const value_record& declared) { return declared.type == type_any && !declared.is_array(); }
-
 // Whether the value needs no conversion, rounding or resizing.
 bool is_as_declared(const value_record& declared, const value_record& given) {
-    if (is_any(declared)) return true;
+    if (declared.is_any()) return true;
     if (declared.is_array() != given.is_array()) return false;
     if (declared.type != given.type && !(is_class_type(declared.type) && is_class_type(given.type)))
         return false;
@@ -44,7 +41,7 @@ bool is_as_declared(const value_record& declared, const value_record& given) {
 }
 
 void take_flags(const value_record& declared, value_record& value) {
-    if (is_any(declared)) {
+    if (declared.is_any()) {
         value.flags |= value_flag::declared;
         if (value.type == type_decimal) value.flags |= no_places << 1;
         if (value.type == type_blob) value.flags &= ~value_flag::detail;

@@ -2,6 +2,7 @@
 #include "calls.h"
 #include "convert.h"
 #include "itemplaces.h"
+#include "plainvalues.h"
 
 using objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 
@@ -101,5 +102,16 @@ bool objmgr::is_shared_by_operand(const COB_THIS* session, const void* cell) {
     std::span<ob_shared_operand> all = shared_operands(session);
     return std::any_of(all.begin(), all.end(), [cell](const ob_shared_operand& each) {
         return each.slot->value.pointer<void>() == cell && shares_data(*each.slot);
+    });
+}
+
+bool objmgr::shares_array_with_operand(const COB_THIS* session, const ob_array& array) {
+    const bool has_data = (!array.plain_items || array.item_type == type_any) &&
+                          !values::refers_to_object({0, array.item_flags, array.item_type});
+    std::span<ob_shared_operand> all = shared_operands(session);
+    return std::any_of(all.begin(), all.end(), [&](const ob_shared_operand& each) {
+        if (shares_data(*each.slot)) return has_data || each.slot->value.pointer<ob_array>() == &array;
+        const void* item = item_of(*each.slot);
+        return item && has_item(array, item);
     });
 }

@@ -7,6 +7,7 @@
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 
 #include <cassert>
@@ -74,11 +75,14 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
     return array ? array : fail(model.session, error::out_of_memory);
 }
 
-ob_array* make_unbounded_quietly(const ob_array& model, shr_subpool subpool) {
-    void* block = shr_heap_alloc(model.session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
+// The model is copied as it lies in memory: one that was changed a moment ago would have to be waited for.
+ob_array* make_unbounded_quietly(COB_THIS* session, const ob_array& model, shr_subpool subpool) {
+    void* block = shr_heap_alloc(session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
     if (!block) return nullptr;
     auto* array = new (block) ob_array(model);
-    array->shape = 1;
+    array->session = session;
+    array->shape = ob_array::unbounded;
+    array->partner = nullptr;
     array->subpool = subpool;
     array->dimensions = 1;
     // The table of blocks needs no clearing.
@@ -89,7 +93,7 @@ ob_array* make_unbounded_quietly(const ob_array& model, shr_subpool subpool) {
 }
 
 ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
-    ob_array* array = make_unbounded_quietly(model, subpool);
+    ob_array* array = make_unbounded_quietly(model.session, model, subpool);
     return array ? array : fail(model.session, error::out_of_memory);
 }
 
@@ -117,6 +121,11 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
         elements.room += size;
     }
     return true;
+}
+
+// An unbounded array lends and borrows none from now on. False when there is no memory.
+bool shares_no_items(ob_array& array) {
+    return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
 }
 
 value_record plain_item(const ob_array& array) {
@@ -154,15 +163,19 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
         i += static_cast<std::uint32_t>(run.size());
     }
     if (!initialise || array.plain_items || !array.item_callback) return;
+    std::uint32_t i = first;
+    while (i < end && start_item(array, *array_item(&array, i))) ++i;
+    if (i == end) return;
     objmgr::no_collection meanwhile(array.session);
     // An item may run a constructor, which may change the array.
-    for (std::uint32_t i = first; i < std::min(end, array.size()); ++i)
+    for (; i < std::min(end, array.size()); ++i)
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
 }
 
-// What the item holds goes. False when that is more than a cell or a plain structure.
+// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
 bool end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
+    if (values::refers_to_object(item)) return values::refer_to_same(item, {0, item.flags, item.type});
     const bool is_cell = values::has_plain_cell(item);
     if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
     const value_record former = std::exchange(item, {0, item.flags, item.type});
@@ -198,7 +211,7 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
 ob_array* values::make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags) {
     ob_array model = model_of(session, item_type, item_flags, 1, ob_array_item_init_callback);
     learn_structure(session, model);
-    return make_unbounded_quietly(model, session->value_subpool);
+    return make_unbounded_quietly(session, model, session->value_subpool);
 }
 
 void values::learn_structure(COB_THIS* session, ob_array& array) {
@@ -209,10 +222,9 @@ void values::learn_structure(COB_THIS* session, ob_array& array) {
 }
 
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
-    ob_array model = array;
-    model.session = session;
-    model.owns_items = 1;
-    return make_unbounded_quietly(model, session->value_subpool);
+    ob_array* twin = make_unbounded_quietly(session, array, session->value_subpool);
+    if (twin) twin->owns_items = 1;
+    return twin;
 }
 
 bool values::is_plain_array(const ob_array& array, int depth) {
@@ -227,6 +239,22 @@ bool values::is_plain_array(const ob_array& array, int depth) {
         if (!are_plain) return false;
         i += static_cast<std::uint32_t>(run.size());
     }
+    return true;
+}
+
+bool values::is_copied_plainly(const ob_array& array) {
+    return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
+                                                                    : is_plain_array(array);
+}
+
+bool values::refer_to_same(value_record& place, const value_record& other) {
+    auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
+    if (former != object) {
+        if ((former && former->is_held_once()) || (object && !object->holders.add(&place, false)))
+            return false;
+        if (former) former->holders.remove(&place);
+    }
+    place = other;
     return true;
 }
 
@@ -267,6 +295,7 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
 
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
+    if (array.is_lending()) return false;
     ob_dynarray& elements = *array.elements;
     // A large array that becomes much shorter gives its memory back.
     constexpr std::uint32_t small = 1024;
@@ -280,7 +309,8 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
 }
 
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
-    if (session->shared_operands || !array->owns_items) return false;
+    if (array->is_borrowing()) return ob_narray_free(session, array), true;
+    if (!array->owns_items || array->is_lending()) return false;
     // An item of type any may have got a text since.
     const bool owns_cells = !array->plain_items || array->item_type == type_any;
     for (std::uint32_t i = 0; owns_cells && i < array->size();) {
@@ -297,12 +327,19 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
 void ob_narray_free(COB_THIS* session, ob_array* array) {
     if (!array) return;
     shr::trace_scope trace(session->trace, trace::general, "ob_narray_free");
-    if (array->is_unbounded()) drop_blocks(session, *array->elements, 0);
+    if (array->is_lending()) values::end_lending_now(*array);
+    if (array->is_borrowing()) {
+        array->partner->shape = ob_array::unbounded;
+        array->partner->partner = nullptr;
+    } else if (array->is_unbounded()) {
+        drop_blocks(session, *array->elements, 0);
+    }
     shr_heap_free(session->heap, array);
 }
 
 void ob_narray_clear(COB_THIS* session, ob_array* array) {
     if (!array->is_unbounded()) return;
+    if (array->is_lending()) values::end_lending_now(*array);
     bool keeps_blocks = session->shared_operands && objmgr::leave_items_to_operand(session, *array);
     if (!keeps_blocks) drop_blocks(session, *array->elements, 0);
     array->elements->used = 0;
@@ -333,9 +370,10 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
 }
 
 ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t initialise) {
-    if (index < elements->used) return 1;
     ob_array& array = *elements->owner;
-    if (index >= elements->room && !add_blocks(array, index)) {
+    const bool is_whole = shares_no_items(array);
+    if (is_whole && index < elements->used) return 1;
+    if (!is_whole || (index >= elements->room && !add_blocks(array, index))) {
         rt_error(array.session, error::out_of_memory);
         return 0;
     }
@@ -349,13 +387,15 @@ ob_flag ob_dynarray_grow(COB_THIS*, ob_dynarray* elements, std::uint32_t count, 
 }
 
 value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t index, std::uint32_t grow) {
-    if (index >= elements->used && (!grow || !ob_dynarray_extend(elements, index, 1))) return nullptr;
+    if (index >= elements->used && !grow) return nullptr;
+    if (!ob_dynarray_extend(elements, index, 1)) return nullptr;
     return elements->at(index);
 }
 
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
     ob_dynarray& elements = *array->elements;
+    if (!shares_no_items(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
         if (start_item(*array, *elements.at(elements.used)))
@@ -370,10 +410,10 @@ bool values::append_copy(ob_array& array, std::uint32_t index, const value_recor
     const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
     if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
-        from->runtime_class != array.structure || !makes_plain_structures(array) ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !shares_no_items(array) ||
         (index >= elements.room && !add_blocks(array, index)))
         return false;
-    item.set_pointer(static_cast<const OB_OBJECT_LOCAL*>(from)->clone_unseen());
+    item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
     if (!item.bits) return false;
     value_record& place = *elements.at(index);
     place = item;

@@ -142,6 +142,7 @@ std::uint32_t ob_array_item_init_callback(COB_THIS* session, ob_array* array, va
 
 void ob_remove_array_data(COB_THIS* session, ob_array* array, std::uint16_t null) {
     if (!array) return;
+    if (array->is_lending()) values::end_lending_now(*array);
     ob_array_set_varinfo_nullval(session, array, null);
     if (array->is_unbounded()) {
         release_items(session, array);
@@ -176,6 +177,7 @@ value_record* ob_array_item(COB_THIS* session, ob_array* array, std::uint32_t it
 
 void ob_free_array(COB_THIS* session, ob_array* array) {
     if (!array || (session->shared_operands && objmgr::leave_array_to_operand(session, array))) return;
+    if (array->is_lending()) values::end_lending_now(*array);
     if (array->owns_items) release_items(session, array);
     ob_narray_free(session, array);
 }

@@ -118,24 +118,56 @@ bool leads_on(const ob_glbsym_entry& symbol) {
     return symbol.kind() == glbsym_function || (symbol.kind() == glbsym_class && symbol.level() == 0);
 }
 
+template <typename Call>
+void for_each_object(COB_THIS* session, Call&& call) {
+    for_each_group(session, [&](ob_group* group) { for_each_instance(session, group, call); });
+}
+
 // Finds code that writes objects into slots without counting them, or drops them so.
 void check_stack_counts(COB_THIS* session) {
-    auto for_each_object = [session](auto&& call) {
-        for_each_group(session, [&](ob_group* group) { for_each_instance(session, group, call); });
-    };
-    for_each_object([](OB_OBJECT_SYSTEM* object) { object->used = 0; });
+    for_each_object(session, [](OB_OBJECT_SYSTEM* object) { object->used = 0; });
     objmgr::for_each_slot(session, [](expr_stack_slot& slot) {
         auto* object = static_cast<OB_OBJECT_SYSTEM*>(slot.value.pointer<OB_OBJECT>());
         if (object && objmgr::names(slot, object)) ++object->used;
         return true;
     });
-    for_each_object([](OB_OBJECT_SYSTEM* object) {
+    for_each_object(session, [](OB_OBJECT_SYSTEM* object) {
         if (object->used != object->on_stack.variables + object->on_stack.operands)
             shr_internal_error("Objects on the stacks are not counted right", "collection", __LINE__);
     });
 }
 
+bool ends_unseen(COB_THIS* session, const OB_OBJECT* object) {
+    return typeid(*object) == typeid(OB_OBJECT_LOCAL) &&
+           objmgr::has_plain_end(session, static_cast<const OB_OBJECT_LOCAL*>(object));
+}
+
 }  // namespace
+
+// One object whose end may be noticed spares all: others may lead to it. The more objects are in use, the
+// more are waited for until the next time, so looking at them costs little for each new one.
+void objmgr::collect_rings(COB_THIS* session) {
+    session->lifetimes->is_crowded = 0;
+    if (!session->runtime_flag || session->gc_running) return;
+    session->gc_running = 1;
+    for_each_object(session, [](OB_OBJECT_SYSTEM* object) { object->clearMark(); });
+    mark(session);
+    std::uint32_t staying = 0;
+    bool is_unseen = true;
+    for_each_object(session, [&](OB_OBJECT_SYSTEM* object) {
+        if (object->isMarkedUsed())
+            ++staying;
+        else
+            is_unseen = is_unseen && ends_unseen(session, object);
+    });
+    session->gc_running = collection_sweeps;
+    if (is_unseen)
+        ob_sweep_allgroup_instances(session);
+    else
+        staying = session->lifetimes->crowd;
+    session->gc_running = 0;
+    session->lifetimes->crowd = std::max(session->lifetimes->crowd, staying * 4);
+}
 
 std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
     if (!session->runtime_flag || session->gc_running) return 0;

@@ -130,6 +130,7 @@ bool take_structure(const value_record& to, const value_record& from) {
 }
 
 [[gnu::noinline]] bool take_other_value(COB_THIS* session, value_record& to, const value_record& from) {
+    if (values::refers_to_object(from)) return values::refer_to_same(to, from);
     if (from.is_array()) return take_array(session, to, from);
     if (holds_structure(from)) return take_structure(to, from);
     if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
@@ -154,19 +155,21 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 }  // namespace
 
-// Items that lead on may hold the array itself.
+// Structures that lead on may hold the array itself.
 static bool can_take_items(const ob_array& to, const ob_array& from) {
     const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
                            to.item_type == from.item_type && to.item_flags == from.item_flags &&
                            to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
-    const bool lead_nowhere = !from.size() || from.plain_items ||
-                              values::has_plain_cell({0, from.item_flags, from.item_type}) ||
+    const value_record item{0, from.item_flags, from.item_type};
+    const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
+                              values::refers_to_object(item) ||
                               (from.structure && from.structure->holds != contents::anything);
     return are_alike && lead_nowhere;
 }
 
 bool values::exchange_items(COB_THIS* session, ob_array& to, ob_array& from) {
-    if (!can_take_items(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items ||
+    if (!can_take_items(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items || to.partner ||
+        from.partner || refers_to_object({0, from.item_flags, from.item_type}) ||
         to.subpool != from.subpool || (from.structure && !come_and_go_unseen(session, from.structure)))
         return false;
     std::swap(to.elements->blocks, from.elements->blocks);
@@ -190,6 +193,10 @@ bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
 }
 
 bool values::copy_data(COB_THIS* session, value_record& to, const value_record& from) {
+    if (refers_to_object(from)) {
+        to = {0, from.flags, from.type};
+        return refer_to_same(to, from);
+    }
     to = from;
     if (!from.bits || is_inline_value(from)) return true;
     to.set_pointer(from.is_array()         ? copy_plain_array(session, *from.pointer<ob_array>())
@@ -203,26 +210,27 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
     return plain_search(true).has_plain_fields(this) ? clone_fields() : nullptr;
 }
 
-OB_OBJECT* OB_OBJECT_LOCAL::clone_unseen() const {
-    return come_and_go_unseen(session, runtime_class) ? clone_plain() : nullptr;
+OB_OBJECT* objmgr::copy_unseen(const OB_OBJECT_LOCAL& object) {
+    return come_and_go_unseen(object.session, object.runtime_class) ? object.clone_plain() : nullptr;
 }
 
 // Both have plain fields.
-static inline bool take_fields(COB_THIS* session, OB_OBJECT_LOCAL& object, const OB_OBJECT_LOCAL& from) {
+bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
     const value_record* value = from.fields;
-    for (value_record *to = object.fields, *end = to + object.field_count; to != end; ++to, ++value)
+    for (value_record *to = fields, *end = to + field_count; to != end; ++to, ++value)
         if (!take_value(session, *to, *value)) return false;
     return true;
 }
 
 OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
     if (OB_OBJECT_LOCAL* spare = underlying ? nullptr : objmgr::take_spare(session, runtime_class)) {
-        if (take_fields(session, *spare, *this)) return spare;
-        spare->discard(field_count);
+        if (spare->take_cells(*this)) return spare;
+        objmgr::free_object(spare, field_count);
     }
     OB_OBJECT_LOCAL* copy = allocate_twin();
     for (std::uint32_t i = 0; copy && i < field_count; ++i)
-        if (!values::copy_data(session, copy->fields[i], fields[i])) return copy->discard(i), nullptr;
+        if (!values::copy_data(session, copy->fields[i], fields[i]))
+            return objmgr::free_object(copy, i), nullptr;
     return copy;
 }
 
@@ -231,5 +239,5 @@ bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class->holds == contents::anything &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    return take_fields(session, *this, from);
+    return take_cells(from);
 }

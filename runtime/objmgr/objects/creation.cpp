@@ -358,13 +358,10 @@ OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* ru
     if (spares.its_class == runtime_class && spares.model) return spares.model->clone_fields();
     if (!spares.its_class) {
         spares.its_class = runtime_class;
-        if (can_be_used_again(session, runtime_class)) spares.model = make_plain(session, runtime_class);
+        if (can_be_used_again(session, runtime_class))
+            spares.model = static_cast<OB_OBJECT_LOCAL*>(create_plain(session, runtime_class));
         if (spares.model) spares.model->phase = life::ended;
     }
-    return make_plain(session, runtime_class);
-}
-
-OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::make_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
     if (!made) return nullptr;
     const value_record* declared = runtime_class->instance_image;
@@ -375,7 +372,7 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::make_plain(COB_THIS* session, OB_RUNTIME_CLASS
             continue;
         }
         field = first_value(session, runtime_class->group, *declared);
-        if (!field.bits) return made->discard(i), nullptr;
+        if (!field.bits) return objmgr::free_object(made, i), nullptr;
         objmgr::hold_structure(field);
     }
     return made;

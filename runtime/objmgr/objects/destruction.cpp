@@ -84,26 +84,22 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     }
 }
 
-bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
-    return !object->parent && !object->underlying && !object->runtime_class->is_menu &&
-           !objmgr::runs_event(session, object->runtime_class, 1);
-}
-
 // Whether nobody can notice that the object itself ends.
 bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
     return object->is_unused() && session->call_stack_list && !session->lifetimes->creation_depth &&
            !session->gc_running && !session->shared_operands && !is_told(session, activity::object_destroy) &&
-           !trace_active(session) && has_plain_end(session, object);
+           !trace_active(session) && objmgr::has_plain_end(session, object);
 }
 
 // Whether ending it may end other objects, but for its structures.
 bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
-    if (object->runtime_class->holds != OB_RUNTIME_CLASS::contents::anything) return false;
+    if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
     return !std::all_of(object->fields, object->fields + object->field_count,
                         [depth](const value_record& field) {
                             if (!field.bits) return true;
                             if (field.is_array())
-                                return values::is_plain_array(*field.pointer<ob_array>(), depth);
+                                return !field.pointer<ob_array>()->is_lending() &&
+                                       values::is_plain_array(*field.pointer<ob_array>(), depth);
                             return !field.reference_mode() &&
                                    (!holds_object(field) || OB_OBJECT_LOCAL::ends_with(field, depth));
                         });
@@ -172,12 +168,17 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 
 }  // namespace
 
+bool objmgr::has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
+    return !object->parent && !object->underlying && !object->runtime_class->is_menu &&
+           !runs_event(session, object->runtime_class, 1);
+}
+
 bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
     const auto* object = place.pointer<OB_OBJECT>();
     if (!holds_structure(place) || depth == deepest_plain_structure || !object->runtime_class) return false;
     const auto* structure = static_cast<const OB_OBJECT_LOCAL*>(object);
     return structure->is_held_once() && structure->phase == life::alive &&
-           has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
+           objmgr::has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
 }
 
 bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
@@ -201,15 +202,15 @@ static void end_field(COB_THIS* session, const value_record& field) {
     }
 }
 
-void OB_OBJECT_LOCAL::discard() {
-    if (!objmgr::keep_spare(this)) discard(field_count);
+void objmgr::free_object(OB_OBJECT_LOCAL* object, std::uint32_t written_fields) {
+    for (const value_record& field : std::span(object->fields, written_fields))
+        if (field.kind() == storage_kind::heap && field.bits) end_field(object->session, field);
+    leave_instance_list(object->session, object);
+    object->deleteObject(1);
 }
 
-void OB_OBJECT_LOCAL::discard(std::uint32_t written_fields) {
-    for (const value_record& field : std::span(fields, written_fields))
-        if (field.kind() == storage_kind::heap && field.bits) end_field(session, field);
-    objmgr::leave_instance_list(session, this);
-    deleteObject(1);
+void OB_OBJECT_LOCAL::discard() {
+    if (!objmgr::keep_spare(this)) objmgr::free_object(this, field_count);
 }
 
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {

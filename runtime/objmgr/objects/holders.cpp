@@ -8,7 +8,9 @@
 
 namespace {
 
-constexpr std::uint32_t smallest_table = 16;
+// Up to so many places stand in a row, the last ones of which are looked for most often. More are found
+// through their addresses.
+constexpr std::uint32_t first_row = 8, longest_row = 16;
 
 std::uintptr_t address_in(std::uintptr_t entry) { return entry & ~std::uintptr_t{1}; }
 
@@ -39,9 +41,10 @@ void ob_holder_list::insert(std::uintptr_t entry) {
 // The index of the place in the table or among the first; 0xFFFFFFFF for none.
 std::uint32_t ob_holder_list::find(const void* place) const {
     std::uintptr_t address = tagged(place, false);
-    if (!capacity_) {
-        for (std::uint32_t i = 0; i < count_; ++i)
-            if (address_in(first_[i]) == address) return i;
+    if (capacity_ <= longest_row) {
+        const std::uintptr_t* row = capacity_ ? table_ : first_;
+        for (std::uint32_t i = count_; i-- > 0;)
+            if (address_in(row[i]) == address) return i;
         return no_thread;
     }
     for (std::uint32_t i = home_of(address); table_[i]; i = (i + 1) & (capacity_ - 1))
@@ -49,42 +52,38 @@ std::uint32_t ob_holder_list::find(const void* place) const {
     return no_thread;
 }
 
-// Moves all places into a table of the given size, or back into the object for 0.
+// Moves all places into a table of the given size.
 bool ob_holder_list::rebuild(std::uint32_t capacity) {
-    std::uintptr_t* table = nullptr;
-    if (capacity) {
-        table = static_cast<std::uintptr_t*>(shr_new(capacity * sizeof(std::uintptr_t)));
-        if (!table) return false;
-        std::fill_n(table, capacity, 0);
-    }
+    auto* table = static_cast<std::uintptr_t*>(shr_new(capacity * sizeof(std::uintptr_t)));
+    if (!table) return false;
+    std::fill_n(table, capacity, 0);
     std::uintptr_t few[inline_count];
     std::copy(first_, first_ + inline_count, few);
-    std::uintptr_t* old = capacity_ ? table_ : few;
-    std::uint32_t old_size = capacity_ ? capacity_ : count_;
-    std::uintptr_t* old_table = capacity_ ? table_ : nullptr;
+    const std::uint32_t old_size = capacity_ ? capacity_ : count_;
+    std::uintptr_t* const old_table = capacity_ ? table_ : nullptr;
+    const std::uintptr_t* const old = old_table ? old_table : few;
     capacity_ = capacity;
+    table_ = table;
     std::uint32_t kept = 0;
-    if (capacity)
-        table_ = table;
-    else
-        std::fill_n(first_, inline_count, 0);
     for (std::uint32_t i = 0; i < old_size; ++i) {
         if (!old[i]) continue;
-        if (capacity)
+        if (capacity > longest_row)
             insert(old[i]);
         else
-            first_[kept++] = old[i];
+            table_[kept++] = old[i];
     }
     if (old_table) shr_delete(old_table);
     return true;
 }
 
 bool ob_holder_list::add_to_table(std::uintptr_t entry) {
-    // A search ends at an empty place, so there is always one.
-    if ((count_ + 1) * 4 > capacity_ * 3 && !rebuild(std::max(smallest_table, capacity_ * 2)) &&
-        count_ + 1 >= capacity_)
-        return false;
-    insert(entry);
+    // A search by address ends at an empty place, so there is always one.
+    const bool is_full = capacity_ > longest_row ? (count_ + 1) * 4 > capacity_ * 3 : count_ >= capacity_;
+    if (is_full && !rebuild(std::max(first_row, capacity_ * 2)) && count_ + 1 >= capacity_) return false;
+    if (capacity_ > longest_row)
+        insert(entry);
+    else
+        table_[count_] = entry;
     ++count_;
     external_ += entry & 1;
     return true;
@@ -105,23 +104,29 @@ void ob_holder_list::remove_from_table(std::uint32_t index) {
     table_[index] = 0;
 }
 
-bool ob_holder_list::remove_one_of_many(const void* place) {
-    std::uint32_t index = find(place);
-    if (index == no_thread) return false;
-    external_ -= (capacity_ ? table_ : first_)[index] & 1;
-    --count_;
-    if (!capacity_) {
-        first_[index] = first_[count_];
+bool ob_holder_list::remove(const void* place) {
+    if (!capacity_ && count_ == 1 && address_in(first_[0]) == tagged(place, false)) [[likely]] {
+        count_ = external_ = 0;
         return true;
     }
-    remove_from_table(index);
-    if (count_ * 8 < capacity_) rebuild(capacity_ == smallest_table ? 0 : capacity_ / 2);
+    std::uint32_t index = find(place);
+    if (index == no_thread) return false;
+    std::uintptr_t* const row = capacity_ ? table_ : first_;
+    external_ -= row[index] & 1;
+    --count_;
+    if (capacity_ > longest_row) {
+        remove_from_table(index);
+        if (count_ * 8 < capacity_) rebuild(capacity_ / 2);
+    } else {
+        row[index] = row[count_];
+        row[count_] = 0;
+    }
     return true;
 }
 
-void ob_holder_list::free_table() {
-    shr_delete(table_);
-    capacity_ = 0;
+void ob_holder_list::clear() {
+    if (capacity_) shr_delete(table_);
+    count_ = external_ = capacity_ = 0;
 }
 
 void OB_OBJECT::forget_places() {

@@ -1,6 +1,7 @@
 #include "instancelist.h"
 
 #include "groups/groups.h"
+#include "lifetimes.h"
 #include "objectparts.h"
 #include "tracecategories.h"
 
@@ -11,6 +12,10 @@ constexpr std::uint32_t no_slot = 0xFFFFFFFF;
 
 void*& element(const ob_group_slot& slot, std::uint32_t index) {
     return reinterpret_cast<void**>(slot.instances.items)[index];
+}
+
+bool may_be_in_ring(const OB_OBJECT* object) {
+    return object->runtime_class && object->runtime_class->holds == OB_RUNTIME_CLASS::contents::anything;
 }
 
 void trace_list(COB_THIS* session, const char* format, const OB_OBJECT* object, const ob_group* group) {
@@ -35,6 +40,8 @@ bool objmgr::join_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_g
                            session->list_subpool);
         if (!shr_array_append(&slot->instances, &object)) return false;
         list_slot = slot->instances.count - 1;
+        if (list_slot >= session->lifetimes->crowd && may_be_in_ring(object))
+            session->lifetimes->is_crowded = 1;
     }
     ++slot->live_instances;
     trace_list(session, "Adding object to group %d '%s' instlist: %#08lX\n", object, group);

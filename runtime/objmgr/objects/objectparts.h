@@ -61,6 +61,9 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
 
+// Whether it ends without running anything and without the end of parts.
+bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object);
+
 // Tells of an object's life: activity::object_create or object_destroy.
 void tell_life(activity kind, moment when, OB_OBJECT* object);
 

@@ -33,8 +33,8 @@ void objmgr::tell_life(activity kind, moment when, OB_OBJECT* object) {
 }
 
 OB_RUNTIME_CLASS* ob_get_obinst_record(OB_OBJECT* object) {
-    OB_RUNTIME_CLASS* runtime_class = nullptr;
-    object->getInstanceRecord(&runtime_class);
+    OB_RUNTIME_CLASS* runtime_class = object->runtime_class;
+    if (!runtime_class) object->getInstanceRecord(&runtime_class);
     return runtime_class;
 }
 

@@ -7,7 +7,7 @@ namespace {
 // Long texts are no longer needed.
 bool has_long_text(const OB_OBJECT_LOCAL* object) {
     constexpr std::size_t longest = 256;
-    if (object->runtime_class->holds > OB_RUNTIME_CLASS::contents::data) return false;
+    if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
     return std::any_of(object->fields, object->fields + object->field_count, [](const value_record& field) {
         return field.type == type_string && field.bits &&
                shr_heap_measure(field.pointer<char16_t>()).size > longest;

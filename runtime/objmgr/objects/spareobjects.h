@@ -33,6 +33,13 @@ inline OB_OBJECT_LOCAL* take_spare(COB_THIS* session, const OB_RUNTIME_CLASS* it
 // An object that nobody names, and whose end runs nothing. False when it is to be freed.
 bool keep_spare(OB_OBJECT_LOCAL* object);
 
+// The same without a look at whether it may be used again. Only so many fields have been written.
+void free_object(OB_OBJECT_LOCAL* object, std::uint32_t written_fields);
+
+// A plain copy in place of a new object that would get the values. Null when somebody might notice, or when
+// it takes more than that.
+OB_OBJECT* copy_unseen(const OB_OBJECT_LOCAL& object);
+
 // Before somebody looks which objects a group has.
 void free_spares(COB_THIS* session);
 

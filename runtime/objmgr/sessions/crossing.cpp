@@ -17,7 +17,7 @@ bool may_receive_deeper() { return win::stack_room() >= 128 * 1024; }
 // ---- the caller's variables
 
 bool is_any_variable(const value_record& variable) {
-    return variable.flags & value_flag::takes_any || (variable.type == type_any && !variable.is_array());
+    return variable.flags & value_flag::takes_any || variable.is_any();
 }
 
 static void assign_simple(COB_THIS* session, ot_refpak* packet, value_record& value) {

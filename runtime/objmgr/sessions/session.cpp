@@ -92,6 +92,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->development_env = 1;
     session->thread->owner = no_thread;
     session->lifetimes->collection_interval = 500;
+    session->lifetimes->crowd = 10'000;
     session->lifetimes->last_collection = win::recent_tick_count();
     session->run->debug_last_line = session->run->trace_last_line = no_index;
     session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));

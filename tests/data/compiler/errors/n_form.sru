@@ -37,7 +37,8 @@ function long h ()
   return 1
 function long k ()              //! "function" in line 35 has no "end function"
   return 1
-end function
+event told                      //! "function" in line 38 has no "end function"
+end event
 fuction long z ()               //! "fuction" can't stand here; an entry has types, variables, functions and events
 end fuction
 subroutine habits ()
@@ -60,6 +61,7 @@ subroutine habits ()
   f(ref i)                      //! In place of ref x write x
   elif i = 1 then               //! In place of elif write elseif
   # a comment                   //! In place of # write //
+  -- a comment                  //! In place of -- write //
   long parent                   //! "parent" is a word of the language and can't be a name
   other.f                       //! This has no effect; a call has parentheses
   other = create n_form(1)      //! create takes no arguments; give the new object its values afterwards
@@ -90,4 +92,8 @@ subroutine choices (long i)
     case else
       i = 3
   end choose
+  case i
+    1                           //! "when" expected before "1"
+      i = 2
+  end case
 end subroutine

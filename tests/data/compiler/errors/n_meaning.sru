@@ -29,7 +29,7 @@ end function
 public function long f2 () throws long  //! Only objects can be thrown, no long
     return 1
 end function
-event e_nowhere                 //! n_child, the type above, has no event e_nowhere
+event e_nowhere                 //! n_child, the type above, has no event e_nowhere; the script of a new one has parentheses
 end event
 
 type n_ring from n_ring         //! n_ring descends from itself, or lies within itself

@@ -13,6 +13,7 @@ public function long f (readonly string fixed, ref long changed)
     n_scripts other
     string s
     i = nobody                  //! There is nothing called nobody
+    other = self                //! In place of self write this
     i = "x"                     //! string can't be turned into long; Long(...) makes one
     i = "x" + 5                 //! Only texts are joined; String(...) makes one of integer
     i = s * 2                   //! "*" is not possible between string and integer
@@ -28,7 +29,7 @@ public function long f (readonly string fixed, ref long changed)
     i = Today() - Today()       //! "-" is not possible between date and date; DaysAfter(from, to) does it
     destroy i                   //! Only objects are created and destroyed; this is long
     i[1] = 5                    //! Only arrays have items; this is long
-    i = table[1]                //! The array has 2 dimensions
+    i = table[1]                //! The array has another number of dimensions: 2
     i = list                    //! long[] can't be turned into long
     long i                      //! i is declared already
     i = n_scripts               //! n_scripts is a type, not a value

@@ -60,3 +60,20 @@ public subroutine test_changes ()
     all             // => "Ä!ÄÄÄä196 a!aaAa97 €!€€€8364 z!zzZz122 Z!ZZz90 1!11149 "
     Mid(text, 2, 1) + Mid(text, 9, 1) + "new" + state   // => "anewnew"
 end subroutine
+
+public subroutine test_numbers_in_texts ()
+    long numbers[] = {0, 7, -10, 99999999, 100000000, -100000001, 2147483647, -2147483648}, none = null
+    int least = -32768
+    string all, one
+    long round, i
+    for round = 1 to 50
+        all = "from " + String(least)
+        for i = 1 to 8
+            one = String(numbers[i])
+            all += String(numbers[i])
+            all = all + ";" + one + " "
+        end for
+    end for
+    all     // => "from -327680;0 7;7 -10;-10 99999999;99999999 100000000;100000000 -100000001;-100000001 2147483647;2147483647 -2147483648;-2147483648 "
+    IsNull("from " + String(none))      // => true
+end subroutine

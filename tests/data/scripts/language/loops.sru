@@ -48,3 +48,30 @@ public subroutine test_keep_a_last_value_with_a_fraction ()
     end for
     rounds                                  // => 0
 end subroutine
+
+// Gives which of the conditions hold.
+private function string held (string text, long number, boolean found)
+    string all
+    if not (text >= "a" and text <= "f" or text = "x") then all += "a"
+    if not (found or not text = "b") then all += "b"
+    if not (number < 5 and not found) then all += "c"
+    if not (number > 1 and number <= 4) and not text = "x" then all += "d"
+    if not (text = "b" or number = 3) then all += "e"
+    while not (number <= 4 or number = 7)
+        return all
+    end while
+    return all + "f"
+end function
+
+public subroutine test_not_before_several_tests ()
+    string no_text = null
+    long no_number = null
+    held("b", 4, false)                 // => bf
+    held("z", 4, true)                  // => acef
+    held("x", 6, false)                 // => ce
+    held("z", 1, true)                  // => acdef
+    held(no_text, 3, false)             // => bf
+    held(no_text, 7, true)              // => cef
+    held("b", no_number, false)         // => bf
+    held("z", no_number, true)          // => aef
+end subroutine

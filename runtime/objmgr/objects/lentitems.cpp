@@ -1,0 +1,63 @@
+// Items that an array lends.
+//
+// A routine owns what it gets by value, but one that only looks at an array needs no items of its own as long
+// as nobody changes them. So it borrows: its array has a descriptor, and the blocks of the lender. Who wants
+// to write to the lender's items meanwhile finds none there (ob_array::lending), and ends the lending first:
+// they stay where they are, and the borrower gets copies. Items that are structures are never lent, since
+// they are changed without being written to.
+#include "arrays.h"
+#include "engine.h"
+#include "errornumbers.h"
+#include "plainvalues.h"
+
+namespace {
+
+void part(ob_array& lender) {
+    std::exchange(lender.partner, nullptr)->partner = nullptr;
+    lender.shape = ob_array::unbounded;
+}
+
+bool can_lend(const ob_array& lender) {
+    const value_record item{0, lender.item_flags, lender.item_type};
+    return lender.shape == ob_array::unbounded && !lender.partner && lender.owns_items && lender.size() &&
+           lender.item_type != type_any &&
+           (lender.plain_items || values::has_plain_cell(item) || values::refers_to_object(item));
+}
+
+}  // namespace
+
+ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
+    ob_array* borrower = can_lend(lender) ? make_empty_twin(session, lender) : nullptr;
+    if (!borrower) return nullptr;
+    const ob_dynarray& lent = *lender.elements;
+    borrower->elements->used = lent.used;
+    borrower->elements->room = lent.room;
+    std::copy_n(lent.blocks, ob_dynarray::block_bit(lent.room - 1) - ob_dynarray::first_bit + 1,
+                borrower->elements->blocks);
+    borrower->owns_items = 0;
+    borrower->partner = &lender;
+    lender.partner = borrower;
+    lender.shape = ob_array::lending;
+    return borrower;
+}
+
+bool values::end_lending(ob_array& lender) {
+    COB_THIS* session = lender.session;
+    ob_array* copy = copy_plain_array(session, lender);
+    if (!copy) return false;
+    ob_array& borrower = *lender.partner;
+    part(lender);
+    *borrower.elements = *copy->elements;
+    borrower.elements->owner = &borrower;
+    borrower.owns_items = 1;
+    copy->elements->room = 0;
+    ob_narray_free(session, copy);
+    return true;
+}
+
+void values::end_lending_now(ob_array& lender) {
+    if (end_lending(lender)) return;
+    lender.partner->elements->used = lender.partner->elements->room = 0;
+    part(lender);
+    rt_error(lender.session, error::out_of_memory);
+}
