@@ -7,6 +7,7 @@
 #include <iterator>
 #include <string_view>
 
+#include "shr/daynumbers.h"
 #include "shr/maskcode.h"
 
 namespace {
@@ -39,7 +40,7 @@ bool time_exists(int hour, int minute, int second, std::uint32_t microsecond) {
 // one, and counting starts whole cycles of 400 years early, so that nothing is negative.
 constexpr int early_years = 40000, days_per_cycle = 146097;
 
-std::int32_t day_count(int year, int month, int day) {
+constexpr std::int32_t day_count(int year, int month, int day) {
     year += early_years;
     if (month <= 2) {
         year--;
@@ -325,9 +326,18 @@ std::u16string_view shr::month_name(std::uint32_t number) {
     return month_names[number % std::size(month_names)];
 }
 
-std::uint32_t shr_date_day_number(const shr_datetime* date) {
-    return static_cast<std::uint32_t>((day_count(*date) + 3) % 7);
+static constexpr std::uint32_t day_number_of(std::int32_t day) {
+    return (static_cast<std::uint32_t>(day) + 3) % 7;
 }
+std::uint32_t shr_date_day_number(const shr_datetime* date) { return day_number_of(day_count(*date)); }
+
+constinit const std::array<std::uint8_t, shr::months_with_start> shr::day_numbers_before = [] {
+    std::array<std::uint8_t, months_with_start> all{};
+    for (int i = 0; i < int{months_with_start}; ++i)
+        all[static_cast<std::size_t>(i)] =
+            static_cast<std::uint8_t>(day_number_of(day_count(1900 + i / 12, i % 12 + 1, 0)));
+    return all;
+}();
 
 bool shr_date_day_name(char16_t* text, std::uint32_t size, std::uint32_t day_number) {
     if (day_number >= std::size(day_names) || size <= day_names[day_number].size()) return false;

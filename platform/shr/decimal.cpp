@@ -146,13 +146,18 @@ shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& 
 
 shr_dec* whole_power(shr_dec* result, shr_dec base, u128 exponent) {
     shr_dec power;
-    shr_dec_from_int(&power, 1);
-    for (;;) {
-        if ((exponent & 1) && !shr_dec_mul(&power, &power, &base)) return fail(result);
-        exponent >>= 1;
-        if (!exponent) break;
-        if (!shr_dec_mul(&base, &base, &base)) return fail(result);
+    bool is_one = true;
+    for (; exponent; exponent >>= 1) {
+        if (exponent & 1) {
+            if (is_one)
+                power = base;
+            else if (!shr_dec_mul(&power, &power, &base))
+                return fail(result);
+            is_one = false;
+        }
+        if (exponent > 1 && !shr_dec_mul(&base, &base, &base)) return fail(result);
     }
+    if (is_one) shr_dec_from_int(&power, 1);
     decimal_parts parts = take_apart(&power);
     strip_zeros(parts.magnitude, parts.scale);
     return put_together(result, parts.magnitude, parts.scale, parts.negative);
@@ -261,8 +266,11 @@ shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {
 
 shr_dec* shr_dec_power(shr_dec* result, const shr_dec* base, const shr_dec* exponent) {
     const decimal_parts parts = take_apart(exponent);
-    if (parts.magnitude % power_of_ten[parts.scale]) return broken_power(result, take_apart(base), parts);
-    const u128 whole = parts.magnitude / power_of_ten[parts.scale];
+    u128 whole = parts.magnitude;
+    if (parts.scale) {
+        if (whole % power_of_ten[parts.scale]) return broken_power(result, take_apart(base), parts);
+        whole /= power_of_ten[parts.scale];
+    }
     return parts.negative && whole ? negative_power(result, base, whole) : whole_power(result, *base, whole);
 }
 

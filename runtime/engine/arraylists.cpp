@@ -6,10 +6,23 @@ namespace {
 
 using namespace engine;
 
+// Whether the operand has a number that lies in the items' value fields, too.
+bool is_same_number(const expr_stack_slot& value, const ob_array& array) {
+    constexpr std::uint16_t of_value =
+        value_flag::null | value_flag::storage | value_flag::reference_mode | value_flag::array;
+    return value.value.type == array.item_type && array.item_type < simple_type_count &&
+           array.item_type != type_any && !value.flags &&
+           !((value.value.flags ^ array.item_flags) & of_value);
+}
+
 // The topmost operands become the first items; the last one lies on top.
 void fill_items(COB_THIS* session, ob_array* array, std::uint32_t count) {
     for (std::uint32_t i = 0; array && i < count; ++i) {
         expr_stack_slot& value = operand(session, count - i);
+        if (array->plain_items && is_same_number(value, *array)) {
+            array_item(array, i)->bits = value.value.bits;
+            continue;
+        }
         make_owned(session, value);
         if (ot_set_lvalue(session, current_group_id(session), array_item(array, i), &value.value, 0) == 1 &&
             !holds_object(value.value))

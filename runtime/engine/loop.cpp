@@ -15,8 +15,10 @@
 #include "results.h"
 #include "runstate.h"
 #include "tracecategories.h"
+#include "translation/callways.h"
 #include "translation/frames.h"
 #include "translation/translations.h"
+#include "win/stack.h"
 
 namespace {
 
@@ -69,7 +71,9 @@ class activation {
   public:
     // Without a translation every instruction runs through its handler.
     activation(COB_THIS* session, const rt_translation* translation)
-        : session_(session), outermost_(session->call_stack_list), translation_(translation) {}
+        : activation(session, translation, session->call_stack_list) {}
+    activation(COB_THIS* session, const rt_translation* translation, engine::frame* outermost)
+        : session_(session), outermost_(outermost), translation_(translation) {}
 
     ending run() {
         // A stop request is only looked at after an instruction.
@@ -83,7 +87,11 @@ class activation {
             const rt_translation* fitting = engine::fitting_translation(session_);
             if (fitting) next = engine::go_to(fitting->entry(session_->pcode_pc), outermost_);
         }
-        // An expression may run outside all routines.
+        return run(next);
+    }
+
+    // Goes on there. An expression may run outside all routines.
+    ending run(engine::position next) {
         for (bool has_run = translation_;; has_run = true) {
             while (const rt_instruction* ip = engine::instruction_of(next))
                 next = ip->run(session_, ip, engine::frame_of(next));
@@ -173,6 +181,14 @@ class activation {
     const rt_translation* translation_;
 };
 
+// Whether translated code that stands at a call can run another routine above its operands.
+bool can_call_from(COB_THIS* session, const engine::frame* caller) {
+    constexpr std::size_t reserve = 256 * 1024;  // of the thread's stack
+    return caller && caller == session->current_routine_instance && caller->translated &&
+           caller->translated->code == session->current_routine && !caller->translated->is_outdated &&
+           !session->stop_requested && !engine::is_watched(session) && win::stack_room() >= reserve;
+}
+
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
     engine::jump(session, place);
     trace_line(session, trace::calls, message);
@@ -217,6 +233,38 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
         case try_state::finished: record->state = try_state::finished;
     }
     return 1;
+}
+
+// The event is called as translated code calls routines: its frame is only made complete when somebody looks.
+bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
+    frame* caller = session->call_stack_list;
+    const call_target* event =
+        can_call_from(session, caller) ? find_destroy_event(session, object->runtime_class) : nullptr;
+    if (!event) return false;
+    expr_stack_slot* top = session->expr_stack_top;
+    auto* callee = reinterpret_cast<frame*>(top + event->code->variable_count);
+    if (is_full(session, callee)) return false;
+
+    ob_group* group = session->current_group;
+    caller_state state(session);
+    const auto pc = static_cast<std::uint16_t>(session->pcode_pc - session->current_routine->code);
+    const auto result =
+        reinterpret_cast<std::byte*>(callee->operands()) - reinterpret_cast<std::byte*>(caller);
+    const rt_instruction call[2] = {{end_outer_call, 0, 0, static_cast<std::int32_t>(result), pc, 0, {}},
+                                    {end_outer_call, 0, 0, 0, pc, 0, {}}};
+    callee->return_to = caller;
+    callee->call = call;
+    callee->object = object;
+    callee->translated = event->code;
+    position next = go_to(event->start, callee);
+    while (const rt_instruction* ip = instruction_of(next)) next = ip->run(session, ip, frame_of(next));
+    // An exception may have ended it already.
+    if (frame_of(next) && session->call_stack_list != caller)
+        activation(session, event->code, callee).run(next);
+    if (session->call_stack_list != caller) close_frame(session, callee);
+    session->expr_stack_top = top;
+    session->current_group = group;
+    return true;
 }
 
 ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_blk* code) {

@@ -55,6 +55,10 @@ std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char
 // Runs the code of the routine that was opened last, in its group. 0 when it ended or left with a pending
 // exception, status::unwound when it was stopped, status::stopping when a stop was already requested.
 OV_EXPORT ob_status rt_execute_pcode(COB_THIS* session, struct ob_class_entry* record, ob_pcode_blk* code);
+namespace engine {
+// Runs the object's destroy event quickly, which is possible while a script runs. False when it has not run.
+bool run_destroy_event(COB_THIS* session, OB_OBJECT* object);
+}  // namespace engine
 // The engine forgets what it has made of the code that the session ran, and what that calls. Asked before
 // groups or routines go; running ones may go on.
 void rt_forget_code(COB_THIS* session);

@@ -55,8 +55,10 @@ TEST(Collections, EndRingsWhileTheScriptGoesOn) {
     run.session()->lifetimes->collection_interval = 1'000'000;
     (void)run.call("make_few");
     const std::size_t few = live_blocks(run.session());
-    (void)run.call("make_many");
-    EXPECT_LT(live_blocks(run.session()), few + 100'000);
+    for (const char* many : {"make_many", "make_many_items"}) {
+        (void)run.call(many);
+        EXPECT_LT(live_blocks(run.session()), few + 100'000) << many;
+    }
 }
 
 TEST(ComputedValues, AreThoseOfTheirRoutines) {

@@ -82,7 +82,7 @@ inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}
     subtract_real{0x5C, 0xF2, true}, multiply_real{0x59, 0xF2, true}, divide_real{0x5E, 0xF2, true},
     root_of_real{0x51, 0xF2, true}, compare_real{0x2E, 0x66, true}, differ_real{0x57, 0x66, true},
     intersect_real{0x54, 0x66, true}, real_of_long{0x2A, 0xF2, true}, long_of_real{0x2C, 0xF2, true},
-    real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
+    nearest_long{0x2D, 0xF2, true}, real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
     single_of_double{0x5A, 0xF2, true};
 // On eight units of 16 bits; the third makes a number of two bits for each.
 inline constexpr opcode load_units{0x6F, 0xF3, true}, store_units{0x7F, 0xF3, true},

@@ -1,4 +1,6 @@
 // Decimals and other types, what compares decimals, and what moves them.
+#include <bit>
+
 #include "../opcodes.h"
 #include "../translation/transfersteps.h"
 #include "decimaldigits.h"
@@ -44,6 +46,22 @@ void strip_zeros(writer& code, const halves& number, std::int32_t places) {
     }
     code.place(done);
 }
+// By 10, 100 ..., when few places come of it: most other quotients have too many digits.
+void write_tenths(writer& code, const rt_instruction* ip, operand_form form) {
+    constexpr unsigned most = 4;
+    if (form == from_slot) return code.slow(always);
+    const std::optional<std::int64_t> divisor = constant_with(ip, places_of_constant(ip));
+    const auto* power = std::ranges::find(power_of_ten, divisor.value_or(0));
+    const auto more = static_cast<unsigned>(power - power_of_ten.begin()) - places_of_constant(ip),
+               left = code.likely_places(ip->a), places = left + more;
+    if (power == power_of_ten.end() || more > most || places > most) return code.slow(always);
+    const halves tenths = {code.spare(), code.spare()};
+    code.emit(wide(load), tenths.digits, digits_at(code, ip->a, left));
+    code.load_number(tenths.form, form_of(places));
+    strip_zeros(code, tenths, static_cast<std::int32_t>(places));
+    put_decimal(code, ip->c, tenths);
+    code.expect_places(ip->c, places);
+}
 emitter moved_points(std::uint16_t type, bool is_ended) {
     return [=](writer& code, const rt_instruction* ip) {
         const reg digits = code.spare(), form = code.spare();
@@ -56,6 +74,54 @@ emitter moved_points(std::uint16_t type, bool is_ended) {
         put_decimal(code, ip->c, {digits, form});
         code.expect_places(ip->c, static_cast<std::uint64_t>(ip->b));
     };
+}
+
+// The double with so many places, as a whole number that is below the limit; `back` is the same as a double.
+reg nearest_digits(writer& code, reg number, unsigned places, std::int64_t limit, reg back) {
+    const reg digits = code.spare(), moved = code.spare();
+    code.emit(copy_real, back, number);
+    code.emit(multiply_real, back,
+              code.constant(std::bit_cast<std::uint64_t>(shr::small_decimal::real_power_of_ten[places])));
+    code.emit(wide(nearest_long), digits, back);
+    code.emit(wide(load), moved, digits);
+    code.emit(wide(add), moved, code.constant(static_cast<std::uint64_t>(limit)));
+    code.emit(wide(compare), moved, code.constant(static_cast<std::uint64_t>(2 * limit)));
+    code.slow(is_above);
+    code.release(moved);
+    return digits;
+}
+// A double that stands for an amount with two places. Others have more digits.
+void write_decimal_of_double(writer& code, const rt_instruction* ip) {
+    constexpr unsigned places = 2;
+    const reg number = code.real(ip->a), back = code.spare_real(), form = code.spare();
+    const reg digits = nearest_digits(code, number, places, power_of_ten[15], back);
+    code.emit(differ_real, back, back);
+    code.emit(wide(real_of_long), back, digits);
+    code.emit(divide_real, back,
+              code.constant(std::bit_cast<std::uint64_t>(shr::small_decimal::real_power_of_ten[places])));
+    code.emit(compare_real, back, number);
+    code.slow(is_unequal);
+    code.emit(wide(load), form, digits);
+    code.shift(wide(shift_signed), form, 63);
+    split_sign(code, {digits, form}, places);
+    strip_zeros(code, {digits, form}, places);
+    put_decimal(code, ip->c, {digits, form});
+    code.expect_places(ip->c, places);
+}
+// The nearest number with so many places, unless it is nearly as far to the next one.
+void write_rounded_double(writer& code, const rt_instruction* ip) {
+    constexpr double far = 0.49;
+    const auto places = static_cast<unsigned>(ip->b);
+    const reg size = code.spare_real(), back = code.spare_real();
+    const reg digits = nearest_digits(code, code.real(ip->a), places, power_of_ten[13], size);
+    code.emit(differ_real, back, back);
+    code.emit(wide(real_of_long), back, digits);
+    code.emit(subtract_real, size, back);
+    code.emit(load_real, back, code.constant(~(std::uint64_t{1} << 63)));
+    code.emit(intersect_real, size, back);
+    code.emit(compare_real, size, code.constant(std::bit_cast<std::uint64_t>(far)));
+    code.slow(is_above);
+    put_signed(code, ip->c, digits, places);
 }
 
 // A long or an int is made of what fits a long.
@@ -249,6 +315,10 @@ void add_functions(emitter_table& table) {
     for (std::uint16_t type : {type_int, type_long, type_longlong})
         add_function(table, *find_conversion(type_decimal, type), conversions_to(type), may_come_back);
     add_function(table, *find_function(op_cnv_dec_to_double), write_double, may_come_back);
+    const function_steps& of_double = *find_function(op_cnv_double_to_dec);
+    add_function(table, of_double, write_decimal_of_double, may_come_back);
+    rt_instruction rounded{of_double.run[plain]};
+    add_ending(table, *end_result(rounded, ending::rounded, 0), write_rounded_double);
     add_function(table, *find_ceiling(type_decimal), whole_numbers(true), may_come_back);
     add_function(table, steps_of_floor(type_decimal), whole_numbers(false), may_come_back);
     add_function(table, *find_function(op_abs_dec), write_magnitude, may_come_back);
@@ -259,6 +329,7 @@ void add_functions(emitter_table& table) {
 
 void add_decimal_moves(emitter_table& table) {
     add_functions(table);
+    add_operation(table, op_div_dec, write_tenths, may_come_back);
     add_operation(table, op_min_dec, chosen(is_below), may_come_back);
     add_operation(table, op_max_dec, chosen(is_above), may_come_back);
     for (ending end_as : {ending::rounded, ending::truncated})

@@ -26,29 +26,39 @@ found_place find_by_address(writer& code, const rt_instruction* ip) {
     return {{code.number(ip->a)}};
 }
 
+// The address of an object's first field, as a finding. The object has a class then.
+constexpr std::uint32_t first_field = 1 << 16;
+
 memory find_own_field(writer& code, std::int32_t distance) {
+    const writer::finding sought{first_field, own_object, own_object};
+    if (const reg known = code.find(sought); known != no_register) return {known, distance};
     const reg object = code.number(own_object), fields = code.spare();
     code.release(object);
     code.slow_if_nothing(object);
     code.emit(wide(load), fields, memory{object, place_in_object(&OB_OBJECT::fields)});
+    code.remember(sought, fields);
     return {fields, distance};
 }
 
 found_place find_field(writer& code, const rt_instruction* ip, bool knows_class) {
-    const reg object = code.number(ip->a), fields = code.spare();
+    const writer::finding sought{first_field, ip->a, ip->a};
+    const reg object = code.number(ip->a), known = code.find(sought);
+    const reg fields = known == no_register || knows_class ? code.spare() : known;
     if (knows_class) {
         code.slow_if_nothing(object);
         code.load_number(fields, reinterpret_cast<std::uint64_t>(&ip->data));
         code.emit(wide(load), fields, memory{fields});
         code.emit(wide(compare), fields, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
         code.slow(is_unequal);
-    } else {
+    } else if (fields != known) {
         load_class(code, object, fields);
     }
     code.emit_number(compare, memory{object, place_in_object(&OB_OBJECT_WITH_FIELDS::field_count)},
                      ip->b / record_size);
     code.slow(is_not_above);
+    if (known != no_register) return {{known, ip->b}};
     code.emit(wide(load), fields, memory{object, place_in_object(&OB_OBJECT::fields)});
+    code.remember(sought, fields);
     return {{fields, ip->b}};
 }
 
@@ -99,9 +109,11 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
         source == array_source::own_field ? find_own_field(code, ip->a) : find_referent(code, ip->a, true);
     code.emit_number(test, holder.part(type_place), value_flag::null);
     code.slow(is_unequal);
-    code.emit(wide(load), holder.base, holder);
-    code.remember(sought, holder.base);
-    return holder.base;
+    const reg array = code.spare();
+    code.release(holder.base);
+    code.emit(wide(load), array, holder);
+    code.remember(sought, array);
+    return array;
 }
 
 // Leaves the address of the item in `block`. `index` counts from 0.

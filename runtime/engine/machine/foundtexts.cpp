@@ -48,10 +48,9 @@ void test_readable(writer& code, std::int32_t slot, reg text, reg other, label o
     code.place(is_lent);
 }
 
-// It also lies in a block that tells its length. An operand shares or owns it, or a variable has it, or
-// borrows it.
+// It also lies in a block. An operand shares or owns it, or a variable has it, or borrows it.
 template <std::int32_t kind>
-void test_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+void test_block(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     constexpr std::int32_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value,
                            lent = expr_stack_slot::variable | expr_stack_slot::shares_value;
     const label is_in_block = code.new_label();
@@ -75,6 +74,11 @@ void test_measured(writer& code, std::int32_t slot, reg text, reg other, label o
         code.jump(is_unequal, otherwise);
     }
     code.place(is_in_block);
+}
+// Which tells its length.
+template <std::int32_t kind>
+void test_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
+    test_block<kind>(code, slot, text, other, otherwise);
     code.emit_number(test, text, odd_eighth);
     code.jump(is_equal, otherwise);
     code.emit_number(compare, memory{text, length_place}, static_cast<std::int32_t>(values::unknown_length));
@@ -154,6 +158,12 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
     else
         expect<test_measured<text_record>>(code, operand->a, text);
     return text;
+}
+
+reg find_block(writer& code, std::int32_t variable) {
+    const reg found = code.number(variable);
+    expect<test_block<text_record>>(code, variable, found);
+    return found;
 }
 
 void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {

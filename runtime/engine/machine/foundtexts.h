@@ -20,6 +20,8 @@ inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8
 
 // The same in a measured block that has its length.
 reg find_measured_text(writer& code, const rt_instruction* operand);
+// Any block that a variable has or borrows.
+reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 

@@ -58,12 +58,24 @@ inline void slow_if_last(writer& code, reg object, reg other) {
     code.slow(is_equal);
 }
 
-// `other` is used.
-inline void slow_unless_unbounded(writer& code, reg array, reg other) {
+inline void test_unbounded(writer& code, reg array, reg other, assembler::label otherwise) {
     constexpr std::int32_t unbounded = 1;
     code.emit(load_uint, other, memory{array, offsetof(ob_array, shape)});
     code.emit_number(compare, other, unbounded);
-    code.slow(is_unequal);
+    code.jump(is_unequal, otherwise);
+}
+inline void test_unbounded_again(writer& code, std::int32_t place, assembler::label otherwise) {
+    code.emit(wide(load), rax, memory{at_frame, place});
+    code.emit(wide(test), rax, rax);
+    code.jump(is_equal, otherwise);
+    test_unbounded(code, rax, rcx, otherwise);
+}
+// `other` is used.
+inline void slow_unless_unbounded(writer& code, reg array, reg other) {
+    const writer::fact is_unbounded{test_unbounded_again, code.place_in(array)};
+    if (code.knows(is_unbounded)) return;
+    test_unbounded(code, array, other, code.slow_way());
+    if (is_unbounded.place != nothing) code.learn(is_unbounded);
 }
 // How many items an unbounded array has.
 inline memory item_count_of(reg array) {

@@ -1,9 +1,13 @@
 // Dates and times: comparisons, and what a date consists of. All others are left to the steps.
+#include <tuple>
+
 #include "../opcodes.h"
 #include "../translation/momentsteps.h"
 #include "foundtexts.h"
 #include "layouts.h"
+#include "placeemitters.h"
 #include "shr/datetime.h"
+#include "shr/daynumbers.h"
 
 namespace engine::machine {
 
@@ -68,7 +72,90 @@ void write_date_part(writer& code, const rt_instruction* ip, opcode load_part, s
     code.take_next();
 }
 
+// The day before the month and the day of the month are less than this together.
+constexpr std::int32_t most_days = 38;
+
+void write_day_number(writer& code, const rt_instruction* ip) {
+    constexpr std::int32_t seventh = 37;  // of 256, as far as that
+    const reg date = find_text(code, ip + 1), month = code.spare(), day = code.spare(), other = code.spare();
+    code.emit(load_int, month, memory{date, year_place});
+    code.emit_number(compare, month, shr::months_with_start / 12);
+    code.slow(is_not_below);
+    code.emit_number(multiply, month, 12);
+    code.emit(load_byte, other, memory{date, month_place});
+    code.emit(add, month, other);
+    code.emit_number(compare, month, shr::months_with_start);
+    code.slow(is_not_below);
+    code.emit(load_byte, day, memory{date, day_place});
+    code.emit(test, day, day);
+    code.slow(is_equal);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::day_numbers_before.data()));
+    code.emit(load_byte, month, memory{other, 0, month});
+    code.emit(add, day, month);
+    code.emit_number(compare, day, most_days);
+    code.slow(is_not_below);
+    code.emit(load, other, day);
+    code.emit_number(multiply, other, seventh);
+    code.shift(shift_right, other, 8);
+    code.emit_number(multiply, other, 7);
+    code.emit(subtract, day, other);
+    code.emit_number(add, day, 1);
+    put_operand(code, ip->c, day, type_int, value_word::inline16);
+    code.take_next();
+}
+
+// To a day that every month has, in the same one, when the next instruction stores it.
+void write_relative_date(writer& code, const rt_instruction* ip) {
+    constexpr std::int32_t days = 28, no_day = 0xFFFFFF, years = 8100, months = 12;
+    code.take_next();
+    if (!ip->bits) return code.slow(always);
+    const reg date = find_text(code, ip + 1), distance = code.number(ip->a), day = code.spare(),
+              fields = code.spare();
+    for (const auto& [load_part, place, end] :
+         {std::tuple(load_int, year_place, years), std::tuple(load_byte, month_place, months)}) {
+        code.emit(load_part, day, memory{date, place});
+        code.emit_number(compare, day, end);
+        code.slow(is_not_below);
+    }
+    code.emit(load_byte, day, memory{date, day_place});
+    code.emit(test, day, day);
+    code.slow(is_equal);
+    code.emit(add, day, distance);
+    code.emit(narrow(load_address), fields, memory{day, -1});
+    code.emit_number(compare, fields, days);
+    code.slow(is_not_below);
+    code.shift(shift_left, day, 24);
+    code.emit(load, fields, memory{date, year_place});
+    code.emit_number(intersect, fields, no_day);
+    code.emit(join, fields, day);
+    code.shift(wide(shift_left), fields, 32);
+    code.put_own_cell(ip->c);
+    code.put_number(cell_of(ip->c), fields);
+    code.store_number(memory{at_frame, cell_of(ip->c) + 8}, 0);
+    code.put_type(ip->c, std::uint32_t{type_date} << 16 | value_word::heap);
+    code.store_number(memory{at_frame, ip->c + group_place}, no_index);
+}
+
 }  // namespace
+
+// Into the block that a variable has.
+void write_moment_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    constexpr std::int32_t kind =
+        value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;
+    code.take_next();
+    const memory record = place.find(code, ip).record;
+    if (record.base != at_frame) return code.slow(always);
+    const reg from = find_text(code, ip + 1), to = code.number(record.distance), part = code.spare();
+    code.emit(load, part, flags_at(record.distance));
+    code.emit_number(intersect, part, kind);
+    code.emit_number(compare, part, value_word::heap & kind);
+    code.slow(is_unequal);
+    code.slow_if_nothing(to);
+    code.emit(wide(load), part, memory{from});
+    code.emit(wide(store), part, memory{to});
+    code.emit(load, part, memory{from, 8});
+    code.emit(store, part, memory{to, 8});
+}
 
 void add_moments(emitter_table& table) {
 #define ORDERED(type)                                                \
@@ -86,17 +173,18 @@ void add_moments(emitter_table& table) {
         opcode load;
         std::int32_t place, first;
     };
+    const auto add = [&](std::u16string_view function, emitter write) {
+        table.add(std::ranges::find(moment_functions(), function, &moment_function::name)->run,
+                  std::move(write), may_come_back);
+    };
+    add(u"daynumber", write_day_number);
+    add(u"relativedate", write_relative_date);
     for (const date_part& each : {date_part{u"year", load_int, year_place, 1900},
                                   {u"month", load_byte, month_place, 1},
-                                  {u"day", load_byte, day_place, 0}}) {
-        const auto function = std::ranges::find(moment_functions(), each.function, &moment_function::name);
-        table.add(
-            function->run,
-            [=](writer& code, const rt_instruction* ip) {
-                write_date_part(code, ip, each.load, each.place, each.first);
-            },
-            may_come_back);
-    }
+                                  {u"day", load_byte, day_place, 0}})
+        add(each.function, [=](writer& code, const rt_instruction* ip) {
+            write_date_part(code, ip, each.load, each.place, each.first);
+        });
 }
 
 }  // namespace engine::machine

@@ -22,7 +22,9 @@ struct place_writer {
 };
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);
-// letteremitters.cpp
+// textstores.cpp
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place);
+// momentemitters.cpp
+void write_moment_store(writer& code, const rt_instruction* ip, const place_writer& place);
 
 }  // namespace engine::machine

@@ -97,6 +97,8 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
 
 void write_selection(writer& code, const rt_instruction* ip) {
     const text_selection& all = prepared_selection(*ip);
+    code.take_next(2);
+    if (all.targets.size() == 1) return code.slow(always);  // no letter decides
     const reg text = find_text(code, ip + 1), letter = code.spare(), second = code.spare();
     const assembler::label is_known = code.new_label();
     code.emit(load_uint, letter, memory{text});
@@ -122,7 +124,6 @@ void write_selection(writer& code, const rt_instruction* ip) {
         code.go(is_equal, all.targets[i]);
     }
     code.go(always, all.targets.back());
-    code.take_next(2);
 }
 
 }  // namespace

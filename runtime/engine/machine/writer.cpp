@@ -176,10 +176,10 @@ void writer::put_own_cell(std::int32_t slot) {
 void writer::put_type(std::int32_t slot, reg word) {
     emit(store, word, flags_at(slot));
     types_.erase(slot);
-    forget_facts_at(slot);
+    forget_facts(slot);
 }
 void writer::put_type(std::int32_t slot, std::uint32_t word) {
-    forget_facts_at(slot);
+    forget_facts(slot);
     known_type& type = types_[slot];
     if (!~type.known && type.word == word && type.since == ways_in_.size()) return;
     if (!put_late({flags_at(slot).distance, no_register, word}))
@@ -309,7 +309,7 @@ void writer::learn_no_null(std::int32_t slot) {
     type.known |= value_flag::null;
 }
 
-void writer::forget_facts_at(std::int32_t place) {
+void writer::forget_facts(std::int32_t place) {
     std::erase_if(facts_, [place](const known_fact& each) { return each.what.place == place; });
 }
 void writer::forget_facts() {
@@ -326,7 +326,7 @@ void writer::forget(std::int32_t place) {
             has_[each] = nothing;
     }
     own_cells_.erase(place);
-    forget_facts_at(place);
+    forget_facts(place);
 }
 
 void writer::forget_all() {
@@ -440,7 +440,7 @@ void writer::let_in() {
     own_cells_.clear();
     for (std::size_t each = 0; each < has_.size(); ++each) {
         if (!finding_in(each)) continue;
-        forget_facts_at(has_[each]);
+        forget_facts(has_[each]);
         has_[each] = nothing;
     }
     ways_in_.push_back({ip_, step_, has_, held_});

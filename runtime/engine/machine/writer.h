@@ -145,8 +145,11 @@ class writer : public assembler {
 
         bool operator==(const fact&) const = default;
     };
+    std::int32_t place_in(reg asked) const { return has_[asked]; }
     bool knows(const fact& sought);
     void learn(const fact& found);
+    // The number there, or what it leads to, is another one.
+    void forget_facts(std::int32_t place);
 
     // Leaves the instruction to its step.
     void slow(condition when) { jump(when, slow_way()); }
@@ -203,7 +206,6 @@ class writer : public assembler {
     void load_place(reg to, std::int32_t place);
     void forget_facts();
     void forget(std::int32_t place);
-    void forget_facts_at(std::int32_t place);
     bool knows_no_null(std::int32_t slot);
     void learn_no_null(std::int32_t slot);
     // From what one instruction holds to what another does.

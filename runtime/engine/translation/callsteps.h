@@ -32,6 +32,9 @@ step *any_method_step(), *inherited_step();
 // Whether the arguments of such a call need no more than being taken over.
 bool has_light_arguments(const rt_instruction* call);
 
+// What native code calls is such an instruction, too; the next one, with the same step, gives control back.
+step end_outer_call;
+
 // Runs the create event of the object in front of the place c, which the instruction before has just made.
 // The event has no arguments and no result.
 step begin_object;

@@ -90,6 +90,18 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
     return nullptr;
 }
 
+const call_target* find_destroy_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) try {
+    called_classes& known = session->translations->destroy_events;
+    const called_classes::entry& last = known.at(runtime_class);
+    if (last.runtime_class == runtime_class) return last.target;
+    const call_target* found = find_target(session, runtime_class, system_type::kernobject::slot::destroy, 0);
+    if (!found || !found->is_light || found->routine.prototype().return_type != type_void) return nullptr;
+    known.add({runtime_class, found});
+    return found;
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
 static const call_target* find_in_group(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                         std::uint16_t slot, std::uint32_t arguments) {
     const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, class_id);

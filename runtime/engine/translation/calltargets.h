@@ -72,6 +72,8 @@ namespace engine {
 // The routine behind a slot of the class. Null when the class has none.
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                                std::uint32_t arguments);
+// The destroy event of the class. Null when it can't be called as light routines are.
+const call_target* find_destroy_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class);
 // The same for a class that the caller's group names.
 const call_target* find_in_class(COB_THIS* session, const rt_translation& caller, std::uint16_t class_id,
                                  std::uint16_t slot, std::int32_t arguments);

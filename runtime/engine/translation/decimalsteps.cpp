@@ -66,7 +66,9 @@ constexpr auto tenths = [] {
 const shr_dec* reciprocal_of(const shr_dec& divisor) {
     using shr::small_decimal::power_of_ten;
     parts number;
-    if (!take_apart(divisor, number) || number.scale) return nullptr;
+    if (!take_apart(divisor, number)) return nullptr;
+    strip_zeros(number);
+    if (number.scale) return nullptr;
     const auto found = std::ranges::find(power_of_ten, number.digits);
     return found == power_of_ten.end() ? nullptr
                                        : &tenths[static_cast<std::size_t>(found - power_of_ten.begin())];

@@ -361,6 +361,8 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     return leave(at);
 }
 
+position end_outer_call(COB_THIS*, const rt_instruction*, frame*) { return leave(nullptr); }
+
 position return_to_caller(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     if (!call) return leave(nullptr);
@@ -368,6 +370,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
     if (!take_call_result(session, result)) return leave(caller);
+    if (is_outer_call(call)) return leave(nullptr);
     if (makes_object(call)) {
         if (!new_object(call, caller)) session->routine_failed = 1;
         return proceed(session, call + 1, caller);

@@ -32,6 +32,7 @@ inline bool is_method_call(const rt_instruction* call) { return !call->run; }
 inline bool keeps_object(const rt_instruction* call) { return call[1].run == replace_object; }
 // Where the caller goes on when it has the result already.
 inline const rt_instruction* end_of_call(const rt_instruction* call) { return call + 1 + keeps_object(call); }
+inline bool is_outer_call(const rt_instruction* call) { return call->run == end_outer_call; }
 // What it calls is the create event of a new object.
 inline bool makes_object(const rt_instruction* call) { return call->run == begin_object; }
 inline OB_OBJECT* new_object(const rt_instruction* call, frame* at) {
@@ -48,6 +49,7 @@ inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_i
     constexpr std::uint32_t words_of_method = 1 + 4, words_of_event = 1 + 5,
                             words_of_function = 1 + 2 + 1 + 3, words_of_creation = 1 + 2;
     const std::uint16_t* words = caller.code->code + call->pc;
+    if (is_outer_call(call)) return words;
     return words + (is_method_call(call)     ? words_of_method
                     : makes_object(call)     ? words_of_creation
                     : *words == op_eventcall ? words_of_event

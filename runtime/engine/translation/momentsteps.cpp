@@ -96,9 +96,15 @@ template <auto function, std::uint16_t type>
     expr_stack_slot& to = slot(at, ip->c);
     if constexpr (std::is_same_v<decltype(result), const moment>) {
         expr_stack_slot made;
-        if (!put_moment(session, made, type, result)) return false;
+        const bool is_stored = ip->bits;
+        if (!is_stored && !put_moment(session, made, type, result)) return false;
         release(session, ip + 1, moments, at);
-        to = made;
+        if (!is_stored) return to = made, true;
+        std::memcpy(to.cell, &result, sizeof result);
+        to.value.set_pointer(to.cell);
+        put_type(to, type, value_word::heap);
+        to.group_id = no_index;
+        to.flags = 0;
     } else {
         release(session, ip + 1, moments, at);
         put_complete<type>(to, static_cast<numbers::number<type>>(result), 0);

@@ -51,8 +51,8 @@ step* remainder_step(null_form null);
 inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
 
 // Programs divide whole numbers by taking the floor of a quotient, or by giving it to a whole number. These
-// steps do so with the long at a, which is no null; bits: the divisor's reciprocal. The floor is a double or a
-// long, the other one a long.
+// steps do so with the long at a, which is no null; bits: the divisor's reciprocal. The floor is a double or
+// a long, the other one a long.
 step* whole_quotient(std::uint16_t type, null_form null);
 step* truncated_quotient(null_form null);
 // Makes it of the last two instructions, if they turn a long into a double and divide that by a whole

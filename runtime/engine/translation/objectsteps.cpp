@@ -35,18 +35,16 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
         session->routine_failed = 1;
 }
 
-// Whether an operand looks at a text, an item or a field, which may be that of an object in a ring. What
-// those of calling routines share is known to whoever frees it.
-bool looks_elsewhere(const expr_stack_slot& operand) {
-    constexpr std::uint16_t elsewhere =
-        expr_stack_slot::holds_address | expr_stack_slot::item | expr_stack_slot::shares_value;
-    return operand.flags & elsewhere || operand.value.is_packet();
+// Whether an operand looks into an object that may be in a ring: at its text, or at a field or item of a
+// computed one, which takes a packet. What those of calling routines share is known to whoever frees it.
+bool looks_into_object(const expr_stack_slot& operand) {
+    return operand.flags & expr_stack_slot::shares_value || operand.value.is_packet();
 }
 
 // Then the step begins anew.
 [[gnu::noinline]] position clear_away(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    if (std::none_of(at->operands(), session->expr_stack_top, looks_elsewhere))
+    if (std::none_of(at->operands(), session->expr_stack_top, looks_into_object))
         objmgr::collect_rings(session);
     else
         session->lifetimes->is_crowded = 0;  // the next object brings it up again

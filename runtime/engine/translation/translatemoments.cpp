@@ -104,7 +104,7 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
         need_value(stack_[first + i]);
         if (stack_[first + i].may_be_null()) return false;
     }
-    emit_function(function->run, function->takes);
+    emit_function(function->run, function->takes, follows(op_assign_time));
     if (flags_of_number(function->result))
         push_number(function->result, !out_.expects_values);
     else

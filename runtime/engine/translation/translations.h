@@ -42,6 +42,7 @@ struct known_names {
 struct rt_translations {
     known_names names{};
     engine::call_targets targets;
+    called_classes destroy_events;
     // Of one call each.
     std::deque<called_classes> called;
     std::deque<std::vector<named_call>> named_calls;

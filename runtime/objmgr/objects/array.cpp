@@ -75,11 +75,12 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
     return array ? array : fail(model.session, error::out_of_memory);
 }
 
-// The model is copied as it lies in memory: one that was changed a moment ago would have to be waited for.
-ob_array* make_unbounded_quietly(COB_THIS* session, const ob_array& model, shr_subpool subpool) {
+// `describe` tells what it is like, at once where it lies: a copy would have to wait for the original.
+template <typename Describe>
+ob_array* make_unbounded_quietly(COB_THIS* session, shr_subpool subpool, Describe&& describe) {
     void* block = shr_heap_alloc(session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
     if (!block) return nullptr;
-    auto* array = new (block) ob_array(model);
+    auto* array = new (block) ob_array(describe());
     array->session = session;
     array->shape = ob_array::unbounded;
     array->partner = nullptr;
@@ -93,7 +94,7 @@ ob_array* make_unbounded_quietly(COB_THIS* session, const ob_array& model, shr_s
 }
 
 ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
-    ob_array* array = make_unbounded_quietly(model.session, model, subpool);
+    ob_array* array = make_unbounded_quietly(model.session, subpool, [&] { return model; });
     return array ? array : fail(model.session, error::out_of_memory);
 }
 
@@ -128,8 +129,15 @@ bool shares_no_items(ob_array& array) {
     return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
 }
 
+// Type and flags are written in one piece, as they are copied.
 value_record plain_item(const ob_array& array) {
-    return {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
+    std::uint32_t word;
+    std::memcpy(&word, &array.item_flags, sizeof word);
+    word &= ~std::uint32_t{value_flag::declared};
+    value_record item;
+    item.bits = 0;
+    std::memcpy(&item.flags, &word, sizeof word);
+    return item;
 }
 
 // Whether new items are structures that are made without running a script.
@@ -138,19 +146,22 @@ bool makes_plain_structures(const ob_array& array) {
            !array.session->development_env && OB_OBJECT_LOCAL::makes_unseen(array.session);
 }
 
-// False when that may run a script, or there is no memory. The place has nothing to lose.
-bool start_item(ob_array& array, value_record& place) {
+[[gnu::noinline]] bool start_other_item(const ob_array& array, value_record& place) {
     value_record item = plain_item(array);
-    if (!array.plain_items) {
-        if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
-        if (values::has_plain_cell(item))
-            item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
-        else if (makes_plain_structures(array))
-            item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
-        if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
-    }
+    if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
+    if (values::has_plain_cell(item))
+        item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
+    else if (makes_plain_structures(array))
+        item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
+    if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
     place = item;
     objmgr::hold_structure(place);
+    return true;
+}
+// False when that may run a script, or there is no memory. The place has nothing to lose.
+inline bool start_item(const ob_array& array, value_record& place) {
+    if (!array.plain_items) return start_other_item(array, place);
+    place = plain_item(array);
     return true;
 }
 
@@ -209,9 +220,11 @@ ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::
 }
 
 ob_array* values::make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags) {
-    ob_array model = model_of(session, item_type, item_flags, 1, ob_array_item_init_callback);
-    learn_structure(session, model);
-    return make_unbounded_quietly(session, model, session->value_subpool);
+    ob_array* array = make_unbounded_quietly(session, session->value_subpool, [=] {
+        return model_of(session, item_type, item_flags, 1, ob_array_item_init_callback);
+    });
+    if (array) learn_structure(session, *array);
+    return array;
 }
 
 void values::learn_structure(COB_THIS* session, ob_array& array) {
@@ -222,7 +235,7 @@ void values::learn_structure(COB_THIS* session, ob_array& array) {
 }
 
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
-    ob_array* twin = make_unbounded_quietly(session, array, session->value_subpool);
+    ob_array* twin = make_unbounded_quietly(session, session->value_subpool, [&] { return array; });
     if (twin) twin->owns_items = 1;
     return twin;
 }

@@ -110,6 +110,15 @@ public subroutine test_many_places ()
     most                                        // => 0.04000000000000000000
 end subroutine
 
+public subroutine test_foreign_letters ()
+    string words[] = {"é", "e", "", "éa", "É"}
+    long i, met
+    for i = 1 to 50
+        if words[Mod(i, 5) + 1] = "é" then met++
+    end for
+    met                                         // => 10
+end subroutine
+
 public subroutine test_errors_on_the_way ()
     double x = 1, by = 3
     long i, n = 12, sum

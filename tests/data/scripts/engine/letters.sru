@@ -77,3 +77,23 @@ public subroutine test_numbers_in_texts ()
     all     // => "from -327680;0 7;7 -10;-10 99999999;99999999 100000000;100000000 -100000001;-100000001 2147483647;2147483647 -2147483648;-2147483648 "
     IsNull("from " + String(none))      // => true
 end subroutine
+
+public subroutine test_letters_that_have_no_rank ()
+    string text = "a~nb~tc~n", letter
+    long i, round, lines, tabs, others
+    for round = 1 to 50
+        for i = 1 to Len(text)
+            letter = Mid(text, i, 1)
+            if letter = "~n" then lines++
+            case letter
+                when "~t"
+                    tabs++
+                when "~n"
+                    lines++
+                else
+                    others++
+            end case
+        end for
+    end for
+    String(lines) + " " + String(tabs) + " " + String(others)      // => "200 50 150"
+end subroutine

@@ -82,7 +82,24 @@ public subroutine make_few ()
 end subroutine
 
 public subroutine make_many ()
-    make(100000, "node")
+    node a
+    long i
+    for i = 1 to 100000
+        a = create node
+        a.other = create node
+        a.other.other = a
+    end for
+end subroutine
+
+public subroutine make_many_items ()
+    node list[2]
+    long i
+    for i = 1 to 100000
+        list[1] = create node
+        list[2] = create node
+        list[1].other = list[2]
+        list[2].other = list[1]
+    end for
 end subroutine
 
 public subroutine test_what_is_in_use_stays ()

@@ -1,0 +1,55 @@
+// Dates that are moved, asked and handed on in loops.
+global type dates from nonvisualobject
+    date kept
+end type
+
+// Within months and beyond, before 1900 and far behind, where machine code leaves the work to others.
+public subroutine test_days ()
+    date sunday = Date(1899, 12, 31)
+    long steps[] = {1, 27, -5, 40}, i, k, wrong
+    date day, former
+    for k = 1 to 4
+        day = Date(1895, 1, 1)
+        for i = 1 to 6000
+            former = day
+            day = RelativeDate(day, steps[k])
+            if DaysAfter(former, day) <> steps[k] or (day > former) <> (steps[k] > 0) then wrong++
+            if DayNumber(day) <> Mod(Mod(DaysAfter(sunday, day), 7) + 7, 7) + 1 then wrong++
+            if Date(Year(day), Month(day), Day(day)) <> day then wrong++
+        end for
+    end for
+    wrong                                       // => 0
+    day                                         // => 2552-02-06
+end subroutine
+
+private function long weeks_until (date day, date wanted)
+    long weeks
+    while day < wanted
+        day = RelativeDate(day, 7)
+        weeks++
+    end while
+    return weeks
+end function
+private function date same (date day)
+    return day
+end function
+private function boolean changes_kept (date day)
+    kept = RelativeDate(kept, 1)
+    return day = kept
+end function
+
+// A routine that only looks at a date may have its caller's.
+public subroutine test_arguments ()
+    date first = Date(2026, 1, 1), other
+    long i, weeks, changed
+    for i = 1 to 50
+        kept = first
+        weeks += weeks_until(first, Date(2026, 3, 1))
+        other = same(first)
+        other = RelativeDate(other, 1)
+        if changes_kept(kept) then changed++
+    end for
+    weeks                                       // => 450
+    first                                       // => 2026-01-01
+    changed                                     // => 0
+end subroutine
