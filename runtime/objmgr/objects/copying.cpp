@@ -234,9 +234,14 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
     return copy;
 }
 
+static inline bool is_copied_by_fields(const OB_OBJECT_LOCAL& object) {
+    const ob_spare_objects& known = objmgr::place_of_spares(object.session, object.runtime_class);
+    return known.its_class == object.runtime_class && known.is_copied_by_fields;
+}
+
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (runtime_class->holds == contents::anything &&
+    if (runtime_class->holds == contents::anything && !is_copied_by_fields(*this) &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
     return take_cells(from);

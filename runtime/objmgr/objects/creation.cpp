@@ -353,11 +353,23 @@ static bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime
     });
 }
 
+static bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
+    const std::span image(its_class->instance_image, its_class->field_count);
+    return depth <= deepest_plain_structure && std::all_of(image.begin(), image.end(), [=](const auto& each) {
+               if (each.type == type_any || each.type == type_blob) return false;
+               if (each.is_array()) return !is_class_type(each.type);
+               if (!holds_structure(each)) return true;
+               const OB_RUNTIME_CLASS* structure = class_of_structure(session, its_class->group, each);
+               return structure && is_copied_by_fields(session, structure, depth + 1);
+           });
+}
+
 OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     ob_spare_objects& spares = objmgr::place_of_spares(session, runtime_class);
     if (spares.its_class == runtime_class && spares.model) return spares.model->clone_fields();
     if (!spares.its_class) {
         spares.its_class = runtime_class;
+        spares.is_copied_by_fields = !session->development_env && is_copied_by_fields(session, runtime_class);
         if (can_be_used_again(session, runtime_class))
             spares.model = static_cast<OB_OBJECT_LOCAL*>(create_plain(session, runtime_class));
         if (spares.model) spares.model->phase = life::ended;
