@@ -145,6 +145,7 @@ void write_relative_date(writer& code, const rt_instruction* ip) {
     code.store_number(memory{at_frame, cell_of(ip->c) + 8}, 0);
     code.put_type(ip->c, std::uint32_t{type_date} << 16 | value_word::heap);
     code.store_number(memory{at_frame, ip->c + group_place}, no_index);
+    code.complete_all();  // the next instruction reads the cell by its address
 }
 
 }  // namespace

@@ -55,14 +55,13 @@ void copy_short_text(writer& code, reg text, reg added, reg end, reg other) {
     code.emit(store, end, memory{text, length_place});
 }
 
-// A lasting text takes the place of the empty one.
-void replace_empty(writer& code, std::int32_t variable, reg text, reg added, assembler::label done) {
+// A lasting text takes the place of the empty one, as yet in the register alone.
+void replace_empty(writer& code, reg text, reg added, assembler::label done) {
     const assembler::label has_own = code.new_label();
     code.emit_number(wide(compare), memory{text, length_place}, 0);  // nor any room
     code.jump(is_unequal, has_own);
     slow_unless_lasting(code, added);
     code.emit(wide(load), text, added);
-    code.emit(wide(store), text, memory{at_frame, variable});
     code.jump(always, done);
     code.place(has_own);
 }
@@ -73,14 +72,14 @@ void write_append(writer& code, std::int32_t variable, const rt_instruction* add
               other = code.spare();
     slow_unless_own_measured(code, variable, text);
     const assembler::label is_letter = code.new_label(), is_done = code.new_label();
-    replace_empty(code, variable, text, from, is_done);
+    replace_empty(code, text, from, is_done);
     const memory behind{text, 0, end, by_unit};
     if (added->b == text_constant) {
         load_end(code, text, end, other, added->c);
         write_units(code, static_cast<const char16_t*>(added->data), added->c, behind);
         code.emit_number(add, memory{text, length_place}, added->c);
         code.place(is_done);
-        return code.forget_facts(variable);
+        return code.put_number(variable, text);
     }
     code.emit_number(compare, memory{from, length_place}, 1);
     code.jump(is_equal, is_letter);
@@ -92,7 +91,7 @@ void write_append(writer& code, std::int32_t variable, const rt_instruction* add
     code.emit(store, other, behind);
     code.emit_number(add, memory{text, length_place}, 1);
     code.place(is_done);
-    code.forget_facts(variable);  // it may have lasted until now
+    code.put_number(variable, text);
 }
 
 // What the operand owns, mostly a result, takes the place of the variable's former text.

@@ -134,6 +134,8 @@ class writer : public assembler {
     void put_type(std::int32_t slot, reg word);
     void put_type(std::int32_t slot, std::uint32_t word);
     void clear_null(std::int32_t slot);
+    // Brings all operands to their places in memory.
+    void complete_all();
     // An address was written to that may be any variable's.
     void forget_all();
 
@@ -245,7 +247,6 @@ class writer : public assembler {
     }
     void complete_if(const std::function<bool(const late_store&)>& condition);
     void complete(const memory& used, std::int32_t width);
-    void complete_all();
     // Instead of a store; false when it has to be done at once.
     bool put_late(const late_store& put);
     late_stores needed_at(const rt_instruction* target) const;

@@ -97,3 +97,19 @@ public subroutine test_letters_that_have_no_rank ()
     end for
     String(lines) + " " + String(tabs) + " " + String(others)      // => "200 50 150"
 end subroutine
+
+// The loop holds so many numbers that the text gets a register which steps must keep.
+public subroutine test_empty_text_that_grows_in_a_register ()
+    string text, more = "ab"
+    long a = 1, b = 1, c = 1, d = 1, round, all
+    for round = 1 to 100
+        a = a + b - a
+        b = b + c - b
+        c = c + d - c
+        d = d + a - d
+        all += Len(text)
+        text = ""
+        text += more
+    end for
+    all     // => long 198
+end subroutine
