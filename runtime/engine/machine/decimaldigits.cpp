@@ -94,11 +94,14 @@ void divide_by(writer& code, reg number, std::uint64_t divisor, ending end_as) {
 
 // ---- with a sign: it stands in the form
 
+void compare_places(writer& code, reg form, unsigned places, reg other) {
+    code.emit(wide(load), other, form);
+    code.emit(wide(differ), other, code.constant(form_of(places)));
+    code.shift(wide(shift_left), other, 1);
+}
 void apply_sign(writer& code, reg digits, reg form, unsigned places) {
     const reg sign = code.spare();
-    code.emit(wide(load), sign, form);
-    code.emit(wide(differ), sign, code.constant(form_of(places)));
-    code.shift(wide(shift_left), sign, 1);
+    compare_places(code, form, places, sign);
     code.slow(is_unequal);
     code.emit(wide(test), digits, digits);
     code.slow(is_negative);
@@ -114,6 +117,11 @@ void split_sign(writer& code, const halves& number, unsigned places) {
     code.shift(wide(shift_left), number.form, 63);
     code.emit(wide(join), number.form, code.constant(form_of(places)));
 }
+void split_digits(writer& code, const halves& number, unsigned places) {
+    code.emit(wide(load), number.form, number.digits);
+    code.shift(wide(shift_signed), number.form, 63);
+    split_sign(code, number, places);
+}
 
 halves right_halves(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
     if (form == from_slot) return decimal_at(code, ip->b);
@@ -127,11 +135,9 @@ bool has_places(writer& code, const rt_instruction* ip, operand_form form, unsig
     return form == from_slot ? code.likely_places(ip->b) == places : signed_constant(ip, places).has_value();
 }
 void put_signed(writer& code, std::int32_t slot, reg digits, unsigned places) {
-    const reg form = code.spare();
-    code.emit(wide(load), form, digits);
-    code.shift(wide(shift_signed), form, 63);
-    split_sign(code, {digits, form}, places);
-    put_decimal(code, slot, {digits, form});
+    const halves number = {digits, code.spare()};
+    split_digits(code, number, places);
+    put_decimal(code, slot, number);
     code.expect_places(slot, places);
 }
 void jump_if_signed(writer& code, const halves& left, const halves& right, unsigned places,

@@ -45,10 +45,14 @@ void divide_by(writer& code, reg number, std::uint64_t divisor, ending end_as);
 
 // ---- with a sign: it stands in the form
 
+// Sets the processor's flags: equal for a number that has so many places, whatever its sign. `other` is used.
+void compare_places(writer& code, reg form, unsigned places, reg other);
 // Gives the digits their sign. The number has so many places.
 void apply_sign(writer& code, reg digits, reg form, unsigned places);
 // Takes the sign away again. `form` has it in all its bits, and becomes the form.
 void split_sign(writer& code, const halves& number, unsigned places);
+// The same for a form that has nothing yet.
+void split_digits(writer& code, const halves& number, unsigned places);
 // The right one of two numbers with equally many places. A constant that is not below 0 needs no form.
 halves right_halves(writer& code, const rt_instruction* ip, operand_form form, unsigned places);
 // Both have them, or it is a constant that can.

@@ -18,7 +18,9 @@ void put_ended(writer& code, std::int32_t slot, reg digits, unsigned places, uns
     put_digits(code, slot, places < wanted ? raised(code, digits, wanted - places) : digits, wanted);
 }
 
-// Most numbers are not below 0, and need less.
+// ---- sums
+
+// All three numbers have so many places. Most are not below 0, and need less.
 template <const opcode& op>
 void write_even_sum(writer& code, const rt_instruction* ip, operand_form form, unsigned places) {
     const halves left = decimal_at(code, ip->a), right = right_halves(code, ip, form, places);
@@ -42,15 +44,11 @@ void write_even_sum(writer& code, const rt_instruction* ip, operand_form form, u
     apply_signs(code, {sum.digits, left.form}, {other, right.form}, places);
     code.emit(wide(op), sum.digits, other);
     code.slow(overflows);
-    code.emit(wide(load), sum.form, sum.digits);
-    code.shift(wide(shift_signed), sum.form, 63);
-    split_sign(code, sum, places);
+    split_digits(code, sum, places);
     code.place(done);
     put_decimal(code, ip->c, sum);
     code.expect_places(ip->c, places);
 }
-
-// ---- sums
 
 // Both operands get the larger number of places, or those of the result.
 template <const opcode& op>
@@ -76,6 +74,8 @@ void write_sum(writer& code, const rt_instruction* ip, operand_form form, std::o
     code.slow(is_negative);
     put_ended(code, ip->c, sum, places, wanted, end_as);
 }
+
+// ---- products and quotients
 
 reg multiply_digits(writer& code, reg left, reg right) {
     const reg product = code.spare();

@@ -10,9 +10,7 @@ namespace engine::machine {
 
 namespace {
 
-constexpr unsigned usual_places = 2;
-
-// A whole number.
+// Of whole numbers.
 emitter conversions(std::uint16_t type, bool has_places) {
     return [=](writer& code, const rt_instruction* ip) {
         const unsigned places = has_places ? static_cast<unsigned>(ip->b) : 0;
@@ -29,7 +27,7 @@ emitter conversions(std::uint16_t type, bool has_places) {
 
 // A multiple of ten is even, and its half is one of five: times the inverse of five it gets smaller, and all
 // other numbers get larger than any multiple can.
-void strip_zeros(writer& code, const halves& number, std::int32_t places) {
+void strip_zeros(writer& code, const halves& number, unsigned places) {
     constexpr std::uint64_t inverse = 0xCCCC'CCCC'CCCC'CCCD, largest = ~std::uint64_t{0} / 5;
     const reg tenth = code.spare();
     const assembler::label done = code.new_label();
@@ -58,21 +56,21 @@ void write_tenths(writer& code, const rt_instruction* ip, operand_form form) {
     const halves tenths = {code.spare(), code.spare()};
     code.emit(wide(load), tenths.digits, digits_at(code, ip->a, left));
     code.load_number(tenths.form, form_of(places));
-    strip_zeros(code, tenths, static_cast<std::int32_t>(places));
+    strip_zeros(code, tenths, places);
     put_decimal(code, ip->c, tenths);
     code.expect_places(ip->c, places);
 }
+// Of a whole number and a constant. Its digits are a product (steps_of_moved_point).
 emitter moved_points(std::uint16_t type, bool is_ended) {
     return [=](writer& code, const rt_instruction* ip) {
-        const reg digits = code.spare(), form = code.spare();
-        extend(code, digits, code.number(ip->a), type);
-        code.emit(wide(multiply), digits, code.constant(ip->bits));
-        code.emit(wide(load), form, digits);
-        code.shift(wide(shift_signed), form, 63);
-        split_sign(code, {digits, form}, static_cast<unsigned>(ip->b));
-        if (!is_ended) strip_zeros(code, {digits, form}, ip->b);
-        put_decimal(code, ip->c, {digits, form});
-        code.expect_places(ip->c, static_cast<std::uint64_t>(ip->b));
+        const auto places = static_cast<unsigned>(ip->b);
+        const halves number = {code.spare(), code.spare()};
+        extend(code, number.digits, code.number(ip->a), type);
+        code.emit(wide(multiply), number.digits, code.constant(ip->bits));
+        split_digits(code, number, places);
+        if (!is_ended) strip_zeros(code, number, places);
+        put_decimal(code, ip->c, number);
+        code.expect_places(ip->c, places);
     };
 }
 
@@ -93,19 +91,17 @@ reg nearest_digits(writer& code, reg number, unsigned places, std::int64_t limit
 // A double that stands for an amount with two places. Others have more digits.
 void write_decimal_of_double(writer& code, const rt_instruction* ip) {
     constexpr unsigned places = 2;
-    const reg number = code.real(ip->a), back = code.spare_real(), form = code.spare();
-    const reg digits = nearest_digits(code, number, places, power_of_ten[15], back);
+    const reg real = code.real(ip->a), back = code.spare_real(), form = code.spare();
+    const halves number = {nearest_digits(code, real, places, power_of_ten[15], back), form};
     code.emit(differ_real, back, back);
-    code.emit(wide(real_of_long), back, digits);
+    code.emit(wide(real_of_long), back, number.digits);
     code.emit(divide_real, back,
               code.constant(std::bit_cast<std::uint64_t>(shr::small_decimal::real_power_of_ten[places])));
-    code.emit(compare_real, back, number);
+    code.emit(compare_real, back, real);
     code.slow(is_unequal);
-    code.emit(wide(load), form, digits);
-    code.shift(wide(shift_signed), form, 63);
-    split_sign(code, {digits, form}, places);
-    strip_zeros(code, {digits, form}, places);
-    put_decimal(code, ip->c, {digits, form});
+    split_digits(code, number, places);
+    strip_zeros(code, number, places);
+    put_decimal(code, ip->c, number);
     code.expect_places(ip->c, places);
 }
 // The nearest number with so many places, unless it is nearly as far to the next one.
@@ -175,28 +171,21 @@ emitter whole_numbers(bool is_up) {
     };
 }
 
-// The second half is as expected, but for the sign.
-void slow_but_for_sign(writer& code, reg form, unsigned places) {
-    const reg other = code.spare();
-    code.emit(wide(load), other, form);
-    code.emit(wide(differ), other, code.constant(form_of(places)));
-    code.shift(wide(shift_left), other, 1);
-    code.slow(is_unequal);
-    code.release(other);
-}
 void write_magnitude(writer& code, const rt_instruction* ip) {
     const unsigned places = code.likely_places(ip->a);
     const halves number = decimal_at(code, ip->a);
-    slow_but_for_sign(code, number.form, places);
+    compare_places(code, number.form, places, code.spare());
+    code.slow(is_unequal);
     put_digits(code, ip->c, number.digits, places);
 }
 void write_negation(writer& code, const rt_instruction* ip) {
     const unsigned places = code.likely_places(ip->a);
     const halves number = decimal_at(code, ip->a);
-    slow_but_for_sign(code, number.form, places);
+    const reg form = code.spare();
+    compare_places(code, number.form, places, form);
+    code.slow(is_unequal);
     code.emit(wide(test), number.digits, number.digits);
     code.slow(is_equal);
-    const reg form = code.spare();
     code.emit(wide(load), form, number.form);
     code.emit(wide(differ), form, code.constant(std::uint64_t{1} << 63));
     put_decimal(code, ip->c, {number.digits, form});
@@ -230,9 +219,7 @@ void write_places(writer& code, const rt_instruction* ip) {
     const reg digits = code.spare(), form = code.spare();
     const assembler::label fits = code.new_label();
     code.emit(wide(load), digits, number.digits);
-    code.emit(wide(load), form, number.form);
-    code.emit(wide(differ), form, code.constant(form_of(places)));
-    code.shift(wide(shift_left), form, 1);
+    compare_places(code, number.form, places, form);
     code.emit(wide(load), form, number.form);
     code.jump(is_equal, fits);
     code.emit(wide(compare), form, code.constant(form_of(0)));
@@ -275,7 +262,7 @@ void compare_even(writer& code, const rt_instruction* ip, operand_form form, uns
     code.emit(wide(compare), digits, others);
 }
 void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
-    if (form == from_instruction && constant_with(ip, usual_places) == 0)
+    if (form == from_instruction && constant_with(ip, places_of_constant(ip)) == 0)
         return compare_with_zero(code, decimal_at(code, ip->a));
     const unsigned own = code.likely_places(ip->a), places = std::max(own, right_places(code, ip, form));
     if (has_places(code, ip, form, own)) return compare_even(code, ip, form, own);

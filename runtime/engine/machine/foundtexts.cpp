@@ -13,8 +13,8 @@ constexpr std::int32_t null_or_elsewhere = value_flag::storage | value_flag::nul
                        all_kinds = null_or_elsewhere | value_flag::reference_mode | value_flag::array,
                        own_text = value_word::heap & all_kinds;
 
-void test_type(writer& code, std::int32_t slot, reg type, std::int32_t bits) {
-    code.emit(load, type, flags_at(slot));
+void test_type(writer& code, const memory& record, reg type, std::int32_t bits) {
+    code.emit(load, type, record.part(type_place));
     code.emit_number(intersect, type, bits);
     code.emit_number(compare, type, own_text);
 }
@@ -35,7 +35,7 @@ void test_lasting(writer& code, reg text, label otherwise) {
 // It is there, and nothing has to be released after it was read.
 template <std::int32_t kind>
 void test_readable(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
-    test_type(code, slot, other, null_or_elsewhere);
+    test_type(code, {at_frame, slot}, other, null_or_elsewhere);
     code.jump(is_unequal, otherwise);
     code.emit(wide(test), text, text);
     code.jump(is_equal, otherwise);
@@ -54,7 +54,7 @@ void test_block(writer& code, std::int32_t slot, reg text, reg other, label othe
     constexpr std::int32_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value,
                            lent = expr_stack_slot::variable | expr_stack_slot::shares_value;
     const label is_in_block = code.new_label();
-    test_type(code, slot, other, all_kinds);
+    test_type(code, {at_frame, slot}, other, all_kinds);
     if (kind == text_operand) {
         code.jump(is_unequal, otherwise);
         load_flags(code, slot, other, in_heap);
@@ -87,7 +87,7 @@ void test_measured(writer& code, std::int32_t slot, reg text, reg other, label o
 
 // The variable has a text of its own.
 void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
-    test_type(code, slot, other, all_kinds);
+    test_type(code, {at_frame, slot}, other, all_kinds);
     code.jump(is_unequal, otherwise);
     code.emit_number(test, text, odd_eighth);
     code.jump(is_equal, otherwise);
@@ -95,7 +95,7 @@ void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, lab
 
 // The slot has a lasting text of its own.
 void test_own_lasting(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
-    test_type(code, slot, other, all_kinds);
+    test_type(code, {at_frame, slot}, other, all_kinds);
     code.jump(is_unequal, otherwise);
     if (slot >= 0) {
         code.emit_number(test, memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16);
@@ -166,12 +166,15 @@ reg find_block(writer& code, std::int32_t variable) {
     return found;
 }
 
+void slow_unless_own_block(writer& code, const memory& record, reg other) {
+    test_type(code, record, other, all_kinds);
+    code.slow(is_unequal);
+}
 void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {
     expect<test_own_lasting>(code, slot, text);
 }
 void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other) {
-    test_type(code, operand, other, all_kinds);
-    code.slow(is_unequal);
+    slow_unless_own_block(code, {at_frame, operand}, other);
     code.emit_number(test, memory{at_frame, operand + group_place}, expr_stack_slot::owns_value << 16);
     code.slow(is_equal);
     code.slow_if_nothing(text);
@@ -180,8 +183,16 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
     expect<test_own_measured>(code, slot, text);
 }
 
+void slow_at_end_of_page(writer& code, reg address, reg other) {
+    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0;
+    code.emit(load, other, address);
+    code.emit_number(intersect, other, in_page);
+    code.emit_number(compare, other, last_start);
+    code.slow(is_above);
+}
+
 // As shr_heap_free does it.
-void free_data([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[maybe_unused]] reg other,
+void free_text([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[maybe_unused]] reg other,
                [[maybe_unused]] reg another) {
 #if !OV_HEAP_CHECKED
     using namespace shr::heap_part;

@@ -25,9 +25,15 @@ reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
-// Frees the block of a text, unless it lasts. The other registers are used. What another
-// thread would have to free is left to the step.
-void free_data(writer& code, reg block, reg other, reg another);
+// Eight units from the address on lie in one page, so all of them can be read. `other` is used.
+void slow_at_end_of_page(writer& code, reg address, reg other);
+
+// Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
+// free is left to the step.
+void free_text(writer& code, reg block, reg other, reg another);
+
+// The record owns a block, or its value field is 0. It is neither null nor an array. `other` is used.
+void slow_unless_own_block(writer& code, const memory& record, reg other);
 
 // The slot has a lasting text of its own.
 void learn_lasting_text(writer& code, std::int32_t slot);

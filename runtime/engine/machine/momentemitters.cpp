@@ -152,16 +152,11 @@ void write_relative_date(writer& code, const rt_instruction* ip) {
 
 // Into the block that a variable has.
 void write_moment_store(writer& code, const rt_instruction* ip, const place_writer& place) {
-    constexpr std::int32_t kind =
-        value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;
     code.take_next();
     const memory record = place.find(code, ip).record;
     if (record.base != at_frame) return code.slow(always);
     const reg from = find_text(code, ip + 1), to = code.number(record.distance), part = code.spare();
-    code.emit(load, part, flags_at(record.distance));
-    code.emit_number(intersect, part, kind);
-    code.emit_number(compare, part, value_word::heap & kind);
-    code.slow(is_unequal);
+    slow_unless_own_block(code, record, part);
     code.slow_if_nothing(to);
     code.emit(wide(load), part, memory{from});
     code.emit(wide(store), part, memory{to});

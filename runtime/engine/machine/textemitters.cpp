@@ -35,17 +35,12 @@ reg rank_at(writer& code, reg units) {
 // Moves both addresses to where the texts part, eight units at a time. Those that end there together are
 // equal.
 void skip_common(writer& code, reg left, reg right, assembler::label is_equal_text) {
-    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0, all = 0xFFFF, eight_units = 16;
+    constexpr std::int32_t all = 0xFFFF, eight_units = 16;
     const reg bits = code.spare(), place = code.spare(), units = code.spare_real(), like = code.spare_real(),
               ends = code.spare_real();
     const assembler::label next_units = code.new_label(), part_here = code.new_label();
     code.place(next_units);
-    for (reg each : {left, right}) {
-        code.emit(load, bits, each);
-        code.emit_number(intersect, bits, in_page);
-        code.emit_number(compare, bits, last_start);
-        code.slow(is_above);
-    }
+    for (reg each : {left, right}) slow_at_end_of_page(code, each, bits);
     code.emit(load_units, units, memory{left});
     code.emit(load_units, like, memory{right});
     code.emit(compare_units, like, units);

@@ -37,12 +37,9 @@ void load_end(writer& code, reg text, reg end, reg other, std::int32_t added) {
 
 // All units of a short text at once, and what lies behind them.
 void copy_short_text(writer& code, reg text, reg added, reg end, reg other) {
-    constexpr std::int32_t most = 8, in_page = 0xFFF, last_start = 0xFF0;
+    constexpr std::int32_t most = 8;
     load_end(code, text, end, other, most);
-    code.emit(load, other, added);
-    code.emit_number(intersect, other, in_page);
-    code.emit_number(compare, other, last_start);
-    code.slow(is_above);
+    slow_at_end_of_page(code, added, other);
     code.emit(load, other, memory{added, length_place});
     code.emit_number(compare, other, most);
     code.slow(is_above);
@@ -100,7 +97,7 @@ void write_text_move(writer& code, std::int32_t variable, std::int32_t operand) 
               another = code.spare();
     slow_unless_owned(code, operand, text, other);
     slow_unless_own_measured(code, variable, former);
-    free_data(code, former, other, another);
+    free_text(code, former, other, another);
     code.put_number(variable, text);
     code.put_constant(operand, 0);
     code.store_number(memory{at_frame, operand + group_place}, no_index);
@@ -133,13 +130,8 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
         code.put_number(record.distance, text);
         return learn_lasting_text(code, record.distance);
     }
-    constexpr std::int32_t kind =
-        value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;
     const reg former = code.spare();
-    code.emit(load, former, record.part(type_place));
-    code.emit_number(intersect, former, kind);
-    code.emit_number(compare, former, value_word::heap & kind);
-    code.slow(is_unequal);
+    slow_unless_own_block(code, record, former);
     code.emit(wide(load), former, record);
     slow_unless_lasting(code, former);
     code.emit(wide(store), text, record);

@@ -113,7 +113,7 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     code.emit_number(compare, type, type_string << 16 | (value_word::heap & kind));
     code.slow(is_unequal);
     if (!knows_blocks) code.slow(always);
-    free_data(code, value, type, other);
+    free_text(code, value, type, other);
     code.jump(always, is_free);
     code.place(is_packet);
     code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);

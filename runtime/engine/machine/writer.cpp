@@ -182,7 +182,7 @@ void writer::put_type(std::int32_t slot, std::uint32_t word) {
 }
 void writer::copy_type(std::int32_t to, std::int32_t from) {
     if (const known_type& type = types_[from]; !~type.known && type.since == ways_in_.size())
-        return put_type(to, std::uint32_t{type.word});
+        return put_type(to, type.word);
     const reg word = spare();
     emit(load, word, flags_at(from));
     put_type(to, word);
