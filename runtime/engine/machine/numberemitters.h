@@ -23,8 +23,13 @@ constexpr bool is_whole(std::uint16_t type) {
 constexpr std::int32_t place_of(std::int32_t slot, std::uint16_t type) {
     return type == type_longlong ? cell_of(slot) : slot;
 }
+constexpr opcode in_width(opcode op, std::uint16_t type) { return type == type_longlong ? wide(op) : op; }
+inline constexpr std::uint8_t sign_bit = 31;  // of a long
+
 // The number with all its 64 bits, or with 32 of them and no others.
 void extend(writer& code, reg to, reg from, std::uint16_t type, bool is_wide = true);
+// The right operand of an operation that takes registers alone.
+reg right_number(writer& code, const rt_instruction* ip, operand_form form, std::uint16_t type);
 
 struct relation {
     // Sets the processor's flags for two operands.
