@@ -35,8 +35,14 @@
 
 namespace engine::machine {
 
-// The frame's address. All other registers are free for use.
+// The frame's address.
 inline constexpr reg at_frame = rdx;
+// Registers that every instruction may use.
+inline constexpr std::uint32_t free_for_all = [] {
+    std::uint32_t all = 0xFFFFu << xmm0;
+    for (reg each : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) all |= 1u << each;
+    return all;
+}();
 
 inline constexpr std::int32_t cell_of(std::int32_t slot) {
     return slot + std::int32_t{offsetof(expr_stack_slot, cell)};
@@ -198,6 +204,8 @@ class writer : public assembler {
     const std::vector<use>& uses() const { return uses_; }
 
   private:
+    // ---- registers
+
     reg take(reg kind);
     reg lock(reg used) {
         locked_ |= 1u << used;
@@ -206,29 +214,26 @@ class writer : public assembler {
     }
     void empty(reg emptied);
     reg fetch(std::int32_t place, reg kind);
-    const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     void load_place(reg to, std::int32_t place);
-    void forget_facts();
-    void forget(std::int32_t place);
-    bool knows_no_null(std::int32_t slot);
-    void learn_no_null(std::int32_t slot);
-    // From what one instruction holds to what another does.
-    void change_held(const register_contents* from, const register_contents& to,
-                     const register_contents& present);
-    void leave(const rt_instruction* to, const register_contents* held);
-    void count_use(std::int32_t place, bool is_real);
-    bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
     void copy(reg to, reg from);
+    void count_use(std::int32_t place, bool is_real);
     // A register that has a finding is told by an odd number, for places are even.
     const finding* finding_in(std::size_t each) const {
         return has_[each] & 1 ? &findings_[static_cast<std::size_t>(has_[each] >> 1)] : nullptr;
     }
-    label aside(std::function<void()> write);
-    label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
-    void let_in();
 
-    // What the place of an operand still lacks: a number that is in a register; type and flags; or, from
-    // at_frame, the address of the slot's own cell.
+    register_contents has_;
+    const register_contents* held_ = &nothing_held;
+    std::uint32_t locked_ = 0;  // registers that the instruction needs
+    std::array<std::uint32_t, no_register> last_use_{};
+    std::uint32_t clock_ = 0;
+    std::vector<finding> findings_;
+    std::vector<use> uses_;
+    const rt_instruction* short_of_registers_ = nullptr;
+
+    // ---- what operands still lack in memory (latestores.cpp)
+
+    // A number that is in a register; type and flags; or, from at_frame, the address of the slot's own cell.
     struct late_store {
         std::int32_t place;
         reg from;
@@ -252,39 +257,18 @@ class writer : public assembler {
     late_stores needed_at(const rt_instruction* target) const;
     void drop_operands();
 
-    COB_THIS* session_;
-    const rt_instruction* first_;
-    std::span<const operand_note> notes_;
-    std::span<const register_contents* const> held_at_;
-    const rt_instruction *ip_ = nullptr, *next_ = nullptr;
-    step* step_ = nullptr;
-    std::optional<label> slow_way_;
-    std::uint32_t slow_way_uses_ = 0;  // registers with late numbers
-    register_contents has_;
-    const register_contents* held_ = &nothing_held;
-    bool is_reached_ = false;  // from the instruction before
-    const rt_instruction* short_of_registers_ = nullptr;
     late_stores late_;
-    std::uint32_t locked_ = 0;  // registers that the instruction needs
-    std::array<std::uint32_t, no_register> last_use_{};
-    std::uint32_t clock_ = 0;
-    std::vector<finding> findings_;
-    const frame* seen_;
-    std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
 
-    // Where control comes in from steps, and what the code from there on counts on.
-    struct way_in {
-        const rt_instruction* instruction;
-        step* its_step;
-        register_contents has;
-        const register_contents* held;
-        std::vector<fact> needed{};
-    };
-    label write_way_in(const way_in& each);
+    // ---- what is known since jumps met
+
     void need(const fact& used, std::size_t since);
-    std::vector<way_in> ways_in_;
-    // What is known since jumps met: type words of slots, as far as the bits are set in `known`; slots whose
-    // value field leads to their own cell; and facts. `since` is the first way in that they have passed.
+    bool knows_no_null(std::int32_t slot);
+    void learn_no_null(std::int32_t slot);
+    void forget(std::int32_t place);
+    void forget_facts();
+
+    // Type words of slots, as far as the bits are set in `known`; slots whose value field leads to their own
+    // cell; and facts. `since` is the first way in that they have passed.
     struct known_type {
         std::uint32_t word = 0, known = 0;
         std::size_t since = 0;
@@ -296,9 +280,42 @@ class writer : public assembler {
     std::unordered_map<std::int32_t, known_type> types_;
     std::unordered_set<std::int32_t> own_cells_;
     std::vector<known_fact> facts_;
-    // Written at the end.
-    std::vector<std::pair<label, std::function<void()>>> asides_;
-    std::vector<use> uses_;
+    std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
+    const frame* seen_;
+
+    // ---- where control goes (ways.cpp)
+
+    const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
+    bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
+    label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
+    // From what one instruction holds to what another does.
+    void change_held(const register_contents* from, const register_contents& to,
+                     const register_contents& present);
+    void leave(const rt_instruction* to, const register_contents* held);
+    label aside(std::function<void()> write);
+    void let_in();
+
+    // Where control comes in from steps, and what the code from there on counts on.
+    struct way_in {
+        const rt_instruction* instruction;
+        step* its_step;
+        register_contents has;
+        const register_contents* held;
+        std::vector<fact> needed{};
+    };
+    label write_way_in(const way_in& each);
+
+    COB_THIS* session_;
+    const rt_instruction* first_;
+    std::span<const operand_note> notes_;
+    std::span<const register_contents* const> held_at_;
+    const rt_instruction *ip_ = nullptr, *next_ = nullptr;
+    step* step_ = nullptr;
+    bool is_reached_ = false;  // from the instruction before
+    std::optional<label> slow_way_;
+    std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers it stores
+    std::vector<way_in> ways_in_;
+    std::vector<std::pair<label, std::function<void()>>> asides_;  // written at the end
 };
 
 }  // namespace engine::machine

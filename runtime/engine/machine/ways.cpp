@@ -1,0 +1,165 @@
+// How control enters machine code, goes from one instruction to another, and leaves it (writer.h).
+#include "../translation/steps.h"
+#include "writer.h"
+
+namespace engine::machine {
+
+namespace {
+
+// These belong to the callers of steps. Who holds a number there keeps what was in them below the stack's
+// top, where nobody writes as long as nothing is called.
+constexpr bool is_callers(std::size_t each) { return !(free_for_all >> each & 1); }
+memory kept_at(std::uint8_t each) { return {rsp, -8 * (each + 1)}; }
+
+}  // namespace
+
+assembler::label writer::aside(std::function<void()> write) {
+    asides_.emplace_back(new_label(), std::move(write));
+    return asides_.back().first;
+}
+
+assembler::label writer::slow_way() {
+    if (slow_way_) return *slow_way_;
+    slow_way_uses_ = 0;
+    for (const late_store& each : late_)
+        if (each.is_number()) slow_way_uses_ |= 1u << each.from;
+    slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_, late = late_] {
+        write(late);
+        change_held(held, nothing_held, {});
+        load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
+        load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+        load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
+        jump(rax);
+    });
+    return *slow_way_;
+}
+
+void writer::run_anew(condition when) {
+    assembler::jump(when, aside([this, ip = ip_, held = held_, late = late_] {
+                        write(late);
+                        leave(ip, held);
+                    }));
+}
+
+void writer::change_held(const register_contents* from, const register_contents& to,
+                         const register_contents& present) {
+    for (std::uint8_t each = 0; each < no_register; ++each) {
+        const bool was_held = (*from)[each] != nothing, is_held = to[each] != nothing;
+        const reg changed = static_cast<reg>(each);
+        if (is_callers(each) && was_held != is_held)
+            emit(wide(is_held ? store : load), changed, kept_at(each));
+        if (is_held && present[each] != to[each]) load_place(changed, to[each]);
+    }
+}
+
+void writer::go(condition when, const rt_instruction* to) {
+    const auto leads = [this, to, held = held_, present = has_, late = needed_at(to)] {
+        write(late);
+        if (!is_inside(to)) return leave(to, held);
+        change_held(held, held_at(to), present);
+        assembler::jump(always, label_of(to));
+    };
+    if (when == always) {
+        late_.clear();
+        is_reached_ = false;
+        return leads();
+    }
+    const bool is_direct =
+        is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_) && needed_at(to).empty();
+    assembler::jump(when, is_direct ? label_of(to) : aside(leads));
+}
+
+void writer::begin(const rt_instruction* ip, step* its_step, bool is_target, bool is_entrance) {
+    const register_contents& held = held_at(ip);
+    const bool changes = is_target || held_ != &held;
+    if (is_target) late_ = needed_at(ip);
+    if (!ip->note && ip->pc != ip[-1].pc) drop_operands();
+    // Steps may have left other flags than the code before.
+    complete_if([&](const late_store& each) { return changes || (is_entrance && !each.is_number()); });
+    if (is_reached_ && changes) change_held(held_, held, has_);
+    if (is_target || !is_reached_) {
+        forget_facts();
+        has_ = held;
+    } else if (changes) {
+        for (std::size_t i = 0; i < has_.size(); ++i)
+            if (is_callers(i)) has_[i] = nothing;
+    }
+    place(label_of(ip));
+    held_ = &held;
+    is_reached_ = true;
+    locked_ = 0;
+    slow_way_.reset();
+    ip_ = ip;
+    next_ = ip + 1;
+    step_ = its_step;
+    if (is_entrance) let_in();
+}
+
+// Findings are lost there, and who else leads to a slot's own cell.
+void writer::let_in() {
+    own_cells_.clear();
+    for (std::size_t each = 0; each < has_.size(); ++each) {
+        if (!finding_in(each)) continue;
+        forget_facts(has_[each]);
+        has_[each] = nothing;
+    }
+    ways_in_.push_back({ip_, step_, has_, held_});
+}
+
+assembler::label writer::write_way_in(const way_in& each) {
+    const label here = new_label(), otherwise = new_label();
+    if (each.needed.empty() && nothing_held.has_all(each.has)) return label_of(each.instruction);
+    place(here);
+    for (const fact& needed : each.needed) needed.test(*this, needed.place, otherwise);
+    change_held(&nothing_held, *each.held, *each.held);
+    for (std::uint8_t i = 0; i < no_register; ++i)
+        if (each.has[i] != nothing) load_place(static_cast<reg>(i), each.has[i]);
+    jump(always, label_of(each.instruction));
+    if (each.needed.empty()) return here;
+    place(otherwise);
+    load_number(rax, reinterpret_cast<std::uint64_t>(each.its_step));
+    jump(rax);
+    return here;
+}
+
+std::vector<writer::entrance> writer::write_entrances() {
+    std::vector<entrance> all;
+    for (const way_in& each : ways_in_) all.push_back({each.instruction, write_way_in(each)});
+    return all;
+}
+
+void writer::leave(const rt_instruction* to, const register_contents* held) {
+    change_held(held, nothing_held, {});
+    const auto address = reinterpret_cast<std::uint64_t>(to);
+    if (steps_return) {
+        load_number(rax, address);
+        return end();
+    }
+    load_number(rsi, address);
+    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    jump(memory{rsi, offsetof(rt_instruction, run)});
+}
+
+void writer::leave(reg instruction, reg frame) {
+    late_.clear();  // whoever calls has completed the arguments, and whoever returns has no operands
+    change_held(held_, nothing_held, {});
+    emit(wide(load), at_frame, frame);
+    is_reached_ = false;
+    if (steps_return) {
+        emit(wide(load), rax, instruction);
+        return end();
+    }
+    emit(wide(load), rsi, instruction);
+    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    jump(memory{rsi, offsetof(rt_instruction, run)});
+}
+
+void writer::write_asides() {
+    for (std::size_t i = 0; i < asides_.size(); ++i) {
+        place(asides_[i].first);
+        auto write = std::move(asides_[i].second);
+        write();
+    }
+}
+
+}  // namespace engine::machine
