@@ -7,6 +7,7 @@
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 
 #include <cassert>
@@ -139,14 +140,19 @@ value_record plain_item(const ob_array& array) {
     return item;
 }
 
+// Whether new items are structures that are made without running a script.
+bool makes_plain_structures(const ob_array& array) {
+    return array.structure && array.item_callback == ob_array_item_init_callback &&
+           !array.session->development_env && OB_OBJECT_LOCAL::makes_unseen(array.session);
+}
+
 [[gnu::noinline]] bool start_other_item(const ob_array& array, value_record& place) {
     value_record item = plain_item(array);
     if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
     if (values::refers_to_object(item)) return place = item, true;
     if (values::has_plain_cell(item))
         item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
-    else if (array.structure && !array.session->development_env &&
-             OB_OBJECT_LOCAL::makes_unseen(array.session))
+    else if (makes_plain_structures(array))
         item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
     if (!item.bits) return false;
     place = item;
@@ -419,6 +425,23 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
             ++elements.used;
         else
             return false;
+    return true;
+}
+
+bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
+    ob_dynarray& elements = *array.elements;
+    const auto* from = structure.pointer<OB_OBJECT>();
+    value_record item = plain_item(array);
+    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !shares_no_items(array) ||
+        (index >= elements.room && !add_blocks(array, index)))
+        return false;
+    item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
+    if (!item.bits) return false;
+    value_record& place = *elements.at(index);
+    place = item;
+    objmgr::hold_structure(place);
+    ++elements.used;
     return true;
 }
 
