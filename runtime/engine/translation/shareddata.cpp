@@ -21,8 +21,9 @@ class shared_data {
     // The owner itself may be one of their arguments.
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
         : session_(session), innermost_(at) {
-        any_of([=, this](const expr_stack_slot& each) {
-            if (!objmgr::has_data(each.value) || &each.value == owner || is_lasting(each.value)) return false;
+        any_of([=, this](const expr_stack_slot& each, bool is_address) {
+            if (is_address || !objmgr::has_data(each.value) || &each.value == owner || is_lasting(each.value))
+                return false;
             if (count_ < most) data_[count_] = each.value.bits;
             return ++count_ > most;
         });
@@ -32,7 +33,7 @@ class shared_data {
         return count_ > most || std::find(data_, data_ + count_, bits) != data_ + count_;
     }
     bool may_have_array(const value_record& array) const {
-        return may_have_any({&array, 1}) || any_of([&](const expr_stack_slot& each) {
+        return may_have_any({&array, 1}) || any_of([&](const expr_stack_slot& each, bool) {
                    const void* item = objmgr::item_of(each);
                    return item && objmgr::has_item(*array.pointer<ob_array>(), item);
                });
@@ -61,7 +62,8 @@ class shared_data {
         for (const frame* each = innermost_; each != session_->call_stack_list; each = each->return_to) {
             const rt_translation& routine = *translation_of(each);
             const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
-            if (std::any_of(arguments, arguments + routine.parameters, test) ||
+            const auto test_argument = [&](const expr_stack_slot& argument) { return test(argument, false); };
+            if (std::any_of(arguments, arguments + routine.parameters, test_argument) ||
                 any_waiting(each->return_to, each->call, test))
                 return true;
         }
@@ -73,10 +75,12 @@ class shared_data {
         const rt_translation& code = *translation_of(caller);
         const operand_note* note = &code.notes[under_arguments(code, call)];
         for (; note->count; note = &code.notes[note->below]) {
-            const bool is_whole = note->is == operand_note::whole;
-            if (is_whole && test(caller->operands()[note->count - 1])) return true;
+            // Only whole operands have flags, and tell whether their value is an address.
+            const expr_stack_slot& whole = caller->operands()[note->count - 1];
+            if (note->is == operand_note::whole && test(whole, whole.flags & expr_stack_slot::holds_address))
+                return true;
             if ((note->is == operand_note::record || note->is == operand_note::held) &&
-                test(slot(caller, note->place)))
+                test(slot(caller, note->place), false))
                 return true;
         }
         return false;
