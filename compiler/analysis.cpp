@@ -361,14 +361,16 @@ const name* compared_variable(const expression& condition) {
     return left.outer || left.reader ? nullptr : left.word;
 }
 
-void turn_round(expression& condition) {
+// The condition itself stays as it is: it may be compiled once more.
+operation_use* opposite_of(const expression& condition, arena& memory) {
     static constexpr operation opposites[] = {
         operation::not_equal, operation::equal,   operation::less_equal, operation::greater_equal,
         operation::less,      operation::greater, operation::or_,        operation::and_};
-    auto& use = as<operation_use>(condition);
-    for (expression* side : {use.left, use.right})
-        if (joins_tests(use)) turn_round(*side);
-    use.operation = opposites[static_cast<int>(use.operation) - static_cast<int>(operation::equal)];
+    auto* made = memory.make<operation_use>(as<operation_use>(condition));
+    for (expression** side : {&made->left, &made->right})
+        if (joins_tests(*made)) *side = opposite_of(**side, memory);
+    made->operation = opposites[static_cast<int>(made->operation) - static_cast<int>(operation::equal)];
+    return made;
 }
 
 }  // namespace
@@ -376,10 +378,8 @@ void turn_round(expression& condition) {
 // `not (a < 1 or a > 5)` is `a >= 1 and a <= 5`, also when `a` is null, and then each test may be left out.
 expression* script_compiler::without_not(expression* condition) {
     if (condition->kind == expression_kind::sign) {
-        expression* negated = as<sign_use>(*condition).operand;
-        if (!compared_variable(*negated)) return condition;
-        turn_round(*negated);
-        return negated;
+        const expression& negated = *as<sign_use>(*condition).operand;
+        return compared_variable(negated) ? opposite_of(negated, unit_.memory) : condition;
     }
     if (condition->kind == expression_kind::operation && joins_tests(as<operation_use>(*condition)))
         for (expression** side : {&as<operation_use>(*condition).left, &as<operation_use>(*condition).right})

@@ -23,6 +23,7 @@ inline bool refers_to_object(const value_record& value) {
 // Such a place names the same object as the other one from now on, or none. False when its former object
 // would end, or there is no memory: nothing has happened then.
 bool refer_to_same(value_record& place, const value_record& other);
+bool refer_to_none(value_record& place);
 
 // With what a variable starts that is declared so.
 void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);

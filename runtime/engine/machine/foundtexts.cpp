@@ -125,7 +125,7 @@ namespace {
 template <auto* test>
 void expect(writer& code, std::int32_t slot, reg text) {
     const writer::fact tested{test_again<test>, slot};
-    if (has_lasting_text(code, slot) || code.knows(tested)) return;
+    if (code.knows({test_again<test_own_lasting>, slot}, tested) || code.knows(tested)) return;
     const reg other = code.spare();
     test(code, slot, text, other, code.slow_way());
     code.release(other);

@@ -25,7 +25,7 @@ reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
-// Frees the block of a text, a date or a time, unless it lasts. The other registers are used. What another
+// Frees the block of a text, unless it lasts. The other registers are used. What another
 // thread would have to free is left to the step.
 void free_data(writer& code, reg block, reg other, reg another);
 

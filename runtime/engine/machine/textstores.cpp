@@ -117,7 +117,10 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
                        (ip[2].b != text_constant || (ip[2].c > 0 && ip[2].c <= most_appended));
     if (knows_blocks && grows && place.find(code, ip).record.base == at_frame)
         return write_append(code, ip->a, ip + 2);
-    if (ip->c != 1 || !knows_blocks) return code.slow(always);
+    if (ip->c != 1 || !knows_blocks) {
+        code.forget_facts(ip->a);
+        return code.slow(always);
+    }
     const rt_instruction& source = ip[1];
     const bool is_known = source.b == text_constant || has_lasting_text(code, source.a);
     const memory record = place.find(code, ip).record;

@@ -72,7 +72,9 @@ template <typename Place, std::uint16_t type, null_form null>
 position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     const value_record* record = Place::find(ip, at);
-    if (!record || record->type != type || record->kind() != storage_kind::heap ||
+    if (!record) [[unlikely]]
+        return Place::missing(session, ip, at);
+    if (record->type != type || record->kind() != storage_kind::heap ||
         (null == plain && (record->is_null() || !record->bits))) [[unlikely]]
         return bail_out(session, ip, at);
     const void* cell = null == nullable && (record->is_null() || !record->bits) ? &numbers::zero<number>

@@ -136,12 +136,13 @@ bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
 }
 
 bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
-    const bool has_others = has_objects(*array) && array->owns_items && !array->is_lending();
-    for (std::uint32_t i = 0; has_others && i < array->size();) {
+    if (!has_objects(*array) || !array->owns_items || array->is_lending())
+        return values::free_plain_array(session, array);
+    for (std::uint32_t i = 0; i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
+            if (values::refer_to_none(item)) continue;
             auto* object = item.pointer<OB_OBJECT>();
-            if (!object || values::refer_to_same(item, {0, item.flags, item.type})) continue;
             object->holders.remove(&item);
             if (!end_quietly(session, at, object)) {
                 (void)object->holders.add(&item, false);  // where it was just now
@@ -151,7 +152,8 @@ bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
         }
         i += static_cast<std::uint32_t>(run.size());
     }
-    return values::free_plain_array(session, array);
+    ob_narray_free(session, array);
+    return true;
 }
 
 }  // namespace engine

@@ -46,10 +46,17 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
+            if (follows(op_assign_array) && is_used_up(top())) {
+                emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
+                top() = whole_at(stack_.size() - 1);
+                note_ = note_stack();
+                return true;
+            }
             if (follows(op_assign_array)) take_values(word_at(next_));
             place_topmost(1);
-            top().copier = static_cast<std::int32_t>(
-                emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            top().copier =
+                static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
+                                               0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
         case op_copy_structure_instance: {
@@ -120,6 +127,24 @@ bool translator::is_given_away(const operand& given) const {
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
     return last && *last == op_return && variable >= 0 &&
            !variables_[static_cast<std::size_t>(variable)].shared;
+}
+
+// A variable that the routine has made itself and doesn't name any more, nor comes back to where it does.
+bool translator::is_used_up(const operand& given) const {
+    const std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
+    if (variable < static_cast<std::int32_t>(out_.parameters) ||
+        variables_[static_cast<std::size_t>(variable)].shared)
+        return false;
+    for (std::uint32_t at = next_; at < out_.code->code_bytes / 2;) {
+        const std::uint16_t* words = out_.code->code + at;
+        if (opcode_details[*words].family == opcode_family::sql) return false;
+        for (std::uint32_t i = 1; i <= opcode_table[*words].words; ++i) {
+            const char kind = opcode_details[*words].operands[i - 1];
+            if ((kind == 'v' && words[i] == variable) || (kind == 'j' && words[i] / 2u < next_)) return false;
+        }
+        at += 1 + opcode_table[*words].words;
+    }
+    return true;
 }
 
 // About an operand that owns nothing.

@@ -149,11 +149,12 @@ bool makes_plain_structures(const ob_array& array) {
 [[gnu::noinline]] bool start_other_item(const ob_array& array, value_record& place) {
     value_record item = plain_item(array);
     if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
+    if (values::refers_to_object(item)) return place = item, true;
     if (values::has_plain_cell(item))
         item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
     else if (makes_plain_structures(array))
         item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
-    if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
+    if (!item.bits) return false;
     place = item;
     objmgr::hold_structure(place);
     return true;
@@ -186,7 +187,7 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
 // What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
 bool end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
-    if (values::refers_to_object(item)) return values::refer_to_same(item, {0, item.flags, item.type});
+    if (values::refers_to_object(item)) return values::refer_to_none(item);
     const bool is_cell = values::has_plain_cell(item);
     if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
     const value_record former = std::exchange(item, {0, item.flags, item.type});
@@ -268,6 +269,15 @@ bool values::refer_to_same(value_record& place, const value_record& other) {
         if (former) former->holders.remove(&place);
     }
     place = other;
+    return true;
+}
+
+bool values::refer_to_none(value_record& place) {
+    if (auto* object = place.pointer<OB_OBJECT>()) {
+        if (object->is_held_once()) return false;
+        object->holders.remove(&place);
+        place.bits = 0;
+    }
     return true;
 }
 

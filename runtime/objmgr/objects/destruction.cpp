@@ -59,8 +59,10 @@ ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (session->rtdata && session->rtdata->skips_destructors) return status::ok;
     objmgr::free_run run(session);
     immediate_endings endings(session);
-    if (engine::run_destroy_event(session, object))
-        return session->stop_requested ? status::fail : status::ok;
+    if (engine::run_destroy_event(session, object)) {
+        const bool is_broken_off = std::exchange(session->routine_failed, 0);
+        return session->stop_requested || is_broken_off ? status::fail : status::ok;
+    }
     value_record result{};
     return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
 }
