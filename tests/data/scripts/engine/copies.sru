@@ -19,6 +19,11 @@ type entry from structure
     long amount
 end type
 
+type loan from structure
+    shelf where
+    string name
+end type
+
 type order from structure
     long number
     entry entries[]
@@ -333,5 +338,31 @@ public subroutine test_orders ()
         listed(all[2]) + listed(all[1])                     // => "new0 00"
         b = all[1]
         listed(b)                                           // => "0"
+    end for
+end subroutine
+
+// What a structure refers to is shared, whatever becomes of the copies.
+public subroutine test_shared ()
+    loan one, list[], others[], none[]
+    long i
+    for i = 1 to 3
+        one.where = create shelf
+        one.where.numbers[2] = i
+        SetNull(one.name)
+        list = none
+        list[1] = one
+        list[2] = list[1]
+        others = list
+        others[1].name = "other"
+        list[1] = others[1]
+        list = none
+        others = others
+        others[3] = others[2]
+        others[3].where.numbers[2] - i      // => 0
+        IsNull(others[3].name)              // => boolean true
+        one.where.numbers[1] ++
+        others[1].where.numbers[1]          // => 1
+        others = none
+        one.where.numbers[1]                // => 1
     end for
 end subroutine
