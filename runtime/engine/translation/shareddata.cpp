@@ -22,7 +22,7 @@ class shared_data {
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
         : session_(session), innermost_(at) {
         any_of<true>([=, this](const expr_stack_slot& each) {
-            if (!objmgr::has_data(each.value) || &each.value == owner || is_lasting(each.value)) return false;
+            if (!objmgr::has_data(each.value) || &each.value == owner) return false;
             if (count_ < most) data_[count_] = each.value.bits;
             return ++count_ > most;
         });
@@ -49,7 +49,7 @@ class shared_data {
     }
 
   private:
-    // A lasting text stays, whoever has it.
+    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());
