@@ -202,7 +202,8 @@ bool script_compiler::may_be_changed_by(const expression& later, const expressio
     if (!may_change_variables(later)) return false;
     if (!is_variable(value)) return true;
     const auto [place, word] = place_in(value);
-    return place->kind != variable_place::local || place->is_read_only || hands_over(later, word);
+    // What a function has given back is in no variable.
+    return !place || place->kind != variable_place::local || place->is_read_only || hands_over(later, word);
 }
 
 // All on the way to the target, from the left.

@@ -236,17 +236,20 @@ shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
                left.negative != right.negative);
 }
 
-shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    const decimal_parts left = take_apart(a), right = take_apart(b);
+shr_dec* exact_decimal::divide(shr_dec* result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
     if (!right.magnitude) return fail(result);
-    if (!left.magnitude) return put_together(result, 0, 0, false);
-    if (small_decimal::divide(*result, *a, *b)) return result;
+    if (!left.magnitude) return shr::put_together(result, 0, 0, false);
     if (!((left.magnitude | right.magnitude) >> 64) &&
         divide_short(result, static_cast<std::uint64_t>(left.magnitude),
                      static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
                      left.negative != right.negative))
         return result;
     return quotient(result, left, right);
+}
+
+shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    return small_decimal::divide(*result, *a, *b) ? result : exact_decimal::divide(result, *a, *b);
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {

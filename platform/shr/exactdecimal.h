@@ -69,4 +69,7 @@ inline bool compute(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     return operation(left, take_apart(b)) && put_together(result, left);
 }
 
+// As shr_dec_div, for numbers that smalldecimal.h has left alone.
+shr_dec* divide(shr_dec* result, const shr_dec& a, const shr_dec& b);
+
 }  // namespace shr::exact_decimal

@@ -236,16 +236,9 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
 }
 
 // The event is called as translated code calls routines: its frame is only made complete when somebody looks.
-bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
-    frame* caller = session->call_stack_list;
-    const call_target* event =
-        can_call_from(session, caller) ? find_destroy_event(session, object->runtime_class) : nullptr;
-    if (!event) return false;
-    expr_stack_slot* top = session->expr_stack_top;
-    auto* callee = reinterpret_cast<frame*>(top + event->code->variable_count);
-    if (is_full(session, callee)) return false;
-
-    ob_group* group = session->current_group;
+static ending run_above(COB_THIS* session, engine::frame* caller, const call_target& event,
+                        engine::frame* callee, OB_OBJECT* object) {
+    using namespace engine;
     caller_state state(session);
     const auto pc = static_cast<std::uint16_t>(session->pcode_pc - session->current_routine->code);
     const auto result =
@@ -255,13 +248,27 @@ bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
     callee->return_to = caller;
     callee->call = call;
     callee->object = object;
-    callee->translated = event->code;
-    position next = go_to(event->start, callee);
+    callee->translated = event.code;
+    ending ended = ending::finished;
+    position next = go_to(event.start, callee);
     while (const rt_instruction* ip = instruction_of(next)) next = ip->run(session, ip, frame_of(next));
     // An exception may have ended it already.
     if (frame_of(next) && session->call_stack_list != caller)
-        activation(session, event->code, callee).run(next);
+        ended = activation(session, event.code, callee).run(next);
     if (session->call_stack_list != caller) close_frame(session, callee);
+    return ended;
+}
+
+bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
+    frame* caller = session->call_stack_list;
+    const call_target* event =
+        can_call_from(session, caller) ? find_destroy_event(session, object->runtime_class) : nullptr;
+    expr_stack_slot* top = session->expr_stack_top;
+    auto* callee = event ? reinterpret_cast<frame*>(top + event->code->variable_count) : nullptr;
+    if (!event || is_full(session, callee)) return false;
+    ob_group* group = session->current_group;
+    // Whoever asked for the end looks at this.
+    session->routine_failed = run_above(session, caller, *event, callee, object) == ending::stopped;
     session->expr_stack_top = top;
     session->current_group = group;
     return true;

@@ -8,8 +8,19 @@ struct ob_array;
 struct ob_creation;
 struct ob_ending_objects;
 class OB_OBJECT;
+class OB_OBJECT_LOCAL;
 class OB_OBJECT_WITH_FIELDS;
+class OB_RUNTIME_CLASS;
 class OVSession;
+
+// Of one class (objmgr/objects/spareobjects.h).
+struct ob_spare_objects {
+    const OB_RUNTIME_CLASS* its_class;  // null as long as none has been made
+    OB_OBJECT_LOCAL* model;             // as new ones begin; null when none are kept
+    OB_OBJECT_LOCAL* last;              // chained by next_ending
+    std::uint32_t count;
+    bool is_copied_by_fields;  // no field leads to an array whose items lead on
+};
 
 struct ob_lifetimes {
     ob_creation* creations;  // the innermost
@@ -32,6 +43,8 @@ struct ob_lifetimes {
     std::uint32_t is_crowded;
 
     OVSession* reflection;  // answers for definitions; null until one is asked for
+
+    ob_spare_objects spares[64];
 };
 
 namespace objmgr {

@@ -23,6 +23,7 @@ inline bool refers_to_object(const value_record& value) {
 // Such a place names the same object as the other one from now on, or none. False when its former object
 // would end, or there is no memory: nothing has happened then.
 bool refer_to_same(value_record& place, const value_record& other);
+bool refer_to_none(value_record& place);
 
 // With what a variable starts that is declared so.
 void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);
@@ -45,6 +46,9 @@ bool is_copied_plainly(const ob_array& array);
 ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
 // The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
 bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
+// The next item of an unbounded array begins as a copy of a structure. False, and nothing has happened, when
+// it is not the one at the index, or when that takes more.
+bool append_copy(ob_array& array, std::uint32_t index, const value_record& structure);
 // An array with the items of another one, for a routine that only looks at them. They are lent until it is
 // freed, or somebody else wants to write to them. Null when that can't be.
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
@@ -58,6 +62,9 @@ bool resize_plainly(ob_array& array, std::uint32_t count);
 // An array gets copies of the items of another one, where its own are. False when it takes more than that: it
 // is to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
+// The same for an array that is to end, to whose items and those of the other nothing leads: instead of
+// copies it gives them away, and gets the former ones.
+bool exchange_items(COB_THIS* session, ob_array& to, ob_array& from);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
 // For an array that no operand shares. False when an item leads to something else, or to an object that would

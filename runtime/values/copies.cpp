@@ -113,13 +113,16 @@ void* values::first_cell(COB_THIS* session, const value_record& declared, shr_su
 
 void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
     shr_subpool subpool = session->value_subpool;
-    if (value.type == type_decimal) return new_cell(session, subpool, *value.pointer<shr_dec>());
-    if (value.type == type_double) return new_cell(session, subpool, *value.pointer<double>());
-    if (value.type == type_string) {
-        auto* text = value.pointer<char16_t>();
-        return is_lasting(text) ? text : copy_text(session, text);
+    switch (value.type) {
+        case type_string: {
+            auto* text = value.pointer<char16_t>();
+            return is_lasting(text) ? text : copy_text(session, text);
+        }
+        case type_decimal: return copy_cell(session, subpool, value.pointer<void>(), sizeof(shr_dec));
+        case type_double:
+        case type_longlong: return copy_cell(session, subpool, value.pointer<void>(), sizeof(double));
+        default: return copy_cell(session, subpool, value.pointer<void>(), sizeof(shr_datetime));
     }
-    return copy_cell(session, subpool, value.pointer<void>(), ot_value_cell_size(session, &value, nullptr));
 }
 
 void ot_dup_heap_cell(COB_THIS* session, value_record* record) {

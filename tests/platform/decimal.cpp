@@ -3,10 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <charconv>
 #include <cmath>
 #include <cstring>
 #include <fstream>
 #include <limits>
+#include <random>
 #include <sstream>
 #include <string>
 
@@ -143,6 +145,49 @@ TEST(Decimal, FloatingPointNumbers) {
     EXPECT_FALSE(shr_dec_from_double(&value, std::nan("")));
     EXPECT_FALSE(shr_dec_from_double(&value, -std::numeric_limits<double>::infinity()));
     EXPECT_EQ(text_of(value), "0");
+}
+
+template <typename Float>
+void expect_shortest(Float number) {
+    char text[64] = {};
+    std::to_chars(text, std::end(text) - 1, number, std::chars_format::scientific);
+    shr_dec value, expected;
+    const bool is_there = sizeof(Float) == 8 ? shr_dec_from_double(&value, number)
+                                             : shr_dec_from_real(&value, static_cast<float>(number));
+    EXPECT_EQ(is_there, shr_dec_from_ansi(&expected, text));
+    // What is written as 1.2e+5 and the like has its zeros either way.
+    EXPECT_EQ(text_of(value), text_of(expected)) << text;
+}
+TEST(Decimal, FloatingPointNumbersGiveTheirShortestDigits) {
+    std::mt19937_64 bits(3);
+    for (int i = 0; i < 100000 && !testing::Test::HasFailure(); ++i) {
+        const int exponent = static_cast<int>(bits() % 240) - 170;
+        const std::uint64_t digits = bits() >> 11 >> bits() % 53;
+        expect_shortest(std::ldexp(static_cast<double>(digits), exponent));
+        expect_shortest(std::ldexp(static_cast<float>(digits >> 29), exponent / 2));
+        expect_shortest(static_cast<double>(bits() % 100000) / static_cast<double>(1 + bits() % 1000));
+    }
+}
+
+// Numbers with more places are divided the long way.
+TEST(Decimal, ShortNumbersAreDividedAsLongOnes) {
+    std::mt19937_64 bits(5);
+    const auto number = [&] {
+        shr_dec made;
+        shr_dec_from_longlong(&made, static_cast<std::int64_t>(bits()) >> bits() % 64);
+        made.flags |= bits() % 12;
+        return made;
+    };
+    for (int i = 0; i < 100000 && !testing::Test::HasFailure(); ++i) {
+        const shr_dec a = number(), b = number();
+        shr_dec longer_a, longer_b, quotient, expected;
+        const int more = 13;
+        shr_dec_round(&longer_a, &a, (a.flags & 0xFF) + more);
+        shr_dec_round(&longer_b, &b, (b.flags & 0xFF) + more);
+        shr_dec_div(&quotient, &a, &b);
+        shr_dec_div(&expected, &longer_a, &longer_b);
+        EXPECT_EQ(text_of(quotient), text_of(expected)) << text_of(a) << " / " << text_of(b);
+    }
 }
 
 // Records come from files and messages as they are.

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
@@ -72,8 +73,14 @@ class object_session {
         ot_assign_lvalue_obinst(session, &next(from), to, to == nullptr);
     }
 
-    std::uint32_t objects() const { return session->group_table[group->id].live_instances; }
-    std::size_t live() const { return shr_heap_stats(session->heap).live_blocks; }
+    std::uint32_t objects() const {
+        objmgr::free_spares(session);
+        return session->group_table[group->id].live_instances;
+    }
+    std::size_t live() const {
+        objmgr::free_spares(session);
+        return shr_heap_stats(session->heap).live_blocks;
+    }
     // Blocks that were not there when the session was new.
     std::size_t left_over() const { return live() - before_; }
     // What is made once in a session.

@@ -2,6 +2,7 @@
 #include <pthread.h>
 
 #include "../../runtime/engine/translation/translations.h"
+#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "lifetimes.h"
 #include "runstate.h"
 #include "script.h"
@@ -13,10 +14,13 @@ void churn(which_loop loop) {
     script_run run(program, loop);
     ASSERT_TRUE(run);
     run.session()->lifetimes->collect_always = 0;
-    EXPECT_TRUE(run.call("run").starts_with("long "));
-    std::size_t live = shr_heap_stats(run.session()->heap).live_blocks;
-    EXPECT_TRUE(run.call("run").starts_with("long "));
-    EXPECT_EQ(shr_heap_stats(run.session()->heap).live_blocks, live);
+    const auto blocks_after_run = [&run] {
+        EXPECT_TRUE(run.call("run").starts_with("long "));
+        objmgr::free_spares(run.session());
+        return shr_heap_stats(run.session()->heap).live_blocks;
+    };
+    const std::size_t live = blocks_after_run();
+    EXPECT_EQ(blocks_after_run(), live);
 }
 
 TEST(MillionExpressions, LeaveTheHeapAsItWas) { churn(which_loop::exact); }

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <thread>
 
+#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "app.h"
 #include "engine.h"
 #include "objects.h"
@@ -85,6 +86,7 @@ TEST_F(Extensions, CrashesInEveryFunctionAreErrors) {
 TEST_F(Extensions, LeaveNothingBehind) {
     script_run run(program);
     auto objects = [&] {
+        objmgr::free_spares(run.session());
         std::uint32_t count = 0;
         for (std::uint32_t id = 0; id < run.session()->group_table_size; ++id)
             count += run.session()->group_table[id].live_instances;

@@ -7,8 +7,8 @@
 
 namespace {
 
-// a, b and z have 2 places, p has 4, f 12, g 20, q as many as it gets; n and k are longs, w a longlong, d and
-// e doubles.
+// a, b, z and the field have 2 places, p has 4, f 12, g 20, q as many as it gets; n and k are longs, w a
+// longlong, d and e doubles, r is a real.
 constexpr const char* statements[] = {"f = f * p",
                                       "z = f * a",
                                       "f += a",
@@ -129,12 +129,45 @@ constexpr const char* statements[] = {"f = f * p",
                                       "if k <> 0 then w = Mod(w, k)",
                                       "if w > k then w = -w",
                                       "w = Abs(w - k)",
+                                      "z = n / 100",
+                                      "q = n / 100",
+                                      "q = k / 8",
+                                      "q = n / 4 + a",
+                                      "p = n / 25",
+                                      "z = k / 8",
+                                      "q = a / 10.0",
+                                      "q = p / 100",
+                                      "z = 10 + n / 10.0",
+                                      "q = d",
+                                      "q = e",
+                                      "q = e / 7",
+                                      "z = e * 1.19",
+                                      "p = e / 3",
+                                      "z = n",
+                                      "p = a - 5",
+                                      "if a < -6.5 then z = b",
+                                      "if p = -2.5 then z = 1",
+                                      "q = a * g",
+                                      "if f <> 0 then q = g / f",
+                                      "q = (1 + p / 100) ^ 12",
+                                      "q = p ^ 2",
+                                      "field += Round(a * p, 2)",
+                                      "field = n / 100",
+                                      "field = e",
+                                      "field -= Max(a, b)",
+                                      "r += Abs(e)",
+                                      "r -= n",
+                                      "r++",
+                                      "z = r",
+                                      "held = a\n            held = held + b",
+                                      "held = p\n            if held > a then z = held",
+                                      "held = f\n            q = held * a",
                                       "w = e",
                                       "d = w",
                                       "n = w"};
 
 std::string program() {
-    std::string text = "global type numbers from nonvisualobject\nend type\n\n", calls;
+    std::string text = "global type numbers from nonvisualobject\ndecimal{2} field\nend type\n\n", calls;
     for (std::size_t i = 0; i < std::size(statements); ++i) {
         const std::string name = "f" + std::to_string(i);
         text += "public function string " + name + R"( ()
@@ -146,6 +179,8 @@ std::string program() {
     long n, k, i, j
     longlong w
     double d, e
+    real r
+    any held
     string all
     for i = 1 to 12
         for j = 1 to 12
@@ -159,9 +194,11 @@ std::string program() {
             k = j - 4
             w = n * 5000000000
             e = a
+            r = e
+            field = a
             )" + statements[i] +
                 R"(
-            all += String(z) + " " + String(p) + " " + String(q) + " " + String(f) + " " + String(g) + " " + String(n) + " " + String(w) + " " + String(d) + ";"
+            all += String(z) + " " + String(p) + " " + String(q) + " " + String(f) + " " + String(g) + " " + String(n) + " " + String(w) + " " + String(d) + " " + String(field) + " " + String(r) + ";"
         end for
     end for
     return all

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "../../runtime/engine/translation/translations.h"
+#include "lifetimes.h"
 #include "script.h"
 
 namespace {
@@ -275,7 +276,9 @@ class program_writer {
                 if (chance(50)) {
                     part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
                 } else {
-                    part("case " + value("string", 2) + "\nwhen 'a', 'Ab', 'cut'", in_loop);
+                    part("case " + value("string", 2) +
+                             one_of({"\nwhen 'a', 'Ab', 'cut'", "\nwhen '~n', 'a'"}),
+                         in_loop);
                     part("when ' Some more ', '', 'p'", in_loop);
                 }
                 part("else", in_loop);
@@ -462,7 +465,7 @@ class program_writer {
     }
 
     std::string literal(const std::string& type) {
-        if (type == "string") return one_of({"'a'", "''", "' Some more '"});
+        if (type == "string") return one_of({"'a'", "''", "' Some more '", "'~n'"});
         if (type.starts_with("decimal")) return one_of({"1.25", "0.005", "-7.5", "0", "3.037000499971"});
         if (type == "double") return "25e-1";
         return is_number(type) ? std::to_string(random_() % 5) : whole(type);
@@ -518,6 +521,7 @@ outcome run(const script_program& program, const engine::translation_options& op
     // A text may get a block of its own, or lose it, in any run; what gets lost adds up in all of them.
     constexpr int compared = 3, most = 6;
     for (int i = 0; i < compared || (i < most && left > before); ++i) {
+        session->lifetimes->crowd = 0;  // rings end while scripts run
         const std::string log = running.call("run");
         if (i < compared) made.log += log;
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);

@@ -78,6 +78,7 @@ inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, 
     divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},
     shift_signed{0xC1, 0, false, false, 7};
+inline constexpr opcode rotate{0xC1, 0, false, false, 0}, rotate_int{0xC1, 0x66, false, false, 0};
 inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}, add_real{0x58, 0xF2, true},
     subtract_real{0x5C, 0xF2, true}, multiply_real{0x59, 0xF2, true}, divide_real{0x5E, 0xF2, true},
     root_of_real{0x51, 0xF2, true}, compare_real{0x2E, 0x66, true}, differ_real{0x57, 0x66, true},

@@ -215,15 +215,15 @@ void add_fields(emitter_table& table) {
          [](writer& code, const rt_instruction*, const found_place&, reg to) {
              load_class_group(code, own_object, to);
          }});
-    for (place_kind kind : {place_kind::field, place_kind::plain_field})
+    for (place_kind kind : {place_kind::field, place_kind::plain_field, place_kind::any_field})
         add_place(table, steps_of(kind),
                   {[=](writer& code, const rt_instruction* ip) {
-                       return find_field(code, ip, kind == place_kind::plain_field);
+                       return find_field(code, ip, kind != place_kind::field);
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
                        load_class_group(code, ip->a, to);
                    },
-                   false, kind == place_kind::plain_field});
+                   false, kind != place_kind::field});
 }
 
 void add_items(emitter_table& table) {

@@ -16,37 +16,48 @@ namespace {
 constexpr std::int32_t year_place = offsetof(shr_datetime, year), month_place = offsetof(shr_datetime, month),
                        day_place = offsetof(shr_datetime, day);
 
-// Three fields in a row, from the greatest unit to the smallest, that become one number.
-struct row_of_fields {
-    opcode load_first;
-    std::int32_t first, second;
-    std::uint32_t factor;  // between neighbours
-};
-constexpr row_of_fields date_fields{load_int, year_place, month_place, 0x100},
-    time_fields{load_byte, offsetof(shr_datetime, hour), offsetof(shr_datetime, minute), 60};
+// Year, month and day, from the upper half down. They lie in the order year, day and month from the top.
+void order_fields(writer& code, reg date) {
+    code.shift(rotate, date, 16);
+    code.shift(rotate_int, date, 8);
+}
+void compare_dates(writer& code, const rt_instruction* ip, bool needs_order) {
+    const reg left = find_text(code, ip + 1), right = find_text(code, ip + 2), first = code.spare();
+    code.emit(load, first, memory{left, year_place});
+    if (!needs_order) return code.emit(compare, first, memory{right, year_place});
+    const reg second = code.spare();
+    code.emit(load, second, memory{right, year_place});
+    for (reg each : {first, second}) order_fields(code, each);
+    code.emit(compare, first, second);
+}
 
-reg order_of(writer& code, reg moment, const row_of_fields& fields, reg factor) {
+reg seconds_of(writer& code, reg time, reg sixty) {
+    constexpr std::int32_t hour_place = offsetof(shr_datetime, hour);
     const reg number = code.spare(), next = code.spare();
-    code.emit(fields.load_first, number, memory{moment, fields.first});
-    for (std::int32_t place : {fields.second, fields.second + 1}) {
-        code.emit(multiply, number, factor);
-        code.emit(load_byte, next, memory{moment, place});
+    code.emit(load_byte, number, memory{time, hour_place});
+    for (std::int32_t place : {hour_place + 1, hour_place + 2}) {
+        code.emit(multiply, number, sixty);
+        code.emit(load_byte, next, memory{time, place});
         code.emit(add, number, next);
     }
     code.release(next);
     return number;
 }
+void compare_times(writer& code, const rt_instruction* ip, bool) {
+    const reg left = find_text(code, ip + 1), right = find_text(code, ip + 2), sixty = code.spare();
+    code.load_number(sixty, 60);
+    const reg first = seconds_of(code, left, sixty);
+    code.release(left);
+    code.emit(compare, first, seconds_of(code, right, sixty));
+}
 
-void add_comparison(emitter_table& table, std::uint16_t opcode, const row_of_fields& fields,
-                    condition holds) {
-    const auto compare_moments = [&fields](writer& code, const rt_instruction* ip) {
-        const reg left = find_text(code, ip + 1), right = find_text(code, ip + 2), factor = code.spare();
-        code.load_number(factor, fields.factor);
-        const reg first = order_of(code, left, fields, factor);
-        code.release(left);
-        code.emit(compare, first, order_of(code, right, fields, factor));
-    };
-    add_pair_comparison(table, *find_moment_comparison(opcode), compare_moments, holds);
+// `compare_both` sets the processor's flags.
+void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds,
+                    void (*compare_both)(writer&, const rt_instruction*, bool needs_order)) {
+    const bool needs_order = holds != is_equal && holds != is_unequal;
+    add_pair_comparison(
+        table, *find_moment_comparison(opcode),
+        [=](writer& code, const rt_instruction* ip) { compare_both(code, ip, needs_order); }, holds);
 }
 
 // Of a record that has a date: the number in a field, in which the first one is that.
@@ -158,13 +169,13 @@ void write_moment_store(writer& code, const rt_instruction* ip, const place_writ
 }
 
 void add_moments(emitter_table& table) {
-#define ORDERED(type)                                                \
-    add_comparison(table, op_eq_##type, type##_fields, is_equal);    \
-    add_comparison(table, op_ne_##type, type##_fields, is_unequal);  \
-    add_comparison(table, op_gt_##type, type##_fields, is_greater);  \
-    add_comparison(table, op_ge_##type, type##_fields, is_not_less); \
-    add_comparison(table, op_lt_##type, type##_fields, is_less);     \
-    add_comparison(table, op_le_##type, type##_fields, is_not_greater);
+#define ORDERED(type)                                                    \
+    add_comparison(table, op_eq_##type, is_equal, compare_##type##s);    \
+    add_comparison(table, op_ne_##type, is_unequal, compare_##type##s);  \
+    add_comparison(table, op_gt_##type, is_greater, compare_##type##s);  \
+    add_comparison(table, op_ge_##type, is_not_less, compare_##type##s); \
+    add_comparison(table, op_lt_##type, is_less, compare_##type##s);     \
+    add_comparison(table, op_le_##type, is_not_greater, compare_##type##s);
     ORDERED(date)
     ORDERED(time)
 #undef ORDERED

@@ -67,6 +67,13 @@ void write_record_load(writer& code, const rt_instruction* ip, const place_write
     code.put_number(ip->c, type);
 }
 
+// An array that an any holds is copied.
+void write_held_load(writer& code, const rt_instruction* ip, const place_writer& place) {
+    code.emit_number(test, place.find(code, ip).record.part(type_place), value_flag::array);
+    code.slow(is_unequal);
+    write_record_load(code, ip, place, false);
+}
+
 void write_whole_variable(writer& code, const rt_instruction* ip) {
     code.emit_number(test, flags_at(ip->a), value_flag::reference_mode);
     code.slow(is_unequal);
@@ -253,6 +260,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     const auto add_store = [&](auto... what) { add_with(may_come_back, what...); };
     add(steps.load[as_record], write_record_load, false);
     add(steps.load_whole, write_record_load, true);
+    add(steps.load[as_held], write_held_load);
     add(steps.load[as_inline], write_load, false);
     add(steps.load_value[as_inline], write_load, true);
     for (const auto& loads : {steps.load, steps.load_value}) {

@@ -48,12 +48,6 @@ reg writer::take(reg kind) {
     empty(taken);
     return lock(taken);
 }
-// The register gets another content. Who leaves the instruction later must not count on the one it had.
-void writer::empty(reg emptied) {
-    complete_if([&](const late_store& each) { return each.from == emptied; });
-    if (slow_way_uses_ >> emptied & 1) slow_way_.reset();
-}
-
 void writer::claim(reg wanted) {
     const std::int32_t place = has_[wanted];
     empty(wanted);
@@ -187,7 +181,8 @@ void writer::put_type(std::int32_t slot, std::uint32_t word) {
     type = {word, ~std::uint32_t{0}, ways_in_.size()};
 }
 void writer::copy_type(std::int32_t to, std::int32_t from) {
-    if (const known_type type = types_[from]; !~type.known) return put_type(to, type.word);
+    if (const known_type& type = types_[from]; !~type.known && type.since == ways_in_.size())
+        return put_type(to, std::uint32_t{type.word});
     const reg word = spare();
     emit(load, word, flags_at(from));
     put_type(to, word);
@@ -197,73 +192,6 @@ void writer::clear_null(std::int32_t slot) {
     if (knows_no_null(slot)) return;
     emit_number(intersect, flags_at(slot), ~std::int32_t{value_flag::null});
     learn_no_null(slot);
-}
-
-// ---- late stores
-
-void writer::write(const late_store& each) {
-    const memory place{at_frame, each.place};
-    if (each.from == no_register) return assembler::store_number(place, static_cast<std::int32_t>(each.type));
-    if (each.from != at_frame)
-        return assembler::emit(is_real(each.from) ? store_real : wide(store), each.from, place);
-    // No other register may be free.
-    const std::int32_t cell = cell_of(each.place);
-    assembler::emit(load_address, at_frame, memory{at_frame, cell});
-    assembler::emit(wide(store), at_frame, memory{at_frame, each.place - cell});
-    assembler::emit(load_address, at_frame, memory{at_frame, -cell});
-}
-
-template <typename Condition>
-void writer::complete_if(Condition condition) {
-    const auto rest = std::stable_partition(late_.begin(), late_.end(), std::not_fn(condition));
-    std::for_each(rest, late_.end(), [this](const late_store& each) { write(each); });
-    late_.erase(rest, late_.end());
-}
-
-void writer::complete_all() {
-    complete_if([](const late_store&) { return true; });
-}
-void writer::complete(const memory& used, std::int32_t width) {
-    if (used.base != at_frame || late_.empty()) return;
-    if (!width || used.index != no_register) return complete_all();
-    complete_if([&](const late_store& each) { return each.overlaps(used.distance, used.distance + width); });
-}
-
-bool writer::put_late(const late_store& put) {
-    const auto is_covered = [&](const late_store& each) {
-        return each.place >= put.place && each.end() <= put.end();
-    };
-    std::erase_if(late_, is_covered);
-    complete_if([&](const late_store& each) { return each.overlaps(put.place, put.end()); });
-    const bool may_change = put.is_number() && (is_callers(put.from) || (*held_)[put.from] != nothing ||
-                                                (has_[put.from] != nothing && has_[put.from] != put.place));
-    const bool is_held = std::ranges::count(*held_, put.place) != 0;
-    if (put.place < std::int32_t{sizeof(frame)} || may_change || is_held) return false;
-    late_.push_back(put);
-    return true;
-}
-
-// All operands are in their slots there. What the note has on top of them was pushed behind the jump, and
-// lies elsewhere.
-writer::late_stores writer::needed_at(const rt_instruction* target) const {
-    const operand_note* top = &notes_[target->note];
-    while (top->count && top->is != operand_note::whole) top = &notes_[top->below];
-    const auto end = static_cast<std::int32_t>(sizeof(frame) + top->count * sizeof(expr_stack_slot));
-    late_stores needed = late_;
-    std::erase_if(needed, [&](const late_store& each) { return each.place >= end; });
-    return needed;
-}
-
-// A statement begins.
-void writer::drop_operands() {
-    constexpr std::int32_t first = sizeof(frame);
-    late_.clear();
-    std::erase_if(types_, [](const auto& each) { return each.first >= first; });
-    std::erase_if(own_cells_, [](std::int32_t place) { return place >= first; });
-    std::erase_if(facts_,
-                  [](const known_fact& each) { return !(each.what.place & 1) && each.what.place >= first; });
-    for (std::size_t each = 0; each < no_register; ++each)
-        if (!finding_in(each) && has_[each] >= first && (*held_)[each] == nothing) has_[each] = nothing;
 }
 
 // ---- what is known

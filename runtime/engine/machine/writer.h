@@ -1,10 +1,10 @@
 // What emitters write machine code with: an assembler that knows where the numbers of a frame are.
 //
 // A number that was read or written lately is also in a register, so whoever needs it asks for it by its
-// place. Its place in memory always has it, too. So the code can be left and entered anywhere: who leaves has
-// nothing to write back, and who enters loads what is expected in registers. Some numbers are held: they stay
-// in their registers as long as a loop runs. The others give way to each other, and are forgotten where jumps
-// meet.
+// place. That of a variable in memory always has it, too. So the code can be left and entered anywhere: who
+// leaves has little to write back, and who enters loads what is expected in registers. Some numbers are held:
+// they stay in their registers as long as a loop runs. The others give way to each other, and are forgotten
+// where jumps meet.
 //
 // An emitter writes one instruction, and puts numbers into the frame through the functions here alone:
 //
@@ -15,9 +15,9 @@
 // What it has asked for stays in its register until the instruction is written. Before it puts anything, it
 // may leave the instruction to its step.
 //
-// Operands are mostly read once, and then forgotten. So they come to their places in memory late: when
-// somebody looks there, when their register is needed, or when the code is left. Where jumps lead to, the
-// place of an operand that is gone lacks nothing.
+// Operands are mostly read once, and then gone. So they come to their places in memory late (latestores.cpp):
+// when somebody looks there, when their register is needed, or when the code is left. A number that was put
+// must stay in its register as it is.
 //
 // What has been tested or put is known until jumps meet, and is not tested again. Where control comes in
 // behind a step, what was counted on is tested once more, and the next instruction is left to its step if it
@@ -243,8 +243,7 @@ class writer : public assembler {
     void write(const late_stores& all) {
         for (const late_store& each : all) write(each);
     }
-    template <typename Condition>
-    void complete_if(Condition condition);
+    void complete_if(const std::function<bool(const late_store&)>& condition);
     void complete(const memory& used, std::int32_t width);
     void complete_all();
     // Instead of a store; false when it has to be done at once.

@@ -155,12 +155,6 @@ inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translati
     }
 }
 
-std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* call) {
-    std::uint16_t note = call->note;
-    for (std::int32_t i = 0; i < call->a; ++i) note = code.notes[note].below;
-    return note;
-}
-
 void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->locals = routine.routine;
     at->variable_count = routine.variable_count;

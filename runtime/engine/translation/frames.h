@@ -38,6 +38,12 @@ inline bool makes_object(const rt_instruction* call) { return call->run == begin
 inline OB_OBJECT* new_object(const rt_instruction* call, frame* at) {
     return (&slot(at, call->c) - 1)->value.pointer<OB_OBJECT>();
 }
+// The note of the topmost operand that the call leaves alone.
+inline std::uint16_t under_arguments(const rt_translation& caller, const rt_instruction* call) {
+    std::uint16_t note = call->note;
+    for (std::int32_t i = 0; i < call->a; ++i) note = caller.notes[note].below;
+    return note;
+}
 // The p-code behind the opcode that calls, which for a function has PUSH_FUNC_CLASS in front.
 inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call) {
     constexpr std::uint32_t words_of_method = 1 + 4, words_of_event = 1 + 5,

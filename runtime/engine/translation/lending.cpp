@@ -269,7 +269,8 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
         if (lends.touches_others &&
             !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value)))) {
-            if (each.copier.run == copy_array && lends.borrowers >> argument & 1) each.copier.a = borrowed;
+            if (each.copier.run == copy_array && !is_structure && lends.borrowers >> argument & 1)
+                each.copier.a = borrowed;
             return;
         }
         if (is_text_copier(each.copier))
@@ -315,6 +316,20 @@ position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     objmgr::own(given);
     NEXT(ip + 1, at);
 }
+
+position copy_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& given = slot(at, ip->c);
+    const bool can_borrow = end_of_call(at->call)->run == look_at_result && given.value.is_array() &&
+                            given.value.bits && !(given.flags & expr_stack_slot::owns_value);
+    ob_array* lent = can_borrow ? values::lend_items(session, *given.value.pointer<ob_array>()) : nullptr;
+    if (!lent) return copy_array(session, ip, at);
+    given.value.set_pointer(lent);
+    given.value.flags &= ~value_flag::reference_mode;
+    objmgr::own(given);
+    NEXT(ip + 1, at);
+}
+
+position look_at_result(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(ip + 1, at); }
 
 position lend_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
     share_variable(slot(at, ip->a), slot(at, ip[1].a));

@@ -81,9 +81,20 @@ inline bool calculates_quickly(const rt_instruction* ip, frame* at) {
                                       right_operand<type_decimal, form>(ip, at));
 }
 
+// Behind the quick division, which need not be tried again. Which error it is says the handler.
+struct long_division {
+    static numbers::outcome<shr_dec> of(const shr_dec& a, const shr_dec& b) {
+        numbers::outcome<shr_dec> result;
+        result.error = shr::exact_decimal::divide(&result.value, a, b) ? 0 : error::overflow;
+        return result;
+    }
+};
+
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
-    constexpr step* any_size = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+    constexpr bool is_long = type == type_decimal && std::is_same_v<Operation, division>;
+    using operation = std::conditional_t<is_long, long_division, Operation>;
+    constexpr step* any_size = step_of<calculates<type, operation, form, null>, type == type_decimal>;
     if constexpr (type == type_decimal && quick_operation<Operation> != nullptr)
         return small_or<calculates_quickly<Operation, form, null>, null, any_size>;
     else

@@ -177,6 +177,12 @@ struct item : any_place {
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }
+    // Makes it as a copy, if it is the next one.
+    [[gnu::noinline]] static bool append(const rt_instruction* ip, frame* at, const value_record& given) {
+        ob_array* items = array(ip, at);
+        return kind == item_kind::unbounded && items && items->is_unbounded() &&
+               values::append_copy(*items, index(ip, at), given);
+    }
     // While a routine borrows the items, nobody else finds them.
     [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);

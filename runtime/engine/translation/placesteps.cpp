@@ -72,7 +72,9 @@ template <typename Place, std::uint16_t type, null_form null>
 position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     const value_record* record = Place::find(ip, at);
-    if (!record || record->type != type || record->kind() != storage_kind::heap ||
+    if (!record) [[unlikely]]
+        return Place::missing(session, ip, at);
+    if (record->type != type || record->kind() != storage_kind::heap ||
         (null == plain && (record->is_null() || !record->bits))) [[unlikely]]
         return bail_out(session, ip, at);
     const void* cell = null == nullable && (record->is_null() || !record->bits) ? &numbers::zero<number>
@@ -131,9 +133,15 @@ position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return put(session, ip, at, *record, more...);
 }
 
-[[gnu::always_inline]] inline position take_from(COB_THIS* session, const rt_instruction* ip, frame* at,
-                                                 const value_record& record, bool is_public) {
-    if (!take_values(session, at, record, at->operands()[1], is_public)) NEXT(ip + 1, at);
+template <typename Place>
+position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& given = slot(at, ip[1].a).value;
+    const value_record* record = Place::find(ip, at);
+    if constexpr (requires { &Place::append; })
+        if (!record && Place::append(ip, at, given)) NEXT(jump_target(ip), at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if (!take_values(session, at, *record, given, ip[1].b, Place::is_public)) NEXT(ip + 2, at);
     NEXT(jump_target(ip), at);
 }
 
@@ -197,7 +205,7 @@ constexpr place_steps steps{
     {store_by < Place, Place::is_public ? put_object : hold_object, false >,
      store_by<Place, Place::is_public ? put_object : hold_object, true>},
     store_by<Place, Place::is_public ? put_public_array : put_array>,
-    store_by<Place, take_from, Place::is_public>,
+    take_from<Place>,
     store_by<Place, Place::is_public ? put_public_texts : put_texts>,
     store_by<Place, Place::is_public ? put_public_moment : put_moment>,
     store_by<Place, store_any_number>,

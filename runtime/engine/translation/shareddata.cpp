@@ -1,6 +1,7 @@
 // What frames that are not complete share with the rest, without being counted.
 #include "convert.h"
 #include "frames.h"
+#include "itemplaces.h"
 #include "lastingtexts.h"
 #include "plainvalues.h"
 
@@ -12,84 +13,102 @@ bool has_objects(const ob_array& array) {
     return values::refers_to_object({0, array.item_flags, array.item_type});
 }
 
-// What arguments and operands of routines that are not complete may have, too. They lie between the last
-// complete frame and the innermost one.
+// What arguments and operands of routines that are not complete may have, too.
 class shared_data {
   public:
-    // The owner itself may be one of their variables.
+    using contents = OB_RUNTIME_CLASS::contents;
+
+    // The owner itself may be one of their arguments.
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
-        : first_(session->call_stack_list->operands()),
-          end_(reinterpret_cast<const expr_stack_slot*>(at)),
-          owner_(owner) {}
+        : session_(session), innermost_(at) {
+        any_of([=, this](const expr_stack_slot& each) {
+            if (!objmgr::has_data(each.value) || &each.value == owner || is_lasting(each.value)) return false;
+            if (count_ < most) data_[count_] = each.value.bits;
+            return ++count_ > most;
+        });
+    }
 
     bool may_have(std::uint64_t bits) const {
-        constexpr std::ptrdiff_t most = 64;  // are looked at
-        return end_ - first_ > most || std::any_of(first_, end_, [=, this](const expr_stack_slot& each) {
-                   return each.value.bits == bits && &each.value != owner_;
+        return count_ > most || std::find(data_, data_ + count_, bits) != data_ + count_;
+    }
+    bool may_have_array(const value_record& array) const {
+        return may_have_any({&array, 1}) || any_of([&](const expr_stack_slot& each) {
+                   const void* item = objmgr::item_of(each);
+                   return item && objmgr::has_item(*array.pointer<ob_array>(), item);
                });
     }
-    bool may_have_array(const value_record& array) {
-        return may_have_any({&array, 1}) || has_address_in(*array.pointer<ob_array>());
+    static bool has_data(const OB_OBJECT* object) {
+        return object->fields &&
+               (!object->runtime_class || object->runtime_class->holds != contents::numbers);
     }
     // Whether one of them may have what a field holds.
-    bool may_have_part_of(const OB_OBJECT* object) {
-        using contents = OB_RUNTIME_CLASS::contents;
-        if (!object->fields || (object->runtime_class && object->runtime_class->holds == contents::numbers))
-            return false;
+    bool may_have_part_of(const OB_OBJECT* object) const {
+        if (!has_data(object)) return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
         return may_have_any({object->fields, count});
     }
 
   private:
-    static std::uint64_t mark_of(std::uint64_t bits) { return std::uint64_t{1} << (bits / 16 % 64); }
-
-    bool may_have_any(std::span<const value_record> values) {
-        return std::any_of(values.begin(), values.end(), [this](const value_record& each) {
-            // A lasting text stays, whoever has it.
-            if (each.type == type_string && values::owns_text(each) &&
-                values::is_lasting(each.pointer<char16_t>()))
-                return false;
-            if (objmgr::has_data(each))
-                return may_have(each.bits) || (each.is_array() && may_have_item(*each.pointer<ob_array>()));
-            return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
-        });
+    // A lasting text stays, whoever has it.
+    static bool is_lasting(const value_record& value) {
+        return value.type == type_string && values::owns_text(value) &&
+               values::is_lasting(value.pointer<char16_t>());
     }
 
-    // Of an item that will be assigned to.
-    bool has_address_in(const ob_array& array) const {
-        return std::any_of(first_, end_, [&](const expr_stack_slot& each) {
-            if (!(each.flags & expr_stack_slot::item)) return false;
-            for (std::uint32_t i = 0; i < array.size();) {
-                const std::span<const value_record> run = array.run(i);
-                const auto* item = each.value.pointer<value_record>();
-                if (item >= run.data() && item < run.data() + run.size()) return true;
-                i += static_cast<std::uint32_t>(run.size());
-            }
+    // Their own variables share nothing, but for the arguments that they were lent.
+    template <typename Test>
+    bool any_of(Test&& test) const {
+        for (const frame* each = innermost_; each != session_->call_stack_list; each = each->return_to) {
+            const rt_translation& routine = *translation_of(each);
+            const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
+            if (std::any_of(arguments, arguments + routine.parameters, test) ||
+                any_waiting(each->return_to, each->call, test))
+                return true;
+        }
+        return false;
+    }
+    // Of the caller's operands under the arguments.
+    template <typename Test>
+    static bool any_waiting(frame* caller, const rt_instruction* call, Test&& test) {
+        const rt_translation& code = *translation_of(caller);
+        const operand_note* note = &code.notes[under_arguments(code, call)];
+        for (; note->count; note = &code.notes[note->below]) {
+            const bool is_whole = note->is == operand_note::whole;
+            if (is_whole && test(caller->operands()[note->count - 1])) return true;
+            if ((note->is == operand_note::record || note->is == operand_note::held) &&
+                test(slot(caller, note->place)))
+                return true;
+        }
+        return false;
+    }
+
+    bool may_have_any(std::span<const value_record> values) const {
+        return count_ && std::any_of(values.begin(), values.end(), [this](const value_record& each) {
+                   if (is_lasting(each)) return false;
+                   if (objmgr::has_data(each))
+                       return may_have(each.bits) ||
+                              (each.is_array() && may_have_item(*each.pointer<ob_array>()));
+                   return each.bits && holds_structure(each) && may_have_part_of(each.pointer<OB_OBJECT>());
+               });
+    }
+
+    bool may_have_item(const ob_array& array) const {
+        if ((array.plain_items && array.item_type != type_any) || has_objects(array) ||
+            (array.structure && array.structure->holds == contents::numbers))
             return false;
-        });
-    }
-
-    // There may be many items: a bit tells most of them apart.
-    bool may_have_item(const ob_array& array) {
-        if ((array.plain_items && array.item_type != type_any) || has_objects(array)) return false;
-        for (const expr_stack_slot* each = first_; !is_marked_ && each < end_; ++each)
-            marks_ |= mark_of(each->value.bits);
-        is_marked_ = true;
         for (std::uint32_t i = 0; i < array.size();) {
             const std::span<const value_record> run = array.run(i);
-            const bool has_one = std::any_of(run.begin(), run.end(), [this](const value_record& each) {
-                return (is_class_type(each.type) || marks_ & mark_of(each.bits)) && may_have_any({&each, 1});
-            });
-            if (has_one) return true;
+            if (may_have_any(run)) return true;
             i += static_cast<std::uint32_t>(run.size());
         }
         return false;
     }
 
-    const expr_stack_slot *first_, *end_;
-    const value_record* owner_;
-    std::uint64_t marks_ = 0;
-    bool is_marked_ = false;
+    const COB_THIS* session_;
+    const frame* innermost_;
+    static constexpr std::uint32_t most = 16;
+    std::uint32_t count_ = 0;
+    std::uint64_t data_[most];
 };
 
 }  // namespace
@@ -109,7 +128,7 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object) {
     int looked_at = 0;
     for (const frame* each = at; each != session->call_stack_list; each = each->return_to)
         if (each->object == object || ++looked_at > most) return true;
-    return shared_data(session, at).may_have_part_of(object);
+    return shared_data::has_data(object) && shared_data(session, at).may_have_part_of(object);
 }
 
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
@@ -117,12 +136,13 @@ bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
 }
 
 bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
-    const bool has_others = has_objects(*array) && array->owns_items && !array->is_lending();
-    for (std::uint32_t i = 0; has_others && i < array->size();) {
+    if (!has_objects(*array) || !array->owns_items || array->is_lending())
+        return values::free_plain_array(session, array);
+    for (std::uint32_t i = 0; i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
+            if (values::refer_to_none(item)) continue;
             auto* object = item.pointer<OB_OBJECT>();
-            if (!object || values::refer_to_same(item, {0, item.flags, item.type})) continue;
             object->holders.remove(&item);
             if (!end_quietly(session, at, object)) {
                 (void)object->holders.add(&item, false);  // where it was just now
@@ -132,7 +152,8 @@ bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
         }
         i += static_cast<std::uint32_t>(run.size());
     }
-    return values::free_plain_array(session, array);
+    ob_narray_free(session, array);
+    return true;
 }
 
 }  // namespace engine

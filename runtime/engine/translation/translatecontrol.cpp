@@ -3,6 +3,7 @@
 #include "anysteps.h"
 #include "callsteps.h"
 #include "errorsteps.h"
+#include "lending.h"
 #include "objectsteps.h"
 #include "prototypes.h"
 #include "systemtypes.h"
@@ -136,6 +137,7 @@ bool translator::translate_call(const std::uint16_t* words) {
     }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
+    if (only_looks_at_result()) emit_behind(look_at_result);
     if (out_.instructions[static_cast<std::size_t>(last_foreign_)].b == triggers)
         emit_behind(tell_triggered, top().place);
     if (!type) return true;
@@ -145,6 +147,19 @@ bool translator::translate_call(const std::uint16_t* words) {
         top().flags = flags_of_number(type);
     }
     return true;
+}
+
+// Whether the topmost operand is an array of which one item is read, or the size, before other code runs.
+bool translator::only_looks_at_result() const {
+    const std::size_t level = stack_.size();
+    const std::uint16_t* words = word_at(next_);
+    for (std::uint32_t at = next_; words; words = word_at(at)) {
+        if (opcode_details[*words].family == opcode_family::call || *words == op_push_func_class)
+            return false;
+        if (shape_.depth[at] < level + operands_taken(words)) break;
+        at += 1 + opcode_table[*words].words;
+    }
+    return words && (*words == op_upperbound || is_item_reading(*words));
 }
 
 // The word behind the POP_N_TIMES that ends a call; 0 when other things come first.

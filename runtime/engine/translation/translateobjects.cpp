@@ -3,6 +3,7 @@
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
 #include "classes.h"
+#include "lastuses.h"
 #include "lending.h"
 #include "objectsteps.h"
 #include "translator.h"
@@ -45,17 +46,24 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
-            place_topmost(1);
+            if (follows(op_assign_array) && is_used_up(top())) {
+                emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
+                top() = whole_at(stack_.size() - 1);
+                note_ = note_stack();
+                return true;
+            }
             if (follows(op_assign_array)) take_values(word_at(next_));
-            top().copier = static_cast<std::int32_t>(
-                emit(copy_array, false, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            place_topmost(1);
+            top().copier =
+                static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
+                                               0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             const bool is_given = is_given_away(top());
-            place_topmost(1);
             if (follows(op_assign_obinst)) take_values(word_at(next_));
+            place_topmost(1);
             top().copier = static_cast<std::int32_t>(
                 emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
@@ -92,11 +100,17 @@ bool translator::translate_object(const std::uint16_t* words) {
 
 // Mostly a structure or an array is there already, and nobody else has it.
 void translator::take_values(const std::uint16_t* assignment) {
-    if (stack_.size() != 2 || is_packed(top(2))) return;
+    if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::record) return;
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
     fetch_array(top(2));
-    emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
+    const std::uint32_t behind = next_ + 1 + opcode_table[*assignment].words;
+    const std::int32_t variable = variable_at(top().place);
+    const bool is_last = *assignment == op_assign_array &&
+                         variable >= static_cast<std::int32_t>(out_.parameters) &&
+                         is_last_use(*out_.code, behind, static_cast<std::uint16_t>(variable));
+    emit_jump(to.steps->take_values, to.a, to.b, to.bits, behind);
+    emit(nullptr, top().place, is_last);
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -113,6 +127,24 @@ bool translator::is_given_away(const operand& given) const {
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
     return last && *last == op_return && variable >= 0 &&
            !variables_[static_cast<std::size_t>(variable)].shared;
+}
+
+// A variable that the routine has made itself and doesn't name any more, nor comes back to where it does.
+bool translator::is_used_up(const operand& given) const {
+    const std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
+    if (variable < static_cast<std::int32_t>(out_.parameters) ||
+        variables_[static_cast<std::size_t>(variable)].shared)
+        return false;
+    for (std::uint32_t at = next_; at < out_.code->code_bytes / 2;) {
+        const std::uint16_t* words = out_.code->code + at;
+        if (opcode_details[*words].family == opcode_family::sql) return false;
+        for (std::uint32_t i = 1; i <= opcode_table[*words].words; ++i) {
+            const char kind = opcode_details[*words].operands[i - 1];
+            if ((kind == 'v' && words[i] == variable) || (kind == 'j' && words[i] / 2u < next_)) return false;
+        }
+        at += 1 + opcode_table[*words].words;
+    }
+    return true;
 }
 
 // About an operand that owns nothing.

@@ -167,6 +167,10 @@ bool translator::translate_position(const std::uint16_t* words) {
     return true;
 }
 
+bool translator::is_item_reading(std::uint16_t opcode) {
+    return std::ranges::find(item_readings, opcode) != std::end(item_readings);
+}
+
 bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     need_number(top());
     if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);

@@ -227,6 +227,7 @@ class translator {
         return out_.expects_values ? steps.load_value : steps.load;
     }
     bool translate_item(const std::uint16_t* words);
+    static bool is_item_reading(std::uint16_t opcode);
     bool translate_position(const std::uint16_t* words);
     bool use_item(const std::uint16_t* words, item_kind kind);
     restart spare_load(const operand& array, operand& subscript, item_kind kind);
@@ -264,6 +265,7 @@ class translator {
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
+    bool is_used_up(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
@@ -276,6 +278,7 @@ class translator {
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
+    bool only_looks_at_result() const;
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
     void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);

@@ -47,7 +47,7 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
 }
 
 // Gives the code for what can't count on values.
-const rt_translation& put_arguments(expr_stack_slot* first, const call_target& target) {
+[[gnu::noinline]] const rt_translation& put_arguments(expr_stack_slot* first, const call_target& target) {
     for (std::uint32_t i = 0; i < target.code->parameters; ++i) {
         put_null(first[i], target.body->locals.entry(i)->value.type);
         first[i].flags = 0;

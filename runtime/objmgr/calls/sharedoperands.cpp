@@ -1,9 +1,10 @@
 // What operands share while their routine calls another: in s + f(), the text of s, which f may replace.
-#include "arrays.h"
-#include "assign.h"
 #include "calls.h"
 #include "convert.h"
+#include "itemplaces.h"
 #include "plainvalues.h"
+
+using objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 
 namespace {
 
@@ -27,30 +28,6 @@ void take_over(expr_stack_slot& slot) {
     if (!(slot.flags & expr_stack_slot::variable)) slot.flags |= expr_stack_slot::owns_value;
 }
 
-// The item that a reference packet refers to.
-const void* item_behind(const value_record& value) {
-    if (!value.is_packet() || !value.bits) return nullptr;
-    const auto* packet = value.pointer<ot_refpak>();
-    return packet->kind == refpak_variable && packet->item_index ? packet->target : nullptr;
-}
-bool is_place(const expr_stack_slot& slot) {
-    return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
-}
-const void* item_of(const expr_stack_slot& slot) {
-    return is_place(slot) ? slot.value.pointer<void>() : item_behind(slot.value);
-}
-
-bool lies_in(const void* item, const value_record* first, std::uint32_t count) {
-    return item >= first && item < first + count;
-}
-// Items that were given up count too, as long as their memory is there.
-bool has_item(const ob_array& array, const void* item) {
-    if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
-    for (std::uint32_t i = 0; i < array.elements->room; i += i + ob_dynarray::first_block)
-        if (lies_in(item, array.elements->at(i), i + ob_dynarray::first_block)) return true;
-    return false;
-}
-
 // Operands lose the places that they have in the array: what is assigned there is dropped. The answer is an
 // argument that refers to an item.
 ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
@@ -58,7 +35,7 @@ ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     for (ob_shared_operand& each : shared_operands(session)) {
         const void* item = item_of(*each.slot);
         if (!item || !has_item(array, item)) continue;
-        if (is_place(*each.slot)) {
+        if (is_item_place(*each.slot)) {
             each.slot->value = {0, value_flag::null, each.slot->value.type};
             each.slot->flags = 0;
         } else if (!each.left) {

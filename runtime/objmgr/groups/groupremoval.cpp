@@ -3,6 +3,7 @@
 #include "groups.h"
 #include "loader.h"
 #include "objects.h"
+#include "objects/spareobjects.h"
 #include "rtdata.h"
 #include "tracecategories.h"
 
@@ -35,6 +36,7 @@ void destroy_in_rounds(COB_THIS* session, Round destroy_some) {
 }  // namespace
 
 void objmgr::destroy_instances(COB_THIS* session, bool of_locked_groups) {
+    free_spares(session);
     destroy_in_rounds(session, [=] {
         bool found = false;
         for (std::uint32_t id = session->group_table_size; id-- > 0;)
@@ -47,7 +49,9 @@ void objmgr::destroy_instances(COB_THIS* session, bool of_locked_groups) {
 void ob_destroy_group_instances(COB_THIS* session, ob_group* group) {
     std::uint16_t id = group->id;
     if (id >= session->group_table_size || !session->group_table[id].entry_name) return;
+    objmgr::free_spares(session);
     destroy_in_rounds(session, [=] { return destroy_listed(session, id); });
+    objmgr::free_spares(session);
     ob_group_slot& slot = session->group_table[id];
     shr_heap_free(session->heap, shr_array_detach(&slot.instances, nullptr));
     slot.free_instance = nullptr;

@@ -8,6 +8,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
+#include "objects/spareobjects.h"
 #include "reflection.h"
 #include "tracecategories.h"
 #include "variables.h"
@@ -230,6 +231,7 @@ void ob_delete_instlist_shlist(COB_THIS*, shr_list* list) {
 shr_list* ob_get_group_instlist_as_shlist(COB_THIS* session, std::uint16_t group_id) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_get_group_instlist_as_shlist");
     trace_line(session, trace::groups, "Group ID: %d\n", std::uint32_t{group_id});
+    objmgr::free_spares(session);
     const ob_group_slot* slot = find_group(session, group_id) ? objmgr::slot_of(session, group_id) : nullptr;
     if (!slot || !slot->live_instances) return nullptr;
     shr_list* list = shr_list_create(session->heap, session->record_subpool);

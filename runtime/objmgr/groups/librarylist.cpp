@@ -6,6 +6,7 @@
 #include "elements.h"
 #include "groups.h"
 #include "loader.h"
+#include "objects/spareobjects.h"
 #include "sessiongroups.h"
 #include "tracecategories.h"
 
@@ -34,6 +35,7 @@ bool has_locked_group(COB_THIS* session, const ob_liblist_entry* library) {
 bool is_needed(COB_THIS* session, std::uint16_t group_id) {
     for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
         if (each->group_id == group_id) return true;
+    objmgr::free_spares(session);
     const ob_group_slot* slot = objmgr::slot_of(session, group_id);
     return slot && slot->live_instances;
 }

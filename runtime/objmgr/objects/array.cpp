@@ -7,6 +7,7 @@
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 
 #include <cassert>
@@ -139,15 +140,21 @@ value_record plain_item(const ob_array& array) {
     return item;
 }
 
+// Whether new items are structures that are made without running a script.
+bool makes_plain_structures(const ob_array& array) {
+    return array.structure && array.item_callback == ob_array_item_init_callback &&
+           !array.session->development_env && OB_OBJECT_LOCAL::makes_unseen(array.session);
+}
+
 [[gnu::noinline]] bool start_other_item(const ob_array& array, value_record& place) {
     value_record item = plain_item(array);
     if (array.item_callback != ob_array_item_init_callback || item.is_null()) return false;
+    if (values::refers_to_object(item)) return place = item, true;
     if (values::has_plain_cell(item))
         item.set_pointer(values::first_cell(array.session, item, array.session->value_subpool));
-    else if (array.structure && !array.session->development_env &&
-             OB_OBJECT_LOCAL::makes_unseen(array.session))
+    else if (makes_plain_structures(array))
         item.set_pointer(OB_OBJECT_LOCAL::create_plain(array.session, array.structure));
-    if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
+    if (!item.bits) return false;
     place = item;
     objmgr::hold_structure(place);
     return true;
@@ -180,7 +187,7 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
 // What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
 bool end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
-    if (values::refers_to_object(item)) return values::refer_to_same(item, {0, item.flags, item.type});
+    if (values::refers_to_object(item)) return values::refer_to_none(item);
     const bool is_cell = values::has_plain_cell(item);
     if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
     const value_record former = std::exchange(item, {0, item.flags, item.type});
@@ -262,6 +269,15 @@ bool values::refer_to_same(value_record& place, const value_record& other) {
         if (former) former->holders.remove(&place);
     }
     place = other;
+    return true;
+}
+
+bool values::refer_to_none(value_record& place) {
+    if (auto* object = place.pointer<OB_OBJECT>()) {
+        if (object->is_held_once()) return false;
+        object->holders.remove(&place);
+        place.bits = 0;
+    }
     return true;
 }
 
@@ -409,6 +425,23 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
             ++elements.used;
         else
             return false;
+    return true;
+}
+
+bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
+    ob_dynarray& elements = *array.elements;
+    const auto* from = structure.pointer<OB_OBJECT>();
+    value_record item = plain_item(array);
+    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !shares_no_items(array) ||
+        (index >= elements.room && !add_blocks(array, index)))
+        return false;
+    item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
+    if (!item.bits) return false;
+    value_record& place = *elements.at(index);
+    place = item;
+    objmgr::hold_structure(place);
+    ++elements.used;
     return true;
 }
 

@@ -15,6 +15,7 @@
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "requestqueue.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 #include "win/ticks.h"
 
@@ -173,6 +174,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     if (!forced && session->lifetimes->collection_interval >=
                        win::recent_tick_count() - session->lifetimes->last_collection)
         return 0;
+    objmgr::free_spares(session);
     session->gc_running = 1;
     tell_activity(session, activity::garbage_collect, moment::entry);
     if (session->lifetimes->collect_always) check_stack_counts(session);

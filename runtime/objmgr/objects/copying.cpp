@@ -12,6 +12,7 @@
 #include "plainvalues.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "spareobjects.h"
 
 namespace {
 
@@ -19,6 +20,12 @@ using contents = OB_RUNTIME_CLASS::contents;
 
 inline bool is_inline_value(const value_record& value) {
     return !value.is_array() && value.kind() != storage_kind::heap;
+}
+// Type and flags.
+inline std::uint32_t form_of(const value_record& value) {
+    std::uint32_t form;
+    std::memcpy(&form, &value.flags, sizeof form);
+    return form;
 }
 
 // Whether all is copied by copying cells, structures and arrays of such. A structure that an array holds may
@@ -28,10 +35,10 @@ class plain_search {
     explicit plain_search(bool in_arrays) : in_arrays_(in_arrays) {}
 
     bool has_plain_fields(const OB_OBJECT* object) {
-        if (depth_ > deepest_plain_structure || typeid(*object) != typeid(OB_OBJECT_LOCAL)) return false;
+        if (depth_ > deepest_plain_structure || !object->runtime_class) return false;
         const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
-        if (local->runtime_class->holds == contents::numbers) return !local->parent;
-        return !local->parent && are_plain({local->fields, local->field_count});
+        return !local->parent && (local->runtime_class->holds != contents::anything ||
+                                  are_plain({local->fields, local->field_count}));
     }
 
   private:
@@ -63,17 +70,22 @@ class plain_search {
     int depth_ = 0;
 };
 
-// Nobody but its one holder knows the object, and no script waits for its end.
-bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
+// No script waits for the end of objects of the class, and nobody is told how they come and go.
+inline bool come_and_go_unseen(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
+    return !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
+           !trace_active(session) && !objmgr::runs_event(session, its_class, 1);
+}
+
+// Nobody but its one holder knows the object.
+inline bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
     return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying &&
-           !session->shared_operands && !is_told(session, activity::object_destroy) &&
-           !is_told(session, activity::object_create) && !trace_active(session) &&
-           !objmgr::runs_event(session, object.runtime_class, 1);
+           !session->shared_operands && come_and_go_unseen(session, object.runtime_class);
 }
 
 // The block of the old text may have room for the new one. Lasting texts are shared.
-bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
+inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
     auto* cell = to.pointer<char16_t>();
+    if (cell == text) return true;
     if (values::is_lasting(text)) {
         if (!values::is_lasting(cell)) shr_heap_free(session->heap, cell);
         return to.set_pointer(text), true;
@@ -86,7 +98,7 @@ bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
 }
 
 // The cell of a value of the same type stays.
-inline bool take_cell(COB_THIS* session, value_record& to, const value_record& from) {
+[[gnu::always_inline]] inline bool take_cell(COB_THIS* session, value_record& to, const value_record& from) {
     void *cell = to.pointer<void>(), *other = from.pointer<void>();
     switch (from.type) {
         case type_string: return take_text(session, to, from.pointer<char16_t>());
@@ -117,14 +129,8 @@ bool take_structure(const value_record& to, const value_record& from) {
     return structure && other && !to.is_null() && !from.is_null() && structure->take_values(*other);
 }
 
-// Both lead nowhere. The value is whole in any case.
-bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+[[gnu::noinline]] bool take_other_value(COB_THIS* session, value_record& to, const value_record& from) {
     if (values::refers_to_object(from)) return values::refer_to_same(to, from);
-    constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
-    const bool are_cells = to.type == from.type && !is_class_type(to.type) && to.bits && from.bits &&
-                           (to.flags & shape) == (value_word::heap & shape) &&
-                           (from.flags & shape) == (value_word::heap & shape);
-    if (are_cells && take_cell(session, to, from)) return to.flags = from.flags, true;
     if (from.is_array()) return take_array(session, to, from);
     if (holds_structure(from)) return take_structure(to, from);
     if ((from.bits && from.is_null()) || (to.bits && to.is_null())) return false;
@@ -138,19 +144,43 @@ bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
     return true;
 }
 
+// Both lead nowhere. The value is whole in any case.
+[[gnu::always_inline]] inline bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
+    constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
+    if (form_of(to) != form_of(from)) return take_other_value(session, to, from);
+    if (is_inline_value(from)) return to = from, true;
+    const bool are_cells = (from.flags & shape) == (value_word::heap & shape) && to.bits && from.bits;
+    return (are_cells && take_cell(session, to, from)) || take_other_value(session, to, from);
+}
+
 }  // namespace
 
 // Structures that lead on may hold the array itself.
-bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
+static bool can_take_items(const ob_array& to, const ob_array& from) {
     const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
                            to.item_type == from.item_type && to.item_flags == from.item_flags &&
                            to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
     const value_record item{0, from.item_flags, from.item_type};
-    const bool lead_nowhere = !from.size() || from.plain_items || has_plain_cell(item) ||
-                              refers_to_object(item) ||
+    const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
+                              values::refers_to_object(item) ||
                               (from.structure && from.structure->holds != contents::anything);
+    return are_alike && lead_nowhere;
+}
+
+bool values::exchange_items(COB_THIS* session, ob_array& to, ob_array& from) {
+    if (!can_take_items(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items || to.partner ||
+        from.partner || refers_to_object({0, from.item_flags, from.item_type}) ||
+        to.subpool != from.subpool || (from.structure && !come_and_go_unseen(session, from.structure)))
+        return false;
+    std::swap(to.elements->blocks, from.elements->blocks);
+    std::swap(to.elements->room, from.elements->room);
+    std::swap(to.elements->used, from.elements->used);
+    return true;
+}
+
+bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     const std::uint32_t count = from.size();
-    if (!are_alike || !lead_nowhere || !resize_plainly(to, count)) return false;
+    if (!can_take_items(to, from) || !resize_plainly(to, count)) return false;
     if (!from.is_unbounded()) std::copy_n(from.bounds(), from.dimensions, to.bounds());
     for (std::uint32_t i = 0; i < count;) {
         const std::span<value_record> source = from.run(i), target = to.run(i);
@@ -180,33 +210,39 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
     return plain_search(true).has_plain_fields(this) ? clone_fields() : nullptr;
 }
 
-// Where memory runs out, the next collection ends what was copied.
+OB_OBJECT* objmgr::copy_unseen(const OB_OBJECT_LOCAL& object) {
+    return come_and_go_unseen(object.session, object.runtime_class) ? object.clone_plain() : nullptr;
+}
+
+// Both have plain fields.
+bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
+    const value_record* value = from.fields;
+    for (value_record *to = fields, *end = to + field_count; to != end; ++to, ++value)
+        if (!take_value(session, *to, *value)) return false;
+    return true;
+}
+
 OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
+    if (OB_OBJECT_LOCAL* spare = underlying ? nullptr : objmgr::take_spare(session, runtime_class)) {
+        if (spare->take_cells(*this)) return spare;
+        objmgr::free_object(spare, field_count);
+    }
     OB_OBJECT_LOCAL* copy = allocate_twin();
     for (std::uint32_t i = 0; copy && i < field_count; ++i)
-        if (!values::copy_data(session, copy->fields[i], fields[i])) return nullptr;
+        if (!values::copy_data(session, copy->fields[i], fields[i]))
+            return objmgr::free_object(copy, i), nullptr;
     return copy;
+}
+
+static inline bool is_copied_by_fields(const OB_OBJECT_LOCAL& object) {
+    const ob_spare_objects& known = objmgr::place_of_spares(object.session, object.runtime_class);
+    return known.its_class == object.runtime_class && known.is_copied_by_fields;
 }
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (runtime_class->holds != contents::numbers) return take_cells(from);
-    for (std::uint32_t i = 0; i < field_count; ++i) fields[i] = from.fields[i];
-    return true;
-}
-
-[[gnu::noinline]] bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
-    const bool may_lead_on = runtime_class->holds == contents::anything;
-    if (may_lead_on &&
+    if (runtime_class->holds == contents::anything && !is_copied_by_fields(*this) &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    for (std::uint32_t i = 0; i < field_count; ++i) {
-        value_record& to = fields[i];
-        const value_record& value = from.fields[i];
-        if (is_inline_value(value) && is_inline_value(to))
-            to = value;
-        else if (!take_value(session, to, value))
-            return false;
-    }
-    return true;
+    return take_cells(from);
 }

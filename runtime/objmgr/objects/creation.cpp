@@ -18,6 +18,7 @@
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
+#include "spareobjects.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
 
@@ -134,7 +135,9 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
 // Of a plain field. Without memory it holds nothing.
 value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = copied_value(declared);
-    if (const ob_array_constant* array = plain_array(group, declared); array && !is_empty(*array)) {
+    if (!declared.bits && values::has_plain_cell(declared)) {
+        first.set_pointer(values::first_cell(session, declared, session->value_subpool));
+    } else if (const ob_array_constant* array = plain_array(group, declared); array && !is_empty(*array)) {
         ob_init_array_field(session, &first, group->id);
     } else if (array) {
         first.set_kind(storage_kind::heap);
@@ -145,8 +148,6 @@ value_record first_value(COB_THIS* session, ob_group* group, const value_record&
     } else if (holds_structure(declared)) {
         OB_RUNTIME_CLASS* structure = class_of_structure(session, group, declared);
         first.set_pointer(structure ? OB_OBJECT_LOCAL::create_plain(session, structure) : nullptr);
-    } else if (first.kind() == storage_kind::heap && !is_class_type(first.type)) {
-        first.set_pointer(values::first_cell(session, declared, session->value_subpool));
     }
     return first;
 }
@@ -230,7 +231,6 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
     auto* object = new (block) OB_OBJECT_LOCAL(session, runtime_class);
     object->fields = reinterpret_cast<value_record*>(object + 1);
     object->field_count = field_count;
-    std::memset(static_cast<void*>(object->fields), 0, field_count * sizeof(value_record));
     object->used = session->gc_running == collection_sweeps;
     if (!objmgr::join_instance_list(session, object)) {
         object->deleteObject(1);
@@ -247,8 +247,8 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
     OB_OBJECT_LOCAL* twin = allocate(session, runtime_class, field_count, parent);
     if (!twin) return nullptr;
     // One of an extension belongs to a single object.
-    if (!objmgr::native_class_of(this)) twin->underlying = underlying;
-    twin->used = used;
+    if (underlying && !objmgr::native_class_of(this)) twin->underlying = underlying;
+    twin->used |= used;
     twin->no_destructor_event = no_destructor_event;
     return twin;
 }
@@ -304,6 +304,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     }
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
     if (!made) return status::out_of_memory;
+    std::fill_n(made->fields, made->field_count, value_record{});
 
     ++session->lifetimes->creation_depth;
     ++made->on_stack.frames;
@@ -344,35 +345,49 @@ bool OB_OBJECT_LOCAL::makes_unseen(COB_THIS* session) {
            session->run_mode != mode_minimal;
 }
 
-OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
-    if (!made) return nullptr;
-    for (std::uint32_t i = 0; i < made->field_count; ++i) {
-        const value_record& declared = runtime_class->instance_image[i];
-        if (objmgr::starts_as_copy(declared)) {
-            made->fields[i] = copied_value(declared);
-            continue;
-        }
-        made->fields[i] = first_value(session, runtime_class->group, declared);
-        if (!made->fields[i].bits) return made->discard(), nullptr;
-        objmgr::hold_structure(made->fields[i]);
-    }
-    return made;
+// Whether an object that has ended can become a new one by plain assignment to its fields.
+static bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
+    const std::span image(runtime_class->instance_image, runtime_class->field_count);
+    return !session->development_env && std::all_of(image.begin(), image.end(), [](const value_record& each) {
+        return !each.is_array() && !holds_structure(each) && each.type != type_any && each.type != type_blob;
+    });
 }
 
-void OB_OBJECT_LOCAL::discard() {
-    for (value_record& field : std::span(fields, field_count)) {
-        if (field.is_array()) {
-            auto* array = field.pointer<ob_array>();
-            if (array && !values::free_plain_array(session, array)) ob_narray_free(session, array);
-        } else if (field.bits && holds_object(field)) {
-            field.pointer<OB_OBJECT_LOCAL>()->discard();
-        } else if (field.kind() == storage_kind::heap && !field.is_null()) {
-            shr_heap_free(session->heap, field.pointer<void>());
-        }
+static bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
+    const std::span image(its_class->instance_image, its_class->field_count);
+    return depth <= deepest_plain_structure && std::all_of(image.begin(), image.end(), [=](const auto& each) {
+               if (each.type == type_any || each.type == type_blob) return false;
+               if (each.is_array()) return !is_class_type(each.type);
+               if (!holds_structure(each)) return true;
+               const OB_RUNTIME_CLASS* structure = class_of_structure(session, its_class->group, each);
+               return structure && is_copied_by_fields(session, structure, depth + 1);
+           });
+}
+
+OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    ob_spare_objects& spares = objmgr::place_of_spares(session, runtime_class);
+    if (spares.its_class == runtime_class && spares.model) return spares.model->clone_fields();
+    if (!spares.its_class) {
+        spares.its_class = runtime_class;
+        spares.is_copied_by_fields = !session->development_env && is_copied_by_fields(session, runtime_class);
+        if (can_be_used_again(session, runtime_class))
+            spares.model = static_cast<OB_OBJECT_LOCAL*>(create_plain(session, runtime_class));
+        if (spares.model) spares.model->phase = life::ended;
     }
-    objmgr::leave_instance_list(session, this);
-    deleteObject(1);
+    OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
+    if (!made) return nullptr;
+    const value_record* declared = runtime_class->instance_image;
+    for (std::uint32_t i = 0; i < runtime_class->field_count; ++i, ++declared) {
+        value_record& field = made->fields[i];
+        if (objmgr::starts_as_copy(*declared)) {
+            field = copied_value(*declared);
+            continue;
+        }
+        field = first_value(session, runtime_class->group, *declared);
+        if (!field.bits) return objmgr::free_object(made, i), nullptr;
+        objmgr::hold_structure(field);
+    }
+    return made;
 }
 
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
@@ -382,6 +397,7 @@ ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     OB_OBJECT_LOCAL* copy = allocate_twin();
     *result = copy;
     if (!copy) return status::ok;
+    std::fill_n(copy->fields, field_count, value_record{});
     objmgr::no_collection meanwhile(session);  // an error makes an object, and nobody holds the copy yet
     for (std::uint32_t i = 0; i < field_count; ++i) {
         value_record& field = copy->fields[i];

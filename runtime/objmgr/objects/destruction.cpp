@@ -11,12 +11,14 @@
 #include "controldata.h"
 #include "engine.h"
 #include "instancelist.h"
+#include "lastingtexts.h"
 #include "lifetimes.h"
 #include "linker.h"
 #include "nativecalls.h"
 #include "objectparts.h"
 #include "plainvalues.h"
 #include "rtdata.h"
+#include "spareobjects.h"
 #include "tracecategories.h"
 #include "transactions.h"
 
@@ -57,8 +59,10 @@ ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (session->rtdata && session->rtdata->skips_destructors) return status::ok;
     objmgr::free_run run(session);
     immediate_endings endings(session);
-    if (engine::run_destroy_event(session, object))
-        return session->stop_requested ? status::fail : status::ok;
+    if (engine::run_destroy_event(session, object)) {
+        const bool is_broken_off = std::exchange(session->routine_failed, 0);
+        return session->stop_requested || is_broken_off ? status::fail : status::ok;
+    }
     value_record result{};
     return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
 }
@@ -93,6 +97,7 @@ bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
 
 // Whether ending it may end other objects, but for its structures.
 bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
+    if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
     return !std::all_of(object->fields, object->fields + object->field_count,
                         [depth](const value_record& field) {
                             if (!field.bits) return true;
@@ -174,22 +179,42 @@ bool objmgr::has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
 
 bool OB_OBJECT_LOCAL::ends_with(const value_record& place, int depth) {
     const auto* object = place.pointer<OB_OBJECT>();
-    if (!holds_structure(place) || depth == deepest_plain_structure ||
-        typeid(*object) != typeid(OB_OBJECT_LOCAL))
-        return false;
+    if (!holds_structure(place) || depth == deepest_plain_structure || !object->runtime_class) return false;
     const auto* structure = static_cast<const OB_OBJECT_LOCAL*>(object);
     return structure->is_held_once() && structure->phase == life::alive &&
            objmgr::has_plain_end(structure->session, structure) && !leads_on(structure, depth + 1);
 }
 
 bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
-    auto* local =
-        typeid(*object) == typeid(OB_OBJECT_LOCAL) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
+    auto* local = object->runtime_class ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
     if (!local || local->phase != life::alive || ob_is_instance_held(session, object) ||
         !ends_unseen(session, local) || leads_on(local))
         return false;
     local->discard();
     return true;
+}
+
+static void end_field(COB_THIS* session, const value_record& field) {
+    if (field.is_array()) {
+        auto* array = field.pointer<ob_array>();
+        if (!values::free_plain_array(session, array)) ob_narray_free(session, array);
+    } else if (is_class_type(field.type)) {
+        field.pointer<OB_OBJECT_LOCAL>()->discard();
+    } else if (!field.is_null() &&
+               (field.type != type_string || !values::is_lasting(field.pointer<char16_t>()))) {
+        shr_heap_free(session->heap, field.pointer<void>());
+    }
+}
+
+void objmgr::free_object(OB_OBJECT_LOCAL* object, std::uint32_t written_fields) {
+    for (const value_record& field : std::span(object->fields, written_fields))
+        if (field.kind() == storage_kind::heap && field.bits) end_field(object->session, field);
+    leave_instance_list(object->session, object);
+    object->deleteObject(1);
+}
+
+void OB_OBJECT_LOCAL::discard() {
+    if (!objmgr::keep_spare(this)) objmgr::free_object(this, field_count);
 }
 
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {

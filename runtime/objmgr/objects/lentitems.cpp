@@ -3,8 +3,9 @@
 // A routine owns what it gets by value, but one that only looks at an array needs no items of its own as long
 // as nobody changes them. So it borrows: its array has a descriptor, and the blocks of the lender. Who wants
 // to write to the lender's items meanwhile finds none there (ob_array::lending), and ends the lending first:
-// they stay where they are, and the borrower gets copies. Items that are structures are never lent, since
-// they are changed without being written to.
+// they stay where they are, and the borrower gets copies. Structures can be lent, too, since who changes one
+// has looked for it before. A function that gives back an array lends it to a caller that only looks at an
+// item.
 #include "arrays.h"
 #include "engine.h"
 #include "errornumbers.h"
@@ -21,7 +22,8 @@ bool can_lend(const ob_array& lender) {
     const value_record item{0, lender.item_flags, lender.item_type};
     return lender.shape == ob_array::unbounded && !lender.partner && lender.owns_items && lender.size() &&
            lender.item_type != type_any &&
-           (lender.plain_items || values::has_plain_cell(item) || values::refers_to_object(item));
+           (lender.plain_items || values::has_plain_cell(item) || values::refers_to_object(item) ||
+            (lender.structure && lender.structure->holds != OB_RUNTIME_CLASS::contents::anything));
 }
 
 }  // namespace

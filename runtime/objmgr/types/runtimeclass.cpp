@@ -1,4 +1,5 @@
 // The descriptor through which the instances of a class find their class and run its routines.
+#include "calls.h"
 #include "classes.h"
 #include "objects.h"
 #include "plainvalues.h"
@@ -14,7 +15,8 @@ OB_RUNTIME_CLASS::contents contents_of(const value_record& declared) {
     if (declared.type == type_any || declared.type == type_blob) return contents::anything;
     const bool is_enumeration = declared.kind() == storage_kind::inline16;
     if (is_class_type(declared.type) && (declared.is_array() || !is_enumeration)) return contents::anything;
-    const bool is_cell = declared.is_array() || values::has_plain_cell({0, value_word::heap, declared.type});
+    // Nobody else ever has a number's cell.
+    const bool is_cell = declared.is_array() || objmgr::has_data({1, value_word::heap, declared.type});
     return is_cell ? contents::cells : contents::numbers;
 }
 

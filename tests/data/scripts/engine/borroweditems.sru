@@ -3,9 +3,23 @@ type thing from nonvisualobject
     long number
 end type
 
+type row from structure
+    long x
+    string name
+end type
+
 type shelf from nonvisualobject
     long numbers[]
+    row rows[]
 end type
+
+public function long[] all ()
+    return numbers
+end function
+
+public function row[] all_rows ()
+    return rows
+end function
 
 public function long first_of (long given[], borroweditems place)
     place.shelves[1] = create shelf
@@ -192,5 +206,85 @@ public subroutine test_the_owner_ends ()
         shelves[1].numbers = {1, 2, 3}
         shelves[1].first_of(shelves[1].numbers, this)   // => 4
         UpperBound(shelves[1].numbers)      // => 0
+    end for
+end subroutine
+
+public subroutine disturb_rows (long how)
+    row other, none[]
+    other.x = 50
+    case how
+        when 1
+            shelves[1].rows[2].x = 50
+            shelves[1].rows[2].name += "!"
+        when 2
+            shelves[1].rows[2] = other
+            shelves[1].rows[3] = shelves[1].rows[1]
+        when 3
+            shelves[1].rows = none
+        when 4
+            change_row(shelves[1].rows[1])
+            shelves[1].rows[20] = other
+        when 5
+            change_rows(shelves[1].rows)
+            shelves[1] = create shelf
+    end case
+end subroutine
+
+public subroutine change_row (ref row given)
+    given.x = 60
+end subroutine
+
+public subroutine change_rows (ref row given[])
+    given[1].x = 70
+    given[2].name = "seventy"
+end subroutine
+
+public function string shown_rows (row given[], long how)
+    string text
+    long i
+    for i = 1 to UpperBound(given)
+        text += given[i].name + String(given[i].x) + " "
+        if i = 1 then disturb_rows(how)
+    end for
+    return text
+end function
+
+public function shelf filled ()
+    shelf made
+    made = create shelf
+    made.numbers = {1, 2, 3}
+    made.rows[3].name = "three"
+    made.rows[2].x = 2
+    made.rows[1].name = "one"
+    return made
+end function
+
+public subroutine test_structures_are_disturbed ()
+    long i
+    for i = 0 to 15
+        shelves[1] = filled()
+        shown_rows(shelves[1].rows, Mod(i, 6))  // => "one0 2 three0 "
+    end for
+end subroutine
+
+// What a function gives back is looked at where it lies.
+public subroutine test_results ()
+    long i, list[]
+    row rows[]
+    for i = 1 to 4
+        shelves[1] = filled()
+        shelves[1].all()[2] + UpperBound(shelves[1].all())  // => 5
+        shelves[1].all()[UpperBound(shelves[1].all())]      // => 3
+        shelves[1].all_rows()[3].name + String(shelves[1].all_rows()[2].x)  // => three2
+        filled().all()[3]                   // => 3
+        filled().all_rows()[3].name         // => three
+        UpperBound(filled().all_rows())     // => 3
+        list = shelves[1].all()
+        rows = shelves[1].all_rows()
+        list[1] = 9
+        rows[1].x = 9
+        shelves[1].numbers[2] = 8
+        shelves[1].all()[1] + list[2] + shelves[1].rows[1].x    // => 3
+        shelves[1].all()[4]                 // => error 3
     end for
 end subroutine

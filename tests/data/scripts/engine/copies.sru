@@ -155,3 +155,128 @@ public subroutine test_lent ()
         after_overwriting(held.first.name)          // => "abc7d"
     end for
 end subroutine
+
+// A place that a routine refers to may go: the array that had it stays as long.
+public function string[] words (long count)
+    string all[]
+    long i
+    for i = 1 to count
+        all[i] = "word " + String(i)
+    end for
+    return all
+end function
+public subroutine replace_referred (ref string all[], ref string one)
+    string others[]
+    all = words(3)
+    others = words(9)
+    one = "changed"
+    others[2] + others[5]           // => "word 2word 5"
+end subroutine
+
+public subroutine test_references ()
+    string all[]
+    long i
+    for i = 1 to 3
+        all = words(8)
+        replace_referred(all, all[2])
+        all[2] + String(UpperBound(all))    // => "word 23"
+    end for
+end subroutine
+
+// An array that nobody reads again gives its items away.
+public function long shorten (ref spot list[])
+    spot rest[]
+    long i
+    for i = UpperBound(list) - 1 to 1 step -1
+        rest[i] = list[i]
+    end for
+    list = rest
+    return UpperBound(list)
+end function
+public function string kept_apart (ref spot list[])
+    spot rest[]
+    rest[1] = list[1]
+    list = rest
+    rest[1].name = "other"
+    return list[1].name + rest[1].name
+end function
+public function string kept_for_errors (ref spot list[])
+    spot rest[]
+    long zero
+    try
+        rest[1] = list[2]
+        list = rest
+        return String(1 / zero)
+    catch (runtimeerror e)
+        list[1].x += 1
+    end try
+    return rest[1].name + String(rest[1].x)
+end function
+public function string in_rounds (spot list[])
+    spot chosen[], none[]
+    string all
+    long i, k
+    for i = 1 to 3
+        for k = 1 to UpperBound(list)
+            if k <> 2 then chosen[UpperBound(chosen) + 1] = list[k]
+        end for
+        all += String(UpperBound(chosen))
+        list = chosen
+        if i = 1 then chosen = none
+    end for
+    return all + String(UpperBound(list))
+end function
+
+public subroutine test_last_uses ()
+    spot list[], none[]
+    long i
+    for i = 1 to 3
+        list = none
+        list[4].name = "four" + String(i)
+        list[1].name = "one" + String(i)
+        list[2].name = "two" + String(i)
+        list[3].x = i
+        shorten(list)                   // => 3
+        shorten(list) + UpperBound(list)            // => 4
+        list[1].name = "one" + String(i)            // => boolean true
+        kept_for_errors(list) = "two" + String(i) + "0"     // => boolean true
+        list[1].x                       // => 1
+        kept_apart(list) = "two" + String(i) + "other"      // => boolean true
+        list = none
+        list[5].x = 5
+        in_rounds(list)                 // => "4355"
+        UpperBound(list)                // => 5
+    end for
+end subroutine
+
+// Parts of items, which lie in no variable, while other routines run.
+public function long counted (ref node all[])
+    all[1].marks[1] ++
+    all[UpperBound(all) + 1].name = "new"
+    return all[1].marks[1]
+end function
+
+public subroutine test_parts ()
+    node all[], none[]
+    spot place
+    long i
+    place.name = "here"
+    for i = 1 to 3
+        all = none
+        all[1].marks[2] = i
+        all[1].marks[2] += counted(all)
+        all[1].marks[3] = all[1].marks[2] * 2 + counted(all)
+        all[1].marks[2] - i             // => 1
+        all[1].marks[3] - 2 * i         // => 4
+        all[2].words[3] = "w" + String(counted(all))
+        all[2].words[3] + String(UpperBound(all[2].words))  // => "w33"
+        all[1].at = place
+        all[1].kids[2].at = place
+        all[1].kids[2].at.x ++
+        all[1].words = all[2].words
+        all[2].words[3] = "x"
+        shown(all[1]) = String(0) + "here" + String(i + 1) + "w3(00)(1here0)"   // => boolean true
+        place.x                         // => 0
+        UpperBound(all)                 // => 4
+    end for
+end subroutine

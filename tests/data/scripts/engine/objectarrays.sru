@@ -169,3 +169,52 @@ public subroutine test_items_of_objects_in_arrays ()
         members[2].marks[none] = 5          // fails 8
     end for
 end subroutine
+
+// The last use of an array of its own gives the routine's array away.
+public function string without_first (long again)
+    member first, rest[]
+    long i
+    first = members[1]
+    for i = 2 to UpperBound(members)
+        rest[i - 1] = members[i]
+    end for
+    members = rest
+    if again > 0 then return without_first(again - 1)
+    return shown(members)
+end function
+
+public function string used_again (long rounds)
+    member some[], none[]
+    long i
+    for i = 1 to rounds
+        some[UpperBound(some) + 1] = made(i)
+        members = some
+        members[1] = made(0)
+    end for
+    members = some
+    some = none
+    members = members
+    return shown(members) + String(UpperBound(some))
+end function
+
+public function string caught ()
+    member some[], none
+    some[1] = made(5)
+    try
+        none.others = some
+    catch (runtimeerror e)
+        return shown(some)
+    end try
+    return ""
+end function
+
+public subroutine test_given_away ()
+    long i
+    for i = 1 to 4
+        used_again(3)                       // => 1230
+        without_first(0)                    // => 23
+        used_again(4)                       // => 12340
+        without_first(1)                    // => 34
+        caught()                            // => 5
+    end for
+end subroutine

@@ -1,0 +1,81 @@
+// When operands come to their places in memory (writer.h).
+#include <algorithm>
+#include <functional>
+
+#include "writer.h"
+
+namespace engine::machine {
+
+void writer::write(const late_store& each) {
+    const memory place{at_frame, each.place};
+    if (each.from == no_register) return assembler::store_number(place, static_cast<std::int32_t>(each.type));
+    if (each.from != at_frame)
+        return assembler::emit(is_real(each.from) ? store_real : wide(store), each.from, place);
+    // No other register may be free.
+    const std::int32_t cell = cell_of(each.place);
+    assembler::emit(load_address, at_frame, memory{at_frame, cell});
+    assembler::emit(wide(store), at_frame, memory{at_frame, each.place - cell});
+    assembler::emit(load_address, at_frame, memory{at_frame, -cell});
+}
+
+void writer::complete_if(const std::function<bool(const late_store&)>& condition) {
+    const auto rest = std::stable_partition(late_.begin(), late_.end(), std::not_fn(condition));
+    std::for_each(rest, late_.end(), [this](const late_store& each) { write(each); });
+    late_.erase(rest, late_.end());
+}
+
+void writer::complete_all() {
+    complete_if([](const late_store&) { return true; });
+}
+void writer::complete(const memory& used, std::int32_t width) {
+    if (used.base != at_frame || late_.empty()) return;
+    if (!width || used.index != no_register) return complete_all();
+    complete_if([&](const late_store& each) { return each.overlaps(used.distance, used.distance + width); });
+}
+
+bool writer::put_late(const late_store& put) {
+    // What is overwritten need not be stored.
+    const auto is_covered = [&](const late_store& each) {
+        return each.place >= put.place && each.end() <= put.end();
+    };
+    std::erase_if(late_, is_covered);
+    complete_if([&](const late_store& each) { return each.overlaps(put.place, put.end()); });
+    if (put.place < std::int32_t{sizeof(frame)} || std::ranges::count(*held_, put.place)) return false;
+    // The register may keep another number, too, which changes.
+    if (put.is_number() &&
+        ((*held_)[put.from] != nothing || (has_[put.from] != nothing && has_[put.from] != put.place)))
+        return false;
+    late_.push_back(put);
+    return true;
+}
+
+// All operands are in their slots there. What the note has on top of them was pushed behind the jump, and
+// lies elsewhere.
+writer::late_stores writer::needed_at(const rt_instruction* target) const {
+    const operand_note* top = &notes_[target->note];
+    while (top->count && top->is != operand_note::whole) top = &notes_[top->below];
+    const auto end = static_cast<std::int32_t>(sizeof(frame) + top->count * sizeof(expr_stack_slot));
+    late_stores needed = late_;
+    std::erase_if(needed, [&](const late_store& each) { return each.place >= end; });
+    return needed;
+}
+
+// A statement begins.
+void writer::drop_operands() {
+    constexpr std::int32_t first = sizeof(frame);
+    late_.clear();
+    std::erase_if(types_, [](const auto& each) { return each.first >= first; });
+    std::erase_if(own_cells_, [](std::int32_t place) { return place >= first; });
+    std::erase_if(facts_,
+                  [](const known_fact& each) { return !(each.what.place & 1) && each.what.place >= first; });
+    for (std::size_t each = 0; each < no_register; ++each)
+        if (!finding_in(each) && has_[each] >= first && (*held_)[each] == nothing) has_[each] = nothing;
+}
+
+// The register gets another content. Who leaves the instruction later must not count on the one it had.
+void writer::empty(reg emptied) {
+    complete_if([&](const late_store& each) { return each.from == emptied; });
+    if (slow_way_uses_ >> emptied & 1) slow_way_.reset();
+}
+
+}  // namespace engine::machine
