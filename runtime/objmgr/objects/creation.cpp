@@ -88,9 +88,8 @@ value_record copied_value(const value_record& declared) {
 }
 
 // Unbounded, and without items.
-bool is_empty(const ob_array_constant& array) { return array.shape == 1 && !array.count; }
-// Of a field that starts with such an array, or with one of simple values. Null for all
-// others.
+bool is_empty(const ob_array_constant& array) { return array.shape == ob_array::unbounded && !array.count; }
+// Of a field that starts with such an array, or with one of simple values. Null for all others.
 const ob_array_constant* plain_array(const ob_group* group, const value_record& declared) {
     if (!declared.is_array() || declared.kind() != storage_kind::constant) return nullptr;
     const auto* constant = reinterpret_cast<const ob_array_constant*>(group->pool->item(declared.as_ulong()));
@@ -167,17 +166,11 @@ void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
             make_value(session, object->runtime_class->group, image[i], &object->fields[i]);
 }
 
-OB_RUNTIME_CLASS* class_of_object(OB_OBJECT* object) {
-    OB_RUNTIME_CLASS* found = nullptr;
-    object->getInstanceRecord(&found);
-    return found;
-}
-
 // A nested object belongs to the one that makes it, or to one around that. Its scripts count on the class of
 // their parent, so it has none where a stranger makes it.
 OB_OBJECT* find_parent(COB_THIS* session, const OB_RUNTIME_CLASS* nested) {
     for (OB_OBJECT* each = session->current_object; each; each = ob_get_parent_obinst(session, each)) {
-        const OB_RUNTIME_CLASS* its_class = class_of_object(each);
+        const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(each);
         if (its_class &&
             std::abs(ob_find_type_ancestor(session, nested->group, nested->record->ext->outer_class,
                                            its_class->group, its_class->class_id)) == 1)
@@ -188,7 +181,7 @@ OB_OBJECT* find_parent(COB_THIS* session, const OB_RUNTIME_CLASS* nested) {
 
 // The window that an object belongs to: that of a menu, else the outermost parent of the same group.
 OB_OBJECT* window_of(OB_OBJECT* object) {
-    OB_RUNTIME_CLASS* runtime_class = class_of_object(object);
+    OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
     if (!runtime_class) return nullptr;
     value_record window;
     if (runtime_class->is_menu)
@@ -196,7 +189,7 @@ OB_OBJECT* window_of(OB_OBJECT* object) {
     for (;;) {
         OB_OBJECT* parent = nullptr;
         object->getParent(&parent);
-        OB_RUNTIME_CLASS* of_parent = parent ? class_of_object(parent) : nullptr;
+        OB_RUNTIME_CLASS* of_parent = parent ? ob_get_obinst_record(parent) : nullptr;
         if (!of_parent || of_parent->group != runtime_class->group) return object;
         object = parent;
     }
