@@ -2,7 +2,7 @@
 #include <pthread.h>
 
 #include "../../runtime/engine/translation/translations.h"
-#include "../../runtime/objmgr/objects/spareobjects.h"
+#include "../runtime/liveblocks.h"
 #include "lifetimes.h"
 #include "runstate.h"
 #include "script.h"
@@ -16,8 +16,7 @@ void churn(which_loop loop) {
     run.session()->lifetimes->collect_always = 0;
     const auto blocks_after_run = [&run] {
         EXPECT_TRUE(run.call("run").starts_with("long "));
-        objmgr::free_spares(run.session());
-        return shr_heap_stats(run.session()->heap).live_blocks;
+        return live_blocks(run.session());
     };
     const std::size_t live = blocks_after_run();
     EXPECT_EQ(blocks_after_run(), live);
