@@ -267,6 +267,20 @@ void translator::join_nullable() {
     push_number(type_boolean, true);
 }
 
+bool translator::translate_function(const std::uint16_t* words, const function_steps& function) {
+    // A conversion may mean an operand below the top.
+    const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
+    if (depth == 2) return apply_below(function), true;
+    if (depth != 1) return false;
+    const ending_steps* joined =
+        *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
+    if (joined)
+        replace_last(type_decimal, *joined);
+    else if (*words != op_cnv_dec_to_double || !makes_double(top()))
+        apply(function);
+    return true;
+}
+
 bool translator::translate_number(const std::uint16_t* words) {
     if (*words == op_or) {
         need_number(top());
@@ -299,16 +313,7 @@ bool translator::translate_number(const std::uint16_t* words) {
         compare(*comparison);
     } else if (const function_steps* function =
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
-        // A conversion may mean an operand below the top.
-        const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
-        if (depth == 2) return apply_below(*function), true;
-        if (depth != 1) return false;
-        const ending_steps* joined =
-            *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
-        if (joined)
-            replace_last(type_decimal, *joined);
-        else if (*words != op_cnv_dec_to_double || !makes_double(top()))
-            apply(*function);
+        return translate_function(words, *function);
     } else {
         return false;
     }

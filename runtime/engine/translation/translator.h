@@ -152,6 +152,7 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
+    bool translate_function(const std::uint16_t* words, const function_steps& function);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
     void replace_last(std::uint16_t type, const ending_steps& steps);
