@@ -125,7 +125,7 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
 }
 
 // An unbounded array lends and borrows none from now on. False when there is no memory.
-bool shares_no_items(ob_array& array) {
+bool end_sharing(ob_array& array) {
     return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
 }
 
@@ -294,12 +294,11 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
 
 ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t initialise) {
     ob_array& array = *elements->owner;
-    const bool is_whole = shares_no_items(array);
-    if (is_whole && index < elements->used) return 1;
-    if (!is_whole || (index >= elements->room && !add_blocks(array, index))) {
+    if (!end_sharing(array) || (index >= elements->room && !add_blocks(array, index))) {
         rt_error(array.session, error::out_of_memory);
         return 0;
     }
+    if (index < elements->used) return 1;
     std::uint32_t first = std::exchange(elements->used, index + 1);
     start_items(array, first, initialise);
     return 1;
@@ -318,7 +317,7 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
     ob_dynarray& elements = *array->elements;
-    if (!shares_no_items(*array)) return false;
+    if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
         if (start_item(*array, *elements.at(elements.used)))
@@ -333,7 +332,7 @@ bool values::append_copy(ob_array& array, std::uint32_t index, const value_recor
     const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
     if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
-        from->runtime_class != array.structure || !makes_plain_structures(array) || !shares_no_items(array) ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !end_sharing(array) ||
         (index >= elements.room && !add_blocks(array, index)))
         return false;
     item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
