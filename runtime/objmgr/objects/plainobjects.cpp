@@ -85,7 +85,7 @@ bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class)
 
 // Whether an object that gets the values of another one, field by field, never lies in that one. The depth
 // ends the search where a class has arrays of its own structures.
-bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
+bool can_be_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
     const auto is_copied = [=](const value_record& declared) {
         const ob_array_constant* array = plain_array(its_class->group, declared);
         const value_record held = array ? value_record{0, array->item_flags, array->item_type} : declared;
@@ -93,7 +93,7 @@ bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, i
         if (!is_class_type(held.type) || held.kind() == storage_kind::inline16) return true;
         const OB_RUNTIME_CLASS* structure =
             holds_structure(held) ? class_of_structure(session, its_class->group, held) : nullptr;
-        return structure ? is_copied_by_fields(session, structure, depth + 1) : !array;
+        return structure ? can_be_copied_by_fields(session, structure, depth + 1) : !array;
     };
     constexpr int deepest = 4;
     const value_record* image = its_class->instance_image;
@@ -139,6 +139,6 @@ OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* ru
     }
     // By now all classes of its parts are known.
     if (is_first && !session->development_env)
-        spares.is_copied_by_fields = is_copied_by_fields(session, runtime_class);
+        spares.is_copied_by_fields = can_be_copied_by_fields(session, runtime_class);
     return made;
 }
