@@ -2,7 +2,6 @@
 #include "calls.h"
 #include "classes.h"
 #include "objects.h"
-#include "plainvalues.h"
 #include "systemtypes.h"
 #include "tables/create.h"
 
