@@ -71,7 +71,9 @@ TEST(ObjectsWithoutMemory, AreAnError) {
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        for (const char* routine : {"make_one", "make_named", "copy_structures"}) {
+        // Without that, translated code makes most objects by itself.
+        run.session()->lifetimes->collect_always = loop == which_loop::exact;
+        for (const char* routine : {"make_one", "make_named", "copy_structures", "lend_arrays"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {
@@ -79,6 +81,7 @@ TEST(ObjectsWithoutMemory, AreAnError) {
                 const std::string result = run.call(routine);
                 has_failed = shr_fail_allocation(0) == 0;
                 EXPECT_TRUE(result == made || result.starts_with("error ")) << nth << ": " << result;
+                ASSERT_EQ(run.call(routine), made) << nth;
             }
         }
     }
