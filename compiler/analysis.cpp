@@ -18,9 +18,6 @@ std::u16string_view sign_of(operation operation) {
     return signs[static_cast<std::size_t>(operation)];
 }
 
-bool is_comparison(operation operation) {
-    return operation >= operation::equal && operation <= operation::less_equal;
-}
 bool is_null(const expression& value) {
     return value.kind == expression_kind::literal && as<literal>(value).is_null;
 }
@@ -324,67 +321,6 @@ void script_compiler::check_conversion(const expression& value, const value_type
     else if (value.kind == expression_kind::literal && !wanted.is_array &&
              !turned_into(unit_, as<literal>(value), wanted))
         has_failed_ = true;
-}
-
-expression* script_compiler::analyse_condition(expression* condition) {
-    value_type type = analyse(condition);
-    if (type.code == type_void)
-        fail(condition->line, message::no_value_here);
-    else if (!type.is(type_boolean) && !type.is(type_any))
-        fail(condition->line, message::condition_not_boolean, {text_of(unit_, type)});
-    return without_not(condition);
-}
-
-namespace {
-
-bool joins_tests(const operation_use& use) {
-    return use.operation >= operation::and_ && use.operands.is(type_boolean);
-}
-
-// The variable that all tests of the condition compare with constants; null when there is no such one. A
-// double may be no number, and then a comparison has no opposite.
-const name* compared_variable(const expression& condition) {
-    if (condition.kind != expression_kind::operation) return nullptr;
-    const auto& use = as<operation_use>(condition);
-    if (joins_tests(use)) {
-        const name* variable = compared_variable(*use.left);
-        return variable == compared_variable(*use.right) ? variable : nullptr;
-    }
-    const bool has_opposite =
-        is_comparison(use.operation) && !use.operands.is_array &&
-        (use.operands.is(type_string) ||
-         (is_number(use.operands.code) && !use.operands.is(type_double) && !use.operands.is(type_real)));
-    if (!has_opposite || use.left->kind != expression_kind::name ||
-        use.right->kind != expression_kind::literal)
-        return nullptr;
-    const auto& left = as<name_use>(*use.left);
-    return left.outer || left.reader ? nullptr : left.word;
-}
-
-// The condition itself stays as it is: it may be compiled once more.
-operation_use* opposite_of(const expression& condition, arena& memory) {
-    static constexpr operation opposites[] = {
-        operation::not_equal, operation::equal,   operation::less_equal, operation::greater_equal,
-        operation::less,      operation::greater, operation::or_,        operation::and_};
-    auto* made = memory.make<operation_use>(as<operation_use>(condition));
-    for (expression** side : {&made->left, &made->right})
-        if (joins_tests(*made)) *side = opposite_of(**side, memory);
-    made->operation = opposites[static_cast<int>(made->operation) - static_cast<int>(operation::equal)];
-    return made;
-}
-
-}  // namespace
-
-// `not (a < 1 or a > 5)` is `a >= 1 and a <= 5`, also when `a` is null, and then each test may be left out.
-expression* script_compiler::without_not(expression* condition) {
-    if (condition->kind == expression_kind::sign) {
-        const expression& negated = *as<sign_use>(*condition).operand;
-        return compared_variable(negated) ? opposite_of(negated, unit_.memory) : condition;
-    }
-    if (condition->kind == expression_kind::operation && joins_tests(as<operation_use>(*condition)))
-        for (expression** side : {&as<operation_use>(*condition).left, &as<operation_use>(*condition).right})
-            *side = without_not(*side);
-    return condition;
 }
 
 // Something that keeps what it is given.

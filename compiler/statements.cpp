@@ -141,41 +141,6 @@ void script_compiler::compile(statement& each) {
     }
 }
 
-// The tests behind an AND or an OR, if nobody can notice that they are left out.
-const operation_use* script_compiler::separable(const expression& condition, operation joined_by) const {
-    if (condition.kind != expression_kind::operation) return nullptr;
-    const auto& both = as<operation_use>(condition);
-    return both.operation == joined_by && is_harmless(*both.right) ? &both : nullptr;
-}
-
-// A test behind AND is left out when the one before it has failed, one behind OR when that holds.
-void script_compiler::emit_condition(const expression& condition, label& otherwise) {
-    if (const operation_use* both = separable(condition, operation::and_)) {
-        emit_condition(*both->left, otherwise);
-        return emit_condition(*both->right, otherwise);
-    }
-    if (const operation_use* either = separable(condition, operation::or_)) {
-        label holds;
-        emit_success(*either->left, holds);
-        emit_condition(*either->right, otherwise);
-        return code_.place(holds);
-    }
-    emit_as(condition, {type_boolean});
-    code_.jump(op_jumpfalse, otherwise);
-}
-
-// Goes there when the condition holds.
-void script_compiler::emit_success(const expression& condition, label& there) {
-    if (const operation_use* either = separable(condition, operation::or_)) {
-        emit_success(*either->left, there);
-        return emit_success(*either->right, there);
-    }
-    label behind;
-    emit_condition(condition, behind);
-    code_.jump(op_jump, there);
-    code_.place(behind);
-}
-
 void script_compiler::compile_choice(choice_statement& each) {
     label end;
     for (const choice_branch& branch : each.branches) {

@@ -304,8 +304,10 @@ statement* parser::parse_selection() {
     skip_lines();
     std::vector<selection_branch> branches;
     if (!at(word::when_) && !at(word::else_) && !at(word::end_)) {
-        if (at(word::case_)) fail(message::written_otherwise, {u"case", u"when"});
-        expect(word::when_);
+        if (at(word::case_))
+            fail(message::written_otherwise, {u"case", u"when"});
+        else
+            expect(word::when_);
         while (!at_end() && (!at(word::end_) || ends_inner_part(peek(1)))) scanner_.next();
         if (peek(1).is(word::none)) scanner_.next(), scanner_.next();  // end choose
     }

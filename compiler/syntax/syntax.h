@@ -132,6 +132,9 @@ enum class operation : std::uint8_t {
     and_,
     or_
 };
+inline bool is_comparison(operation operation) {
+    return operation >= operation::equal && operation <= operation::less_equal;
+}
 struct operation_use : expression {
     static constexpr expression_kind own_kind = expression_kind::operation;
     quillon::operation operation;

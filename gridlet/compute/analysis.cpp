@@ -46,8 +46,6 @@ std::u16string_view sign_of(operation what) {
     return signs[static_cast<std::size_t>(what)];
 }
 
-bool is_comparison(operation what) { return what >= operation::equal && what <= operation::less_equal; }
-
 // Holds for less, equal, greater: 1, 2, 4.
 std::uint8_t relation_of(operation what, bool is_reversed) {
     constexpr std::uint8_t relations[] = {2, 5, 4, 1, 6, 3};

@@ -36,7 +36,6 @@ plain_mask find_plain_mask(const char16_t* mask) {
     int whole = 0, places = 0;
     for (; is_digit(*mask) || (*mask == u',' && whole && is_digit(mask[1])); ++mask) {
         if (*mask == u',') found.is_grouped = true;
-        if (*mask == u',' && mask[-1] == u',') return {};
         if (is_digit(*mask)) ++whole;
         if (*mask == u'0' || found.least_whole) found.least_whole += *mask != u',';
     }

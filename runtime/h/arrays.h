@@ -70,6 +70,8 @@ struct ob_array {
     // Who looks for the first one alone never finds the items of an array that lends them.
     static constexpr std::uint16_t unbounded = 1, lending = 3;
 
+    // An item of type any may have got a text since.
+    bool may_own_cells() const { return !plain_items || item_type == type_any; }
     bool is_unbounded() const { return shape & unbounded; }
     bool is_lending() const { return shape == lending; }
     bool is_borrowing() const { return shape == unbounded && partner; }

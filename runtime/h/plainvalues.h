@@ -38,6 +38,8 @@ ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
 // there is no memory.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                               ob_array_bound bounds);
+// With as many items as the other one has.
+ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array);
 // Lets it know the class of its structures, for which groups may be loaded.
 void learn_structure(COB_THIS* session, ob_array& array);
 // Whether copy_plain_array can copy it, but for want of memory.
@@ -54,7 +56,7 @@ bool append_copy(ob_array& array, std::uint32_t index, const value_record& struc
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
 // The borrower gets copies. False when there is no memory.
 bool end_lending(ob_array& lender);
-// The same before the items go: the borrower has none then, and the error is raised.
+// The same before the items go: without memory the borrower has none then, and the error is raised.
 void end_lending_now(ob_array& lender);
 // Gives an array so many items, where it is; new ones as they begin. False when it takes more than that: it
 // may have lost what the last ones held.

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "../../runtime/engine/translation/translations.h"
-#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "codeprogram.h"
+#include "liveblocks.h"
 #include "routineexec.h"
 
 namespace {
@@ -297,11 +297,7 @@ class Loops : public testing::Test {
         rt_forget_code(made.session());
         engine::options_of(made.session()) = options;
         std::int32_t result = made.run("main").as_long();
-        const auto live_blocks = [&made] {
-            objmgr::free_spares(made.session());
-            return shr_heap_stats(made.session()->heap).live_blocks;
-        };
-        const std::size_t live = live_blocks();
+        const std::size_t live = live_blocks(made.session());
         stack_places.clear();
         made.run("again");
         EXPECT_EQ(std::set(stack_places.begin() + 2, stack_places.end()).size(), 1u)
@@ -310,7 +306,7 @@ class Loops : public testing::Test {
         EXPECT_EQ(made.run("again").as_long(), 4 * result);
         forgets_code = false;
         EXPECT_EQ(made.run("main").as_long(), result);
-        EXPECT_EQ(live_blocks(), live);
+        EXPECT_EQ(live_blocks(made.session()), live);
         EXPECT_EQ(made.status, status::ok);
         EXPECT_EQ(made.session()->expr_stack_top, made.session()->expr_stack_base);
         EXPECT_EQ(made.session()->nesting_depth, 0);

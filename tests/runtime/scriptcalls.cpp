@@ -1,7 +1,7 @@
 // Calls of scripts, from native code and from other scripts.
-#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "assembler.h"
 #include "classbuilder.h"
+#include "liveblocks.h"
 #include "requestqueue.h"
 #include "routineexec.h"
 #include "testvalues.h"
@@ -99,10 +99,7 @@ class ScriptCalls : public testing::Test {
             expect_balance(before);
         }
     }
-    std::size_t live() const {
-        objmgr::free_spares(session);
-        return shr_heap_stats(session->heap).live_blocks;
-    }
+    std::size_t live() const { return live_blocks(session); }
     void expect_balance(std::size_t before) {
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
         EXPECT_EQ(session->rtinst_top, session->rtinst_stack);

@@ -3,12 +3,12 @@
 
 #include <gtest/gtest.h>
 
-#include "../../runtime/objmgr/objects/spareobjects.h"
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
 #include "lifetimes.h"
 #include "linker.h"
+#include "liveblocks.h"
 #include "loader.h"
 #include "testvalues.h"
 
@@ -77,10 +77,7 @@ class object_session {
         objmgr::free_spares(session);
         return session->group_table[group->id].live_instances;
     }
-    std::size_t live() const {
-        objmgr::free_spares(session);
-        return shr_heap_stats(session->heap).live_blocks;
-    }
+    std::size_t live() const { return live_blocks(session); }
     // Blocks that were not there when the session was new.
     std::size_t left_over() const { return live() - before_; }
     // What is made once in a session.

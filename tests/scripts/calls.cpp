@@ -1,5 +1,5 @@
 // Calls and collections where a test must act between the scripts.
-#include "../../runtime/objmgr/objects/spareobjects.h"
+#include "../runtime/liveblocks.h"
 #include "dispatch.h"
 #include "indirectvalues.h"
 #include "lifetimes.h"
@@ -8,11 +8,6 @@
 #include "script.h"
 
 namespace {
-
-std::size_t live_blocks(COB_THIS* session) {
-    objmgr::free_spares(session);
-    return shr_heap_stats(session->heap).live_blocks;
-}
 
 TEST(PostedCalls, KeepTheirObjectAndArgumentsUntilTheyRanOrAreCancelled) {
     script_program program("calls/posted");

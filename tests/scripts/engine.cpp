@@ -2,7 +2,7 @@
 #include <pthread.h>
 
 #include "../../runtime/engine/translation/translations.h"
-#include "../../runtime/objmgr/objects/spareobjects.h"
+#include "../runtime/liveblocks.h"
 #include "lifetimes.h"
 #include "runstate.h"
 #include "script.h"
@@ -16,8 +16,7 @@ void churn(which_loop loop) {
     run.session()->lifetimes->collect_always = 0;
     const auto blocks_after_run = [&run] {
         EXPECT_TRUE(run.call("run").starts_with("long "));
-        objmgr::free_spares(run.session());
-        return shr_heap_stats(run.session()->heap).live_blocks;
+        return live_blocks(run.session());
     };
     const std::size_t live = blocks_after_run();
     EXPECT_EQ(blocks_after_run(), live);
@@ -72,7 +71,9 @@ TEST(ObjectsWithoutMemory, AreAnError) {
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        for (const char* routine : {"make_one", "make_named", "copy_structures"}) {
+        // Without that, translated code makes most objects by itself.
+        run.session()->lifetimes->collect_always = loop == which_loop::exact;
+        for (const char* routine : {"make_one", "make_named", "copy_structures", "lend_arrays"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {
@@ -80,6 +81,7 @@ TEST(ObjectsWithoutMemory, AreAnError) {
                 const std::string result = run.call(routine);
                 has_failed = shr_fail_allocation(0) == 0;
                 EXPECT_TRUE(result == made || result.starts_with("error ")) << nth << ": " << result;
+                ASSERT_EQ(run.call(routine), made) << nth;
             }
         }
     }

@@ -143,10 +143,12 @@ reg constant_text(writer& code, const rt_instruction* operand) {
 reg find_text(writer& code, const rt_instruction* operand) {
     if (operand->b == text_constant) return constant_text(code, operand);
     const reg text = code.number(operand->a);
-    if (operand->b == text_operand)
-        expect<test_readable<text_operand>>(code, operand->a, text);
-    else
+    if (operand->b != text_operand) {
         expect<test_readable<text_record>>(code, operand->a, text);
+        return text;
+    }
+    code.complete_cell(operand->a);
+    expect<test_readable<text_operand>>(code, operand->a, text);
     return text;
 }
 

@@ -135,6 +135,10 @@ class writer : public assembler {
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
+    // Before it is read through its address.
+    void complete_cell(std::int32_t slot) {
+        complete(memory{at_frame, cell_of(slot)}, 2 * sizeof(std::uint64_t));
+    }
     void copy_type(std::int32_t to, std::int32_t from);
     // The same word as it stands in a register or the record.
     void put_type(std::int32_t slot, reg word);

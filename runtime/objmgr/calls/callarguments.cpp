@@ -134,8 +134,7 @@ class converter {
             !wanted_.is_array)
             return true;
         // An any that was given nothing yet.
-        if (value.type == type_any && !value.is_null() && !value.is_array() &&
-            (wanted_.is_array || is_class_type(wanted_.type)))
+        if (value.is_any() && !value.is_null() && (wanted_.is_array || is_class_type(wanted_.type)))
             return false;
         if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
         if (!is_assignable()) return false;

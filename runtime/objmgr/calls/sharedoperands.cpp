@@ -106,8 +106,8 @@ bool objmgr::is_shared_by_operand(const COB_THIS* session, const void* cell) {
 }
 
 bool objmgr::shares_array_with_operand(const COB_THIS* session, const ob_array& array) {
-    const bool has_data = (!array.plain_items || array.item_type == type_any) &&
-                          !values::refers_to_object({0, array.item_flags, array.item_type});
+    const bool has_data =
+        array.may_own_cells() && !values::refers_to_object({0, array.item_flags, array.item_type});
     std::span<ob_shared_operand> all = shared_operands(session);
     return std::any_of(all.begin(), all.end(), [&](const ob_shared_operand& each) {
         if (shares_data(*each.slot)) return has_data || each.slot->value.pointer<ob_array>() == &array;

@@ -125,7 +125,7 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
 }
 
 // An unbounded array lends and borrows none from now on. False when there is no memory.
-bool shares_no_items(ob_array& array) {
+bool end_sharing(ob_array& array) {
     return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
 }
 
@@ -184,20 +184,6 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
 }
 
-// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
-bool end_plain_item(COB_THIS* session, value_record& item) {
-    if (!item.bits || item.kind() != storage_kind::heap) return true;
-    if (values::refers_to_object(item)) return values::refer_to_none(item);
-    const bool is_cell = values::has_plain_cell(item);
-    if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
-    const value_record former = std::exchange(item, {0, item.flags, item.type});
-    if (is_cell)
-        shr_heap_free(session->heap, former.pointer<void>());
-    else
-        former.pointer<OB_OBJECT_LOCAL>()->discard();
-    return true;
-}
-
 }  // namespace
 
 ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
@@ -241,46 +227,6 @@ ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
     return twin;
 }
 
-bool values::is_plain_array(const ob_array& array, int depth) {
-    const value_record item{0, array.item_flags, array.item_type};
-    if (!array.owns_items) return false;
-    if (array.plain_items ? array.item_type != type_any : has_plain_cell(item)) return true;
-    for (std::uint32_t i = 0; i < array.size();) {
-        const std::span<value_record> run = array.run(i);
-        const bool are_plain = std::all_of(run.begin(), run.end(), [depth](const value_record& each) {
-            return holds_structure(each) && (!each.bits || OB_OBJECT_LOCAL::ends_with(each, depth));
-        });
-        if (!are_plain) return false;
-        i += static_cast<std::uint32_t>(run.size());
-    }
-    return true;
-}
-
-bool values::is_copied_plainly(const ob_array& array) {
-    return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
-                                                                    : is_plain_array(array);
-}
-
-bool values::refer_to_same(value_record& place, const value_record& other) {
-    auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
-    if (former != object) {
-        if ((former && former->is_held_once()) || (object && !object->holders.add(&place, false)))
-            return false;
-        if (former) former->holders.remove(&place);
-    }
-    place = other;
-    return true;
-}
-
-bool values::refer_to_none(value_record& place) {
-    if (auto* object = place.pointer<OB_OBJECT>()) {
-        if (object->is_held_once()) return false;
-        object->holders.remove(&place);
-        place.bits = 0;
-    }
-    return true;
-}
-
 ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                                       ob_array_bound bounds) {
     if (!array.is_unbounded())
@@ -295,56 +241,10 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
     return nullptr;
 }
 
-ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
-    const std::uint32_t count = array.size();
-    ob_array* copy = array.is_unbounded() ? make_unwritten_twin(session, array, count, {})
-                                          : make_bounded_quietly(array, session->value_subpool, count,
-                                                                 {array.bounds(), array.dimensions});
-    if (!copy) return nullptr;
-    copy->owns_items = 1;
-    const bool owns_cells = !array.plain_items || array.item_type == type_any;
-    bool is_whole = true;
-    for (std::uint32_t i = 0; i < count;) {
-        const std::span<value_record> from = array.run(i), to = copy->run(i);
-        std::copy(from.begin(), from.end(), to.begin());
-        for (std::size_t k = 0; owns_cells && k < from.size(); ++k)
-            is_whole = copy_data(session, to[k], is_whole ? from[k] : value_record{}) && is_whole;
-        i += static_cast<std::uint32_t>(from.size());
-    }
-    if (is_whole) return copy;
-    free_plain_array(session, copy);
-    return nullptr;
-}
-
-bool values::resize_plainly(ob_array& array, std::uint32_t count) {
-    if (!array.is_unbounded()) return count == array.count;
-    if (array.is_lending()) return false;
-    ob_dynarray& elements = *array.elements;
-    // A large array that becomes much shorter gives its memory back.
-    constexpr std::uint32_t small = 1024;
-    if (elements.room > small && count < elements.room / 4) return false;
-    if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
-    const bool owns_cells = !array.plain_items || array.item_type == type_any;
-    for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
-        if (!end_plain_item(array.session, *elements.at(i))) return false;
-    elements.used = count;
-    return true;
-}
-
-bool values::free_plain_array(COB_THIS* session, ob_array* array) {
-    if (array->is_borrowing()) return ob_narray_free(session, array), true;
-    if (!array->owns_items || array->is_lending()) return false;
-    // An item of type any may have got a text since.
-    const bool owns_cells = !array->plain_items || array->item_type == type_any;
-    for (std::uint32_t i = 0; owns_cells && i < array->size();) {
-        std::span<value_record> run = array->run(i);
-        for (value_record& item : run) {
-            if (!end_plain_item(session, item)) return false;
-        }
-        i += static_cast<std::uint32_t>(run.size());
-    }
-    ob_narray_free(session, array);
-    return true;
+ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array) {
+    if (array.is_unbounded()) return make_unwritten_twin(session, array, array.size(), {});
+    return make_bounded_quietly(array, session->value_subpool, array.count,
+                                {array.bounds(), array.dimensions});
 }
 
 void ob_narray_free(COB_THIS* session, ob_array* array) {
@@ -394,12 +294,11 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
 
 ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t initialise) {
     ob_array& array = *elements->owner;
-    const bool is_whole = shares_no_items(array);
-    if (is_whole && index < elements->used) return 1;
-    if (!is_whole || (index >= elements->room && !add_blocks(array, index))) {
+    if (!end_sharing(array) || (index >= elements->room && !add_blocks(array, index))) {
         rt_error(array.session, error::out_of_memory);
         return 0;
     }
+    if (index < elements->used) return 1;
     std::uint32_t first = std::exchange(elements->used, index + 1);
     start_items(array, first, initialise);
     return 1;
@@ -418,7 +317,7 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
     ob_dynarray& elements = *array->elements;
-    if (!shares_no_items(*array)) return false;
+    if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
         if (start_item(*array, *elements.at(elements.used)))
@@ -433,7 +332,7 @@ bool values::append_copy(ob_array& array, std::uint32_t index, const value_recor
     const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
     if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
-        from->runtime_class != array.structure || !makes_plain_structures(array) || !shares_no_items(array) ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !end_sharing(array) ||
         (index >= elements.room && !add_blocks(array, index)))
         return false;
     item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));

@@ -43,7 +43,7 @@ void reset_items(COB_THIS* session, ob_array* array, bool initialise) {
 
 ob_array* make_array(COB_THIS* session, const ob_array_constant& constant, std::uint16_t group_id) {
     std::uint32_t handle = objmgr::item_handle(group_id, constant.item_type);
-    if (constant.shape == 1) {
+    if (constant.shape == ob_array::unbounded) {
         ob_array* array = ot_array_create_unbounded(session, handle, constant.item_flags);
         if (!array || ob_dynarray_grow(session, array->elements, constant.count, 0)) return array;
         ob_narray_free(session, array);

@@ -137,7 +137,7 @@ void check_stack_counts(COB_THIS* session) {
     });
 }
 
-bool ends_unseen(COB_THIS* session, const OB_OBJECT* object) {
+bool ends_plainly(COB_THIS* session, const OB_OBJECT* object) {
     return typeid(*object) == typeid(OB_OBJECT_LOCAL) &&
            objmgr::has_plain_end(session, static_cast<const OB_OBJECT_LOCAL*>(object));
 }
@@ -158,7 +158,7 @@ void objmgr::collect_rings(COB_THIS* session) {
         if (object->isMarkedUsed())
             ++staying;
         else
-            is_unseen = is_unseen && ends_unseen(session, object);
+            is_unseen = is_unseen && ends_plainly(session, object);
     });
     session->gc_running = collection_sweeps;
     if (is_unseen)

@@ -56,7 +56,7 @@ class plain_search {
         return plain;
     }
     bool has_plain_items(const ob_array& array) {
-        if (array.plain_items && array.item_type != type_any) return true;
+        if (!array.may_own_cells()) return true;
         if (!in_arrays_ && is_class_type(array.item_type)) return false;
         for (std::uint32_t i = 0; i < array.size();) {
             const std::span<value_record> run = array.run(i);

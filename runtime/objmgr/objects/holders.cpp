@@ -11,6 +11,7 @@ namespace {
 // Up to so many places stand in a row, the last ones of which are looked for most often. More are found
 // through their addresses.
 constexpr std::uint32_t first_row = 8, longest_row = 16;
+constexpr std::uint32_t not_listed = 0xFFFFFFFF;
 
 std::uintptr_t address_in(std::uintptr_t entry) { return entry & ~std::uintptr_t{1}; }
 
@@ -38,12 +39,12 @@ void ob_holder_list::insert(std::uintptr_t entry) {
     table_[index] = entry;
 }
 
-// The index of the place in a table that is searched by address; 0xFFFFFFFF for none.
+// The index of the place in a table that is searched by address, or not_listed.
 std::uint32_t ob_holder_list::find(const void* place) const {
     const std::uintptr_t address = tagged(place, false);
     for (std::uint32_t i = home_of(address); table_[i]; i = (i + 1) & (capacity_ - 1))
         if (address_in(table_[i]) == address) return i;
-    return no_thread;
+    return not_listed;
 }
 
 // Moves all places into a table of the given size.
@@ -112,7 +113,7 @@ bool ob_holder_list::remove(const void* place) {
         return false;
     }
     const std::uint32_t index = find(place);
-    if (index == no_thread) return false;
+    if (index == not_listed) return false;
     external_ -= table_[index] & 1;
     remove_from_table(index);
     if (--count_ * 8 < capacity_) rebuild(capacity_ / 2);

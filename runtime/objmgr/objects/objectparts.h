@@ -46,6 +46,12 @@ inline bool starts_as_copy(const value_record& declared) {
     }
 }
 
+inline value_record copied_value(const value_record& declared) {
+    std::uint16_t dropped =
+        value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
+    return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
+}
+
 // Objects are also made while an exception is pending; one that their constructors throw takes its place.
 inline bool has_new_exception(const COB_THIS* session, const OB_OBJECT* earlier) {
     return session->pending_exception && session->pending_exception != earlier;

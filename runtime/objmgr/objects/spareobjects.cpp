@@ -1,10 +1,8 @@
 #include "spareobjects.h"
 
-#include "lastingtexts.h"
-
 namespace {
 
-// Long texts are no longer needed.
+// A long text is freed: it would hold its memory for nothing.
 bool has_long_text(const OB_OBJECT_LOCAL* object) {
     constexpr std::size_t longest = 256;
     if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;

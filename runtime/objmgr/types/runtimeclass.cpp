@@ -2,7 +2,6 @@
 #include "calls.h"
 #include "classes.h"
 #include "objects.h"
-#include "plainvalues.h"
 #include "systemtypes.h"
 #include "tables/create.h"
 
@@ -67,8 +66,7 @@ OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_cl
 }
 
 std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index) {
-    OB_RUNTIME_CLASS* found = nullptr;
-    object->getInstanceRecord(&found);
+    const OB_RUNTIME_CLASS* found = ob_get_obinst_record(object);
     if (!found || !found->functions || index >= found->record->ext->vtable_count) return 0;
     return reinterpret_cast<std::uint64_t>(found->functions[index]);
 }

@@ -53,3 +53,8 @@ public function string copy_structures ()
     spots[1] = copies[2]
     return spots[1].name + String(UpperBound(spots[1].list)) + String(Len(Blob("ab")))
 end function
+
+public function string lend_arrays ()
+    lender one = create lender
+    return one.once()
+end function

@@ -1,0 +1,109 @@
+// Arrays and places whose values come and go without running a script or raising an error (plainvalues.h).
+#include "plainvalues.h"
+
+#include "arrays.h"
+#include "objects.h"
+
+namespace {
+
+// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
+bool end_plain_item(COB_THIS* session, value_record& item) {
+    if (!item.bits || item.kind() != storage_kind::heap) return true;
+    if (values::refers_to_object(item)) return values::refer_to_none(item);
+    const bool is_cell = values::has_plain_cell(item);
+    if (!is_cell && !OB_OBJECT_LOCAL::ends_with(item, 0)) return false;
+    const value_record former = std::exchange(item, {0, item.flags, item.type});
+    if (is_cell)
+        shr_heap_free(session->heap, former.pointer<void>());
+    else
+        former.pointer<OB_OBJECT_LOCAL>()->discard();
+    return true;
+}
+
+}  // namespace
+
+bool values::refer_to_same(value_record& place, const value_record& other) {
+    auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
+    if (former != object) {
+        if ((former && former->is_held_once()) || (object && !object->holders.add(&place, false)))
+            return false;
+        if (former) former->holders.remove(&place);
+    }
+    place = other;
+    return true;
+}
+
+bool values::refer_to_none(value_record& place) {
+    if (auto* object = place.pointer<OB_OBJECT>()) {
+        if (object->is_held_once()) return false;
+        object->holders.remove(&place);
+        place.bits = 0;
+    }
+    return true;
+}
+
+bool values::is_plain_array(const ob_array& array, int depth) {
+    const value_record item{0, array.item_flags, array.item_type};
+    if (!array.owns_items) return false;
+    if (!array.may_own_cells() || has_plain_cell(item)) return true;
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> run = array.run(i);
+        const bool are_plain = std::all_of(run.begin(), run.end(), [depth](const value_record& each) {
+            return holds_structure(each) && (!each.bits || OB_OBJECT_LOCAL::ends_with(each, depth));
+        });
+        if (!are_plain) return false;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return true;
+}
+
+bool values::is_copied_plainly(const ob_array& array) {
+    return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
+                                                                    : is_plain_array(array);
+}
+
+ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
+    ob_array* copy = make_unwritten_twin(session, array);
+    if (!copy) return nullptr;
+    copy->owns_items = 1;
+    const bool owns_cells = array.may_own_cells();
+    bool is_whole = true;
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> from = array.run(i), to = copy->run(i);
+        std::copy(from.begin(), from.end(), to.begin());
+        for (std::size_t k = 0; owns_cells && k < from.size(); ++k)
+            is_whole = copy_data(session, to[k], is_whole ? from[k] : value_record{}) && is_whole;
+        i += static_cast<std::uint32_t>(from.size());
+    }
+    if (is_whole) return copy;
+    free_plain_array(session, copy);
+    return nullptr;
+}
+
+bool values::resize_plainly(ob_array& array, std::uint32_t count) {
+    if (!array.is_unbounded()) return count == array.count;
+    if (array.is_lending()) return false;
+    ob_dynarray& elements = *array.elements;
+    // A large array that becomes much shorter gives its memory back.
+    constexpr std::uint32_t small = 1024;
+    if (elements.room > small && count < elements.room / 4) return false;
+    if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
+    const bool owns_cells = array.may_own_cells();
+    for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
+        if (!end_plain_item(array.session, *elements.at(i))) return false;
+    elements.used = count;
+    return true;
+}
+
+bool values::free_plain_array(COB_THIS* session, ob_array* array) {
+    if (array->is_borrowing()) return ob_narray_free(session, array), true;
+    if (!array->owns_items || array->is_lending()) return false;
+    for (std::uint32_t i = 0; array->may_own_cells() && i < array->size();) {
+        const std::span<value_record> run = array->run(i);
+        for (value_record& item : run)
+            if (!end_plain_item(session, item)) return false;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    ob_narray_free(session, array);
+    return true;
+}
