@@ -179,15 +179,8 @@ class translator {
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
     void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
-    bool write_number(bool has_mask);
-    bool make_known_moment(std::uint16_t type);
-    bool write_moment(const operand& moment, const char16_t* mask);
-    std::optional<rt_instruction> take_back_number(operand& written);
-    void begin_at(const std::optional<rt_instruction>& number);
-    bool write_letter();
     bool take_length();
     void take_code_at_once();
-    bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
@@ -196,12 +189,22 @@ class translator {
     bool append();
     bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
     void make_text(const std::vector<operand>& pieces, std::size_t operands);
+    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
+
+    // translatewriting.cpp
+    bool write_letter();
+    bool write_letter_of_code();
+    bool write_number(bool has_mask);
+    bool write_moment(const operand& moment, const char16_t* mask);
+    std::optional<rt_instruction> take_back_number(operand& written);
+    void begin_at(const std::optional<rt_instruction>& number);
 
     // translatemoments.cpp
     bool translate_moment(const std::uint16_t* words);
     bool push_moment(const std::uint16_t* words, std::uint16_t type);
     bool copy_moment(const std::uint16_t* words, std::uint16_t type);
     bool assign_moment(const std::uint16_t* words);
+    bool make_known_moment(std::uint16_t type);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
 
     // translateanys.cpp
@@ -281,7 +284,6 @@ class translator {
     bool only_looks_at_result() const;
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
-    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp
