@@ -250,11 +250,32 @@ void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
     push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
 }
 
-void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
-    if (is_floor)
-        replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+void translator::replace_by_floor(std::uint16_t type) {
+    replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+}
+
+// A quotient of whole numbers, or its floor, becomes a long. False for other doubles.
+bool translator::make_quotient_long() {
+    if (!is_last_made(top())) return false;
+    if (out_.instructions.back().run == whole_quotient(type_double, plain))
+        replace_by_floor(type_long);
+    else if (join_quotient(out_.instructions))
+        replace_last(type_long, {truncated_quotient(plain), truncated_quotient(marked)});
     else
-        replace_last(type, {truncated_quotient(plain), truncated_quotient(marked)});
+        return false;
+    return true;
+}
+
+// A conversion may mean an operand below the top.
+bool translator::apply_at(std::uint16_t depth, std::uint16_t opcode, const function_steps& steps) {
+    if (depth == 2) return apply_below(steps), true;
+    if (depth != 1) return false;
+    const bool joins = opcode == op_cnv_double_to_dec && is_last_made(top());
+    if (const ending_steps* joined = joins ? join_decimal(out_.instructions) : nullptr)
+        replace_last(type_decimal, *joined);
+    else if (opcode != op_cnv_dec_to_double || !makes_double(top()))
+        apply(steps);
+    return true;
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.
@@ -282,15 +303,11 @@ bool translator::translate_number(const std::uint16_t* words) {
         skip();
         skip();
         if (is_last_made(top()) && join_quotient(out_.instructions))
-            replace_by_quotient(type_double);
+            replace_by_floor(type_double);
         else
             apply(steps_of_floor(top().type));
-    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
-               out_.instructions.back().run == whole_quotient(type_double, plain)) {
-        replace_by_quotient(type_long);
-    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
-               join_quotient(out_.instructions)) {
-        replace_by_quotient(type_long, false);
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && make_quotient_long()) {
+        return true;
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {
@@ -299,16 +316,7 @@ bool translator::translate_number(const std::uint16_t* words) {
         compare(*comparison);
     } else if (const function_steps* function =
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
-        // A conversion may mean an operand below the top.
-        const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
-        if (depth == 2) return apply_below(*function), true;
-        if (depth != 1) return false;
-        const ending_steps* joined =
-            *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
-        if (joined)
-            replace_last(type_decimal, *joined);
-        else if (*words != op_cnv_dec_to_double || !makes_double(top()))
-            apply(*function);
+        return apply_at(opcode_table[*words].words ? words[1] : std::uint16_t{1}, *words, *function);
     } else {
         return false;
     }

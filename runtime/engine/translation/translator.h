@@ -155,7 +155,9 @@ class translator {
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
     void replace_last(std::uint16_t type, const ending_steps& steps);
-    void replace_by_quotient(std::uint16_t type, bool is_floor = true);
+    void replace_by_floor(std::uint16_t type);
+    bool make_quotient_long();
+    bool apply_at(std::uint16_t depth, std::uint16_t opcode, const function_steps& steps);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
@@ -263,6 +265,10 @@ class translator {
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
+    void create_object(const std::uint16_t* words);
+    void copy_structure(const std::uint16_t* words);
+    bool ask_null();
+    bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
@@ -278,6 +284,7 @@ class translator {
     bool translate_return(const std::uint16_t* words);
     void release_variables();
     bool translate_call(const std::uint16_t* words);
+    bool compute_call(const std::uint16_t* call);
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
