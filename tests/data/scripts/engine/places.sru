@@ -294,11 +294,12 @@ public subroutine test_numbers_joined_late ()
     for i = 1 to 3
         a.database = create transaction
         a.database.messagetext = word() + String(i)
+        a.database.messagetext += String(i)
         told += a.database.messagetext
         a.next = create cell
         a.next.label = String(destroy_it(a.next)) + String(i)  // fails 2
     end for
-    told                                        // => w1w2w3
+    told                                        // => w11w22w33
 end subroutine
 
 type cell from nonvisualobject
