@@ -19,7 +19,7 @@ struct ob_spare_objects {
     OB_OBJECT_LOCAL* model;             // as new ones begin; null when none are kept
     OB_OBJECT_LOCAL* last;              // chained by next_ending
     std::uint32_t count;
-    bool is_copied_by_fields;  // no field leads to an array whose items lead on
+    bool is_copied_by_fields;  // one that gets the values of another one never lies in that
 };
 
 struct ob_lifetimes {

@@ -40,8 +40,8 @@ class OB_RUNTIME_CLASS {
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
     // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
-    // What is in the fields: numbers that lie there; also values with a cell of their own, and arrays of
-    // such; or more.
+    // What is in the fields: numbers, whose cells nobody else ever has; also texts and dates, and arrays of
+    // simple values; or more.
     enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
 

@@ -132,7 +132,9 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
         const reg former = code.number(record.distance);
         slow_unless_own_lasting(code, record.distance, former);
         code.put_number(record.distance, text);
-        return learn_lasting_text(code, record.distance);
+        // Else it will mostly be a copy, which the step makes.
+        if (is_known) learn_lasting_text(code, record.distance);
+        return;
     }
     constexpr std::int32_t kind =
         value_flag::storage | value_flag::reference_mode | value_flag::array | value_flag::null;

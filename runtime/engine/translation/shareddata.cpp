@@ -21,8 +21,8 @@ class shared_data {
     // The owner itself may be one of their arguments.
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
         : session_(session), innermost_(at) {
-        any_of([=, this](const expr_stack_slot& each) {
-            if (!objmgr::has_data(each.value) || &each.value == owner || is_lasting(each.value)) return false;
+        any_of<true>([=, this](const expr_stack_slot& each) {
+            if (!objmgr::has_data(each.value) || &each.value == owner) return false;
             if (count_ < most) data_[count_] = each.value.bits;
             return ++count_ > most;
         });
@@ -32,7 +32,7 @@ class shared_data {
         return count_ > most || std::find(data_, data_ + count_, bits) != data_ + count_;
     }
     bool may_have_array(const value_record& array) const {
-        return may_have_any({&array, 1}) || any_of([&](const expr_stack_slot& each) {
+        return may_have_any({&array, 1}) || any_of<false>([&](const expr_stack_slot& each) {
                    const void* item = objmgr::item_of(each);
                    return item && objmgr::has_item(*array.pointer<ob_array>(), item);
                });
@@ -49,19 +49,20 @@ class shared_data {
     }
 
   private:
-    // A lasting text stays, whoever has it.
+    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());
     }
 
     // Their own variables share nothing, but for the arguments that they were lent.
-    template <typename Test>
+    template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
         for (const frame* each = innermost_; each != session_->call_stack_list; each = each->return_to) {
             const rt_translation& routine = *translation_of(each);
             const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
-            if (std::any_of(arguments, arguments + routine.parameters, test) ||
+            if (((!only_data || routine.takes_data) &&
+                 std::any_of(arguments, arguments + routine.parameters, test)) ||
                 any_waiting(each->return_to, each->call, test))
                 return true;
         }
@@ -71,6 +72,7 @@ class shared_data {
     template <typename Test>
     static bool any_waiting(frame* caller, const rt_instruction* call, Test&& test) {
         const rt_translation& code = *translation_of(caller);
+        if (code.notes[call->note].count == call->a) return false;
         const operand_note* note = &code.notes[under_arguments(code, call)];
         for (; note->count; note = &code.notes[note->below]) {
             const bool is_whole = note->is == operand_note::whole;

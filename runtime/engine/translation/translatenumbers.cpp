@@ -266,18 +266,6 @@ bool translator::make_quotient_long() {
     return true;
 }
 
-// A conversion may mean an operand below the top.
-bool translator::apply_at(std::uint16_t depth, std::uint16_t opcode, const function_steps& steps) {
-    if (depth == 2) return apply_below(steps), true;
-    if (depth != 1) return false;
-    const bool joins = opcode == op_cnv_double_to_dec && is_last_made(top());
-    if (const ending_steps* joined = joins ? join_decimal(out_.instructions) : nullptr)
-        replace_last(type_decimal, *joined);
-    else if (opcode != op_cnv_dec_to_double || !makes_double(top()))
-        apply(steps);
-    return true;
-}
-
 // Two booleans of which one may be null: the result is true when the other one is.
 void translator::join_nullable() {
     operand b = pop(), a = pop();
@@ -286,6 +274,20 @@ void translator::join_nullable() {
     read(a, stack_.size());
     emit(either_holds, a.place, read(b, stack_.size() + 1), next_place());
     push_number(type_boolean, true);
+}
+
+bool translator::translate_function(const std::uint16_t* words, const function_steps& function) {
+    // A conversion may mean an operand below the top.
+    const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
+    if (depth == 2) return apply_below(function), true;
+    if (depth != 1) return false;
+    const ending_steps* joined =
+        *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
+    if (joined)
+        replace_last(type_decimal, *joined);
+    else if (*words != op_cnv_dec_to_double || !makes_double(top()))
+        apply(function);
+    return true;
 }
 
 bool translator::translate_number(const std::uint16_t* words) {
@@ -316,7 +318,7 @@ bool translator::translate_number(const std::uint16_t* words) {
         compare(*comparison);
     } else if (const function_steps* function =
                    *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
-        return apply_at(opcode_table[*words].words ? words[1] : std::uint16_t{1}, *words, *function);
+        return translate_function(words, *function);
     } else {
         return false;
     }

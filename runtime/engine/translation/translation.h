@@ -135,6 +135,7 @@ struct rt_translation {
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     engine::lendable lends;  // see lending.h
+    bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // what it remembers may be gone
     bool may_be_renewed;     // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other

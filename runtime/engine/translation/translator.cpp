@@ -95,10 +95,14 @@ void translator::open_routine() {
     if (const std::uint32_t calls = options_of(session_).rounds; calls != translation_options::never)
         emit(count_call, 0, 0, 0, calls);
     out_.owners.clear();
+    out_.takes_data = false;
     for (std::uint16_t i = 0; i < variables_.size(); ++i) {
         const value_record declared{0, variables_[i].flags, variables_[i].type};
+        const passing passed = passing_of(declared);
+        out_.takes_data |= i < out_.parameters && (passed == passing::data || passed == passing::any ||
+                                                   passed == passing::converted);
         if (!is_like_number(declared) || !lies_in_slot(i)) out_.owners.push_back(place_of(i));
-        if (step* take = i < out_.parameters ? step_of_passing(passing_of(declared)) : nullptr)
+        if (step* take = i < out_.parameters ? step_of_passing(passed) : nullptr)
             emit(take, place_of(i), declared.type << 16 | declared.flags);
     }
     auto code = reinterpret_cast<std::uint64_t>(&out_);

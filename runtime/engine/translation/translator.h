@@ -152,12 +152,12 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
+    bool translate_function(const std::uint16_t* words, const function_steps& function);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
     void replace_last(std::uint16_t type, const ending_steps& steps);
     void replace_by_floor(std::uint16_t type);
     bool make_quotient_long();
-    bool apply_at(std::uint16_t depth, std::uint16_t opcode, const function_steps& steps);
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);

@@ -155,6 +155,12 @@ bool take_structure(const value_record& to, const value_record& from) {
 
 }  // namespace
 
+static inline bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
+    const ob_spare_objects& known = objmgr::place_of_spares(session, its_class);
+    return its_class->holds != contents::anything ||
+           (known.its_class == its_class && known.is_copied_by_fields);
+}
+
 // Structures that lead on may hold the array itself.
 static bool can_take_items(const ob_array& to, const ob_array& from) {
     const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
@@ -163,14 +169,16 @@ static bool can_take_items(const ob_array& to, const ob_array& from) {
     const value_record item{0, from.item_flags, from.item_type};
     const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
                               values::refers_to_object(item) ||
-                              (from.structure && from.structure->holds != contents::anything);
+                              (from.structure && is_copied_by_fields(from.session, from.structure));
     return are_alike && lead_nowhere;
 }
 
 bool values::exchange_items(COB_THIS* session, ob_array& to, ob_array& from) {
     if (!can_take_items(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items || to.partner ||
         from.partner || refers_to_object({0, from.item_flags, from.item_type}) ||
-        to.subpool != from.subpool || (from.structure && !come_and_go_unseen(session, from.structure)))
+        to.subpool != from.subpool ||
+        (from.structure &&
+         (from.structure->holds == contents::anything || !come_and_go_unseen(session, from.structure))))
         return false;
     std::swap(to.elements->blocks, from.elements->blocks);
     std::swap(to.elements->room, from.elements->room);
@@ -234,14 +242,9 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
     return copy;
 }
 
-static inline bool is_copied_by_fields(const OB_OBJECT_LOCAL& object) {
-    const ob_spare_objects& known = objmgr::place_of_spares(object.session, object.runtime_class);
-    return known.its_class == object.runtime_class && known.is_copied_by_fields;
-}
-
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (runtime_class->holds == contents::anything && !is_copied_by_fields(*this) &&
+    if (!is_copied_by_fields(session, runtime_class) &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
     return take_cells(from);

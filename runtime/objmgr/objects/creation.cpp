@@ -353,23 +353,30 @@ static bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime
     });
 }
 
+// Whether an object that gets the values of another one, field by field, never lies in that one. The depth
+// ends the search where a class has arrays of its own structures.
 static bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
-    const std::span image(its_class->instance_image, its_class->field_count);
-    return depth <= deepest_plain_structure && std::all_of(image.begin(), image.end(), [=](const auto& each) {
-               if (each.type == type_any || each.type == type_blob) return false;
-               if (each.is_array()) return !is_class_type(each.type);
-               if (!holds_structure(each)) return true;
-               const OB_RUNTIME_CLASS* structure = class_of_structure(session, its_class->group, each);
-               return structure && is_copied_by_fields(session, structure, depth + 1);
-           });
+    const auto is_copied = [=](const value_record& declared) {
+        const ob_array_constant* array = plain_array(its_class->group, declared);
+        const value_record held = array ? value_record{0, array->item_flags, array->item_type} : declared;
+        if (held.is_array() || held.type == type_any || held.type == type_blob) return false;
+        if (!is_class_type(held.type) || held.kind() == storage_kind::inline16) return true;
+        const OB_RUNTIME_CLASS* structure =
+            holds_structure(held) ? class_of_structure(session, its_class->group, held) : nullptr;
+        return structure ? is_copied_by_fields(session, structure, depth + 1) : !array;
+    };
+    constexpr int deepest = 4;
+    const value_record* image = its_class->instance_image;
+    return image && depth <= deepest &&
+           std::all_of(image, image + its_class->field_count, is_copied);
 }
 
 OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     ob_spare_objects& spares = objmgr::place_of_spares(session, runtime_class);
     if (spares.its_class == runtime_class && spares.model) return spares.model->clone_fields();
-    if (!spares.its_class) {
+    const bool is_first = !spares.its_class;
+    if (is_first) {
         spares.its_class = runtime_class;
-        spares.is_copied_by_fields = !session->development_env && is_copied_by_fields(session, runtime_class);
         if (can_be_used_again(session, runtime_class))
             spares.model = static_cast<OB_OBJECT_LOCAL*>(create_plain(session, runtime_class));
         if (spares.model) spares.model->phase = life::ended;
@@ -387,6 +394,9 @@ OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* ru
         if (!field.bits) return objmgr::free_object(made, i), nullptr;
         objmgr::hold_structure(field);
     }
+    // By now all classes of its parts are known.
+    if (is_first && !session->development_env)
+        spares.is_copied_by_fields = is_copied_by_fields(session, runtime_class);
     return made;
 }
 

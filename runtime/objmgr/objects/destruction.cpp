@@ -198,6 +198,8 @@ static void end_field(COB_THIS* session, const value_record& field) {
     if (field.is_array()) {
         auto* array = field.pointer<ob_array>();
         if (!values::free_plain_array(session, array)) ob_narray_free(session, array);
+    } else if (values::refers_to_object(field)) {
+        field.pointer<OB_OBJECT>()->holders.remove(&field);  // a copy that was given up: others hold it
     } else if (is_class_type(field.type)) {
         field.pointer<OB_OBJECT_LOCAL>()->discard();
     } else if (!field.is_null() &&

@@ -38,15 +38,9 @@ void ob_holder_list::insert(std::uintptr_t entry) {
     table_[index] = entry;
 }
 
-// The index of the place in the table or among the first; 0xFFFFFFFF for none.
+// The index of the place in a table that is searched by address; 0xFFFFFFFF for none.
 std::uint32_t ob_holder_list::find(const void* place) const {
-    std::uintptr_t address = tagged(place, false);
-    if (capacity_ <= longest_row) {
-        const std::uintptr_t* row = capacity_ ? table_ : first_;
-        for (std::uint32_t i = count_; i-- > 0;)
-            if (address_in(row[i]) == address) return i;
-        return no_thread;
-    }
+    const std::uintptr_t address = tagged(place, false);
     for (std::uint32_t i = home_of(address); table_[i]; i = (i + 1) & (capacity_ - 1))
         if (address_in(table_[i]) == address) return i;
     return no_thread;
@@ -105,22 +99,23 @@ void ob_holder_list::remove_from_table(std::uint32_t index) {
 }
 
 bool ob_holder_list::remove(const void* place) {
-    if (!capacity_ && count_ == 1 && address_in(first_[0]) == tagged(place, false)) [[likely]] {
-        count_ = external_ = 0;
-        return true;
+    const std::uintptr_t address = tagged(place, false);
+    if (capacity_ <= longest_row) [[likely]] {
+        std::uintptr_t* const row = capacity_ ? table_ : first_;
+        for (std::uint32_t i = count_; i-- > 0;) {
+            if (address_in(row[i]) != address) continue;
+            external_ -= row[i] & 1;
+            row[i] = row[--count_];
+            row[count_] = 0;
+            return true;
+        }
+        return false;
     }
-    std::uint32_t index = find(place);
+    const std::uint32_t index = find(place);
     if (index == no_thread) return false;
-    std::uintptr_t* const row = capacity_ ? table_ : first_;
-    external_ -= row[index] & 1;
-    --count_;
-    if (capacity_ > longest_row) {
-        remove_from_table(index);
-        if (count_ * 8 < capacity_) rebuild(capacity_ / 2);
-    } else {
-        row[index] = row[count_];
-        row[count_] = 0;
-    }
+    external_ -= table_[index] & 1;
+    remove_from_table(index);
+    if (--count_ * 8 < capacity_) rebuild(capacity_ / 2);
     return true;
 }
 

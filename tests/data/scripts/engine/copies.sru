@@ -14,6 +14,22 @@ type node from structure
     node kids[]
 end type
 
+type entry from structure
+    string name
+    long amount
+end type
+
+type loan from structure
+    shelf where
+    string name
+end type
+
+type order from structure
+    long number
+    entry entries[]
+    string notes[]
+end type
+
 type shelf from nonvisualobject
     string names[]
     long numbers[]
@@ -278,5 +294,75 @@ public subroutine test_parts ()
         shown(all[1]) = String(0) + "here" + String(i + 1) + "w3(00)(1here0)"   // => boolean true
         place.x                         // => 0
         UpperBound(all)                 // => 4
+    end for
+end subroutine
+
+public function string listed (readonly order given)
+    string all
+    long i
+    for i = 1 to UpperBound(given.entries)
+        all += given.entries[i].name + String(given.entries[i].amount) + " "
+    end for
+    return all + String(UpperBound(given.notes))
+end function
+// The item is gone, and the routine still refers to it.
+public function string replace_order (ref order all[], ref entry one)
+    order other
+    other.entries[1].name = "new"
+    all[2] = other
+    one.name = "late"
+    one.amount ++
+    return listed(all[2])
+end function
+
+public subroutine test_orders ()
+    order a, b, none, all[]
+    long i
+    for i = 1 to 3
+        a = none
+        a.entries[2].name = "x" + String(i)
+        a.notes[4] = "note"
+        b = a
+        b.entries[1].amount = 5
+        b.entries[3].name = "b"
+        listed(a) = "0 x" + String(i) + "0 4"               // => boolean true
+        listed(b) = "5 x" + String(i) + "0 b0 4"            // => boolean true
+        all[2] = b
+        all[2].entries[2].amount = 7
+        all[3] = all[2]
+        all[3].entries[2].name += "!"
+        a = all[2]
+        listed(a) = "5 x" + String(i) + "7 b0 4"            // => boolean true
+        listed(all[3]) = "5 x" + String(i) + "!7 b0 4"      // => boolean true
+        replace_order(all, all[2].entries[2])               // => "new0 0"
+        listed(all[2]) + listed(all[1])                     // => "new0 00"
+        b = all[1]
+        listed(b)                                           // => "0"
+    end for
+end subroutine
+
+// What a structure refers to is shared, whatever becomes of the copies.
+public subroutine test_shared ()
+    loan one, list[], others[], none[]
+    long i
+    for i = 1 to 3
+        one.where = create shelf
+        one.where.numbers[2] = i
+        SetNull(one.name)
+        list = none
+        list[1] = one
+        list[2] = list[1]
+        others = list
+        others[1].name = "other"
+        list[1] = others[1]
+        list = none
+        others = others
+        others[3] = others[2]
+        others[3].where.numbers[2] - i      // => 0
+        IsNull(others[3].name)              // => boolean true
+        one.where.numbers[1] ++
+        others[1].where.numbers[1]          // => 1
+        others = none
+        one.where.numbers[1]                // => 1
     end for
 end subroutine
