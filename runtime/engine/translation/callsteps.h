@@ -32,7 +32,8 @@ step *any_method_step(), *inherited_step();
 // Whether the arguments of such a call need no more than being taken over.
 bool has_light_arguments(const rt_instruction* call);
 
-// What native code calls is such an instruction, too; the next one, with the same step, gives control back.
+// Native code that calls a routine (run_above in loop.cpp) has two such instructions in place of a call: the
+// routine returns to the second one, which gives control back.
 step end_outer_call;
 
 // Runs the create event of the object in front of the place c, which the instruction before has just made.

@@ -37,8 +37,8 @@ struct named_call {
     std::array<parameter, most_arguments> parameters;
 };
 
-// What the method of a call is for the objects' classes that have come along. The factor spreads these, so
-// that none takes another's place.
+// What a call leads to, by the classes of the objects that it has met. The factor is such that none of these
+// takes another's place.
 struct called_classes {
     static constexpr std::uint32_t bits = 6;
     struct entry {
@@ -56,11 +56,12 @@ struct called_classes {
     void add(const entry& added);
 
   private:
-    // Whether each has a place of its own.
+    // False when one has taken another's place.
     bool place(std::span<const entry> all);
 };
 
-// The event that a text names, for objects of the class. Without a target it has no script.
+// The event that a text names, for objects of the class (triggersteps.cpp). Without a target it has no
+// script.
 struct triggered_event {
     const OB_RUNTIME_CLASS* runtime_class;
     const char16_t* name;  // lasts

@@ -56,6 +56,7 @@ inline constexpr ending_steps of_operation[] = {
     {computed<Operation, from_slot, plain, end_as>, computed<Operation, from_slot, marked, end_as>},
     {computed<Operation, from_instruction, plain, end_as>,
      computed<Operation, from_instruction, marked, end_as>}};
+
 // Puts the double that a function has found, or the one that another finds for numbers of any size.
 template <null_form null, work* otherwise, typename Function>
 inline position put_double(COB_THIS* session, const rt_instruction* ip, frame* at, Function function) {

@@ -253,8 +253,7 @@ void for_each_copied(const rt_translation& caller, const rt_instruction* call, U
 static bool may_have_parts(const value_record& value) {
     using contents = OB_RUNTIME_CLASS::contents;
     if (value.is_array()) return true;
-    const OB_RUNTIME_CLASS* its_class =
-        value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+    const OB_RUNTIME_CLASS* its_class = class_of(value);
     return its_class && its_class->holds == contents::anything;
 }
 
@@ -302,30 +301,35 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
     });
 }
 
-position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->a == lent) NEXT(ip + 1, at);
-    expr_stack_slot& given = slot(at, ip->c);
-    auto* array = given.value.is_array() && !(given.flags & expr_stack_slot::owns_value)
-                      ? given.value.pointer<ob_array>()
-                      : nullptr;
-    ob_array* copy = array && ip->a == borrowed ? values::lend_items(session, *array) : nullptr;
-    if (array && !copy && values::is_copied_plainly(*array)) copy = values::copy_plain_array(session, *array);
-    if (!copy) return run_handler(session, ip, at);
+// Null when the operand owns it, and it needs no copy.
+static ob_array* array_to_copy(const expr_stack_slot& given) {
+    return given.value.is_array() && !(given.flags & expr_stack_slot::owns_value)
+               ? given.value.pointer<ob_array>()
+               : nullptr;
+}
+static void put_copy(expr_stack_slot& given, ob_array* copy) {
     given.value.set_pointer(copy);
     given.value.flags &= ~value_flag::reference_mode;
     objmgr::own(given);
+}
+
+position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (ip->a == lent) NEXT(ip + 1, at);
+    expr_stack_slot& given = slot(at, ip->c);
+    ob_array* array = array_to_copy(given);
+    ob_array* copy = array && ip->a == borrowed ? values::lend_items(session, *array) : nullptr;
+    if (array && !copy && values::is_copied_plainly(*array)) copy = values::copy_plain_array(session, *array);
+    if (!copy) return run_handler(session, ip, at);
+    put_copy(given, copy);
     NEXT(ip + 1, at);
 }
 
 position copy_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& given = slot(at, ip->c);
-    const bool can_borrow = end_of_call(at->call)->run == look_at_result && given.value.is_array() &&
-                            given.value.bits && !(given.flags & expr_stack_slot::owns_value);
-    ob_array* lent = can_borrow ? values::lend_items(session, *given.value.pointer<ob_array>()) : nullptr;
-    if (!lent) return copy_array(session, ip, at);
-    given.value.set_pointer(lent);
-    given.value.flags &= ~value_flag::reference_mode;
-    objmgr::own(given);
+    ob_array* array = end_of_call(at->call)->run == look_at_result ? array_to_copy(given) : nullptr;
+    ob_array* borrowing = array ? values::lend_items(session, *array) : nullptr;
+    if (!borrowing) return copy_array(session, ip, at);
+    put_copy(given, borrowing);
     NEXT(ip + 1, at);
 }
 

@@ -31,13 +31,15 @@ inline constexpr std::int32_t lent = INT32_MAX;
 // The same of one that copies an array: the copy may borrow the items.
 inline constexpr std::int32_t borrowed = lent - 1;
 
-// An array for the operand at c, unless a is set; and a text that shares its variable's (see join_texts).
-step copy_array, lend_text;
+// An array for the operand at c, unless a is set.
+step copy_array;
+// In place of join_texts or copy_moment, when the operand shares what its variable has. Each of the three has
+// its step in `bits`, too, since machine code may stand in its place.
+step lend_text;
+inline std::uint64_t bits_of(step* copier) { return reinterpret_cast<std::uint64_t>(copier); }
 
 // The copy that a function gives back. If its caller's next instruction is the second one, the caller only
 // looks at an item of it, or at its size, and it borrows the items.
 step copy_result, look_at_result;
-// One for a text, join_texts or lend_text, has its step in `bits`, too.
-inline std::uint64_t bits_of(step* copier) { return reinterpret_cast<std::uint64_t>(copier); }
 
 }  // namespace engine

@@ -34,6 +34,15 @@ inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t typ
     return true;
 }
 
+// Lies in the slot, for an instruction that stores it at once.
+inline void put_in_slot(expr_stack_slot& to, std::uint16_t type, const moment& value) {
+    std::memcpy(to.cell, &value, sizeof value);
+    to.value.set_pointer(to.cell);
+    put_type(to, type, value_word::heap);
+    to.group_id = no_index;
+    to.flags = 0;
+}
+
 // ---- comparison
 
 enum class truth { no, yes, unknown };
@@ -99,12 +108,10 @@ template <auto function, std::uint16_t type>
         const bool is_stored = ip->bits;
         if (!is_stored && !put_moment(session, made, type, result)) return false;
         release(session, ip + 1, moments, at);
-        if (!is_stored) return to = made, true;
-        std::memcpy(to.cell, &result, sizeof result);
-        to.value.set_pointer(to.cell);
-        put_type(to, type, value_word::heap);
-        to.group_id = no_index;
-        to.flags = 0;
+        if (is_stored)
+            put_in_slot(to, type, result);
+        else
+            to = made;
     } else {
         release(session, ip + 1, moments, at);
         put_complete<type>(to, static_cast<numbers::number<type>>(result), 0);

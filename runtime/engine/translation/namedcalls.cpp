@@ -39,7 +39,7 @@ named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_cla
     if (!known) return nullptr;
     const auto end = types.begin() + ip[1].a;
     for (named_call& each : *known) {
-        // One by one, as they have just been written.
+        // Not std::equal, which reads several at once that have just been written one by one.
         const bool is_alike = std::mismatch(types.begin(), end, each.types.begin()).first == end;
         if (each.runtime_class == runtime_class && is_alike) return &each;
     }
@@ -105,10 +105,6 @@ const value_record* value_of(const value_record& argument) {
     return packet->kind == refpak_variable ? static_cast<const value_record*>(packet->target) : nullptr;
 }
 
-const OB_RUNTIME_CLASS* class_of_object(const value_record& value) {
-    return value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
-}
-
 bool are_numbers(const value_record& a, const value_record& b) {
     constexpr std::uint16_t number = 1;
     return ot_type_attr(a.type) == number && ot_type_attr(b.type) == number;
@@ -128,7 +124,7 @@ bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) 
                     given->pointer<std::byte>() == argument.cell);
         case passing::data:
             return declared.type == type_string && given->type == type_string && !declared.reference_mode();
-        case passing::object: return to.taken && class_of_object(*given) == to.taken;
+        case passing::object: return to.taken && class_of(*given) == to.taken;
         default: return false;
     }
 }
@@ -176,8 +172,7 @@ void own_arguments(COB_THIS* session, named_call& call, std::uint32_t count) {
     for (std::uint32_t i = 0; i < count; ++i) {
         if (!call.parameters[i].declared->reference_mode() && objmgr::has_data(first[i].value))
             make_owned(session, first[i]);
-        call.parameters[i].taken =
-            holds_structure(first[i].value) ? nullptr : class_of_object(first[i].value);
+        call.parameters[i].taken = holds_structure(first[i].value) ? nullptr : class_of(first[i].value);
     }
 }
 

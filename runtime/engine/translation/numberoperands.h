@@ -83,7 +83,7 @@ inline constexpr digits_operation* small_operation<division> = shr::small_decima
 template <>
 inline constexpr digits_operation* small_operation<exponentiation> = shr::small_decimal::raise_to;
 
-// On the records; null for other operations.
+// The same on records, and for sums and products of any size. Null for other operations.
 using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
 template <typename Operation>
 constexpr record_operation* quick_operation = nullptr;

@@ -79,20 +79,20 @@ template <std::uint16_t type>
     if (is_null(from) || !take_plain(number, plain_type<type>(number_at<type>(from)))) return false;
     char16_t written[shr::plain_text_size];
     const char16_t* first = write_plain(std::end(written), std::bit_cast<shr::plain_mask>(ip->b), number);
+    if (!first) return false;
     const auto length = static_cast<std::uint32_t>(std::end(written) - first);
-    return first &&
-           make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, first, length); });
+    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, first, length); });
 }
+
+// By the way of writing.
+template <std::uint16_t type>
+constexpr step* writers[] = {write_number<type, false>, write_number<type, true>,
+                             attempt<writes_digits<type>, 0>};
 
 template <std::uint16_t... types>
 step* find_writer(std::uint16_t type, writing how) {
     step* found = nullptr;
-    const auto steps_of = [how]<std::uint16_t its_type>() {
-        constexpr step* steps[] = {write_number<its_type, false>, write_number<its_type, true>,
-                                   attempt<writes_digits<its_type>, 0>};
-        return steps[static_cast<int>(how)];
-    };
-    ((type == types ? void(found = steps_of.template operator()<types>()) : void()), ...);
+    ((type == types ? void(found = writers<types>[static_cast<int>(how)]) : void()), ...);
     return found;
 }
 

@@ -158,13 +158,17 @@ inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
 
 }  // namespace
 
-// The first object is left to the exact loop: finding the class may load groups.
+// As the running routine names it, which may load groups. Null when there is none.
+static OB_RUNTIME_CLASS* find_class(COB_THIS* session, std::int32_t class_id) {
+    ob_group* group = session->current_group;
+    auto id = static_cast<ob_class_id>(class_id);
+    return ob_class_indirect(session, &group, &id) == 1 ? ob_get_runtime_class(session, group, id) : nullptr;
+}
+
+// The first object is left to the exact loop.
 position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    ob_group* group = session->current_group;
-    auto class_id = static_cast<ob_class_id>(ip->a);
-    bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
-    if (OB_RUNTIME_CLASS* its_class = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr) {
+    if (OB_RUNTIME_CLASS* its_class = find_class(session, ip->a)) {
         auto* linked = const_cast<rt_instruction*>(ip);
         linked->b = line_of(*at->translated, *ip);
         linked->data = its_class;
@@ -283,10 +287,7 @@ position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) 
 }
 
 void find_expected_class(COB_THIS* session, const rt_instruction* ip) {
-    ob_group* group = session->current_group;
-    auto class_id = static_cast<ob_class_id>(ip->b);
-    const bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
-    OB_RUNTIME_CLASS* wanted = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    OB_RUNTIME_CLASS* wanted = find_class(session, ip->b);
     if (wanted && !wanted->record->header->is_autoinstantiated())
         const_cast<rt_instruction*>(ip)->data = wanted;
 }

@@ -17,14 +17,16 @@ inline bool leaves_remainder(const rt_instruction* ip, frame* at) {
                                         null != nullable ? 0 : a.value.flags & value_flag::null);
 }
 
-// The quotient of a negative number is found among the others: it is turned round before and after. For the
-// floor, -1 and 0 change places.
+// The quotient of a negative number is found among the others: for the floor all bits are turned round before
+// and after, else the sign.
 template <std::uint16_t type, null_form null, bool is_floor = true>
 position divide_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31, below = is_floor ? 0 : turn;
-    const std::uint32_t size = static_cast<std::uint32_t>(a ^ turn) - static_cast<std::uint32_t>(below);
+    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31;
+    const std::uint32_t carry = is_floor ? 0 : static_cast<std::uint32_t>(a) >> 31;
+    const std::uint32_t size = static_cast<std::uint32_t>(a ^ turn) + carry;
     const auto whole = static_cast<std::int32_t>(static_cast<unsigned __int128>(ip->bits) * size >> 64);
-    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>((whole ^ turn) - below)}, 0);
+    const std::int32_t quotient = (whole ^ turn) + static_cast<std::int32_t>(carry);
+    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>(quotient)}, 0);
     NEXT(ip + 1, at);
 }
 

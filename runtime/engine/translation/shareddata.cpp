@@ -143,7 +143,7 @@ bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
     for (std::uint32_t i = 0; i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
-            if (values::refer_to_none(item)) continue;
+            if (values::refer_to_none(item)) continue;  // others hold the object
             auto* object = item.pointer<OB_OBJECT>();
             object->holders.remove(&item);
             if (!end_quietly(session, at, object)) {

@@ -30,6 +30,11 @@ inline bool is_null(const expr_stack_slot& a, const expr_stack_slot& b) {
     return (a.value.flags | b.value.flags) & value_flag::null;
 }
 
+// Null when the value is no object.
+inline const OB_RUNTIME_CLASS* class_of(const value_record& value) {
+    return value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
+}
+
 // A number that stands in the instruction.
 template <typename T>
 inline T constant_of(const rt_instruction* ip) {

@@ -1,4 +1,4 @@
-// How the steps for texts read those that their instructions name (textsteps.h).
+// How the steps for texts read those that their instructions name (textsteps.h), and make new ones.
 #pragma once
 
 #include "convert.h"

@@ -129,7 +129,7 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     return true;
 }
 
-// Null when it lasts not, or may not.
+// Null when the text does not last, or it takes more to know that.
 inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return static_cast<char16_t*>(ip->data);
     const expr_stack_slot& from = slot(at, ip->a);

@@ -122,19 +122,8 @@ bool translator::translate_call(const std::uint16_t* words) {
     else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
              *call != (of_class ? op_class_call_any : op_dotfunccall_any))
         return false;
-    if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
-        std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
-        const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
-        const std::uint32_t behind = std::exchange(next_, end);
-        if (called && (call_on_numbers(called->routine, call[2]) || call_on_texts(called->routine, call[2]) ||
-                       call_on_moments(called->routine, call[2]) || call_on_anys(called->routine, call[2]))) {
-            take_code_at_once();
-            if (is_told(session_, activity::routine))
-                emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
-            return true;
-        }
-        next_ = behind;
-    }
+    if (of_class && words[2] == system_type::systemfunctions::id && !call[3] && compute_call(call))
+        return true;
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
     if (only_looks_at_result()) emit_behind(look_at_result);
@@ -146,6 +135,21 @@ bool translator::translate_call(const std::uint16_t* words) {
         top().type = type;
         top().flags = flags_of_number(type);
     }
+    return true;
+}
+
+// System functions that steps compute.
+bool translator::compute_call(const std::uint16_t* call) {
+    const std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
+    const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
+    if (!called) return false;
+    const std::uint32_t behind = std::exchange(next_, end);
+    if (!call_on_numbers(called->routine, call[2]) && !call_on_texts(called->routine, call[2]) &&
+        !call_on_moments(called->routine, call[2]) && !call_on_anys(called->routine, call[2]))
+        return next_ = behind, false;
+    take_code_at_once();
+    if (is_told(session_, activity::routine))
+        emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
     return true;
 }
 

@@ -250,11 +250,20 @@ void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
     push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
 }
 
-void translator::replace_by_quotient(std::uint16_t type, bool is_floor) {
-    if (is_floor)
-        replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+void translator::replace_by_floor(std::uint16_t type) {
+    replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
+}
+
+// A quotient of whole numbers, or its floor, becomes a long. False for other doubles.
+bool translator::make_quotient_long() {
+    if (!is_last_made(top())) return false;
+    if (out_.instructions.back().run == whole_quotient(type_double, plain))
+        replace_by_floor(type_long);
+    else if (join_quotient(out_.instructions))
+        replace_last(type_long, {truncated_quotient(plain), truncated_quotient(marked)});
     else
-        replace_last(type, {truncated_quotient(plain), truncated_quotient(marked)});
+        return false;
+    return true;
 }
 
 // Two booleans of which one may be null: the result is true when the other one is.
@@ -296,15 +305,11 @@ bool translator::translate_number(const std::uint16_t* words) {
         skip();
         skip();
         if (is_last_made(top()) && join_quotient(out_.instructions))
-            replace_by_quotient(type_double);
+            replace_by_floor(type_double);
         else
             apply(steps_of_floor(top().type));
-    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
-               out_.instructions.back().run == whole_quotient(type_double, plain)) {
-        replace_by_quotient(type_long);
-    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
-               join_quotient(out_.instructions)) {
-        replace_by_quotient(type_long, false);
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && make_quotient_long()) {
+        return true;
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {

@@ -32,14 +32,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         }
         case op_push_const_ref: return translate_field(words);
-        case op_create_ext_obj:
-            protect(0);
-            emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
-            push_whole();
-            note_ = note_stack();
-            last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
-            emit_behind(need_new_object, top().place);
-            return true;
+        case op_create_ext_obj: create_object(words); return true;
         case op_copy_array_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             // An argument may be lent.
@@ -59,36 +52,19 @@ bool translator::translate_object(const std::uint16_t* words) {
                                                0, top().place, reinterpret_cast<std::uint64_t>(words)));
             return true;
         }
-        case op_copy_structure_instance: {
+        case op_copy_structure_instance:
             if (words[1] != 1 || stack_.empty()) return false;
-            const bool is_given = is_given_away(top());
-            if (follows(op_assign_obinst)) take_values(word_at(next_));
-            place_topmost(1);
-            top().copier = static_cast<std::int32_t>(
-                emit(copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            copy_structure(words);
             return true;
-        }
         case op_push_null:
             if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
             return true;
-        case op_isnull:
-            if (top().may_be_null() ||
-                (top().is != operand_note::number && top().is != operand_note::constant))
-                return ask(test_null, type_boolean, false);
-            pop();
-            push_constant(false, type_boolean, value_word::inline16);
-            return true;
+        case op_isnull: return ask_null();
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
-        case op_ne_obinst: {
-            if (top().is != operand_note::record || top(2).is != operand_note::record) return false;
-            operand b = pop(), a = pop();
-            emit(compare_objects, a.place, b.place, next_place(), *words == op_ne_obinst);
-            push_number(type_boolean, true);
-            return true;
-        }
+        case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
         case op_lvalue_expr:
             if (top().is != operand_note::whole) return false;
             protect(1);
@@ -96,6 +72,39 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         default: return false;
     }
+}
+
+void translator::create_object(const std::uint16_t* words) {
+    protect(0);
+    emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
+    push_whole();
+    note_ = note_stack();
+    last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
+    emit_behind(need_new_object, top().place);
+}
+
+void translator::copy_structure(const std::uint16_t* words) {
+    const bool is_given = is_given_away(top());
+    if (follows(op_assign_obinst)) take_values(word_at(next_));
+    place_topmost(1);
+    top().copier = static_cast<std::int32_t>(
+        emit(engine::copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+}
+
+bool translator::ask_null() {
+    const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
+    if (!is_number || top().may_be_null()) return ask(test_null, type_boolean, false);
+    pop();
+    push_constant(false, type_boolean, value_word::inline16);
+    return true;
+}
+
+bool translator::compare_objects(bool is_unequal) {
+    if (top().is != operand_note::record || top(2).is != operand_note::record) return false;
+    const operand b = pop(), a = pop();
+    emit(engine::compare_objects, a.place, b.place, next_place(), is_unequal);
+    push_number(type_boolean, true);
+    return true;
 }
 
 // Mostly a structure or an array is there already, and nobody else has it.

@@ -55,8 +55,8 @@ namespace machine {
 class hot_loops;
 }
 
-// What the p-code would have pushed. Note 0 stands for the empty stack; note 1, too, but translated code has
-// begun with what comes.
+// What the p-code would have pushed. Note 0 stands for the empty stack, where machine code drops all operands
+// that it still has; has_begun for one of which some have been computed already.
 struct operand_note {
     enum kind : std::uint8_t {
         whole,     // it is in its slot, as the exact loop would have it

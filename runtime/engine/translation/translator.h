@@ -156,7 +156,8 @@ class translator {
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
     void replace_last(std::uint16_t type, const ending_steps& steps);
-    void replace_by_quotient(std::uint16_t type, bool is_floor = true);
+    void replace_by_floor(std::uint16_t type);
+    bool make_quotient_long();
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
@@ -180,15 +181,8 @@ class translator {
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
     void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
-    bool write_number(bool has_mask);
-    bool make_known_moment(std::uint16_t type);
-    bool write_moment(const operand& moment, const char16_t* mask);
-    std::optional<rt_instruction> take_back_number(operand& written);
-    void begin_at(const std::optional<rt_instruction>& number);
-    bool write_letter();
     bool take_length();
     void take_code_at_once();
-    bool write_letter_of_code();
     bool take_code_of(const operand& text, std::uint16_t type);
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
@@ -197,12 +191,22 @@ class translator {
     bool append();
     bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
     void make_text(const std::vector<operand>& pieces, std::size_t operands);
+    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
+
+    // translatewriting.cpp
+    bool write_letter();
+    bool write_letter_of_code();
+    bool write_number(bool has_mask);
+    bool write_moment(const operand& moment, const char16_t* mask);
+    std::optional<rt_instruction> take_back_number(operand& written);
+    void begin_at(const std::optional<rt_instruction>& number);
 
     // translatemoments.cpp
     bool translate_moment(const std::uint16_t* words);
     bool push_moment(const std::uint16_t* words, std::uint16_t type);
     bool copy_moment(const std::uint16_t* words, std::uint16_t type);
     bool assign_moment(const std::uint16_t* words);
+    bool make_known_moment(std::uint16_t type);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
 
     // translateanys.cpp
@@ -261,6 +265,10 @@ class translator {
 
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
+    void create_object(const std::uint16_t* words);
+    void copy_structure(const std::uint16_t* words);
+    bool ask_null();
+    bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
@@ -276,13 +284,13 @@ class translator {
     bool translate_return(const std::uint16_t* words);
     void release_variables();
     bool translate_call(const std::uint16_t* words);
+    bool compute_call(const std::uint16_t* call);
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
     bool only_looks_at_result() const;
     bool call_method(const std::uint16_t* words);
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
-    void may_be_lent(std::uint32_t copier, step* its_step, const operand& copied);
     void place_arguments(std::size_t count, std::size_t between = 0);
 
     // translatelists.cpp

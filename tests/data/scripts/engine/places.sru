@@ -286,8 +286,26 @@ public subroutine test_objects_end_with_their_last_place ()
     end for
 end subroutine
 
+// The number goes straight to a place that may be gone by then, or is one of the system's.
+public subroutine test_numbers_joined_late ()
+    cell a = create cell
+    string told
+    long i
+    for i = 1 to 3
+        a.database = create transaction
+        a.database.messagetext = word() + String(i)
+        a.database.messagetext += String(i)
+        told += a.database.messagetext
+        a.next = create cell
+        a.next.label = String(destroy_it(a.next)) + String(i)  // fails 2
+    end for
+    told                                        // => w11w22w33
+end subroutine
+
 type cell from nonvisualobject
     long number
+    string label
+    transaction database
     cell next
 end type
 
