@@ -1,0 +1,3 @@
+global type formula_error from runtimeerror
+    int place
+end type
