@@ -127,6 +127,38 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (rt_call_error_hook(session, &error, 1) == 1) show(session, error, origin);
 }
 
+// Keeps the last result for who is about to read it, while other scripts run. They get a frame above it, as
+// within a call.
+class kept_result {
+  public:
+    explicit kept_result(COB_THIS* session)
+        : session_(session), result_(session->last_return_record), running_(session->return_record) {
+        constexpr std::ptrdiff_t frames = 2;
+        if (!result_ || result_ != &session->rtinst_top->result ||
+            session->rtinst_limit - session->rtinst_top < frames) {
+            result_ = nullptr;
+            return;
+        }
+        session->rtinst_top++->saved_object = nullptr;
+        session->last_return_record = nullptr;
+        (void)objmgr::begin_call(session, session->current_object);
+    }
+    ~kept_result() {
+        if (!result_) return;
+        objmgr::end_call(session_);
+        objmgr::drop_last_result(session_);
+        --session_->rtinst_top;
+        session_->last_return_record = result_;
+        session_->return_record = running_;
+    }
+    kept_result(const kept_result&) = delete;
+    kept_result& operator=(const kept_result&) = delete;
+
+  private:
+    COB_THIS* session_;
+    expr_stack_slot *result_, *running_;
+};
+
 }  // namespace
 
 std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
@@ -182,6 +214,7 @@ void rt_hit_level_0(COB_THIS* session) {
         forget_error(session);
         FN_RtTerminate(session, 1);
     }
+    const kept_result kept(session);
     ob_run_garbage_collection(session, 0);
 }
 

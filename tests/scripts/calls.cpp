@@ -56,6 +56,20 @@ TEST(Collections, EndRingsWhileTheScriptGoesOn) {
     }
 }
 
+// Their destructors run before the caller reads it.
+TEST(Collections, LeaveTheResultOfTheCallBefore) {
+    script_program program("scripts/objects/rings.sru");
+    for (which_loop loop : {which_loop::translated, which_loop::exact}) {
+        script_run run(program, loop);
+        ASSERT_TRUE(run);
+        run.session()->lifetimes->collection_interval = 0;
+        for (const char* expected : {"string left 0", "string left 2"}) {
+            run.session()->lifetimes->last_collection -= 1000;
+            EXPECT_EQ(run.call("leave_guarded"), expected);
+        }
+    }
+}
+
 TEST(ComputedValues, AreThoseOfTheirRoutines) {
     script_program program("calls/computed.sru");
     script_run run(program);

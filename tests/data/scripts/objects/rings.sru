@@ -102,6 +102,14 @@ public subroutine make_many_items ()
     end for
 end subroutine
 
+public function string leave_guarded ()
+    guarded a
+    a = create guarded
+    a.other = create guarded
+    a.other.other = a
+    return "left " + String(ended)
+end function
+
 public subroutine test_what_is_in_use_stays ()
     long i, wrong
     make(30000, "node")                     // => 288900
