@@ -178,11 +178,13 @@ std::uint64_t read_only_parameters(COB_THIS* session, const rt_translation& rout
     return found;
 }
 
-// Whether a parameter that is declared as a reference may stand for an item of the array.
+// Whether a parameter that is declared as a reference may stand for an item of the array, or for a part of a
+// structure there.
 static bool may_refer_to_item(const value_record& reference, const value_record& array) {
-    return reference.is_packet() && !reference.is_array() &&
-           (reference.type == array.type || reference.type == type_any ||
-            (is_class_type(reference.type) && is_class_type(array.type)));
+    if (!reference.is_packet()) return false;
+    return (is_class_type(array.type) && array.flags & value_flag::autoinstantiated) ||
+           (!reference.is_array() && (reference.type == array.type || reference.type == type_any ||
+                                      (is_class_type(reference.type) && is_class_type(array.type))));
 }
 
 lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape) {
