@@ -164,7 +164,9 @@ constexpr const char* statements[] = {"f = f * p",
                                       "held = f\n            q = held * a",
                                       "w = e",
                                       "d = w",
-                                      "n = w"};
+                                      "n = w",
+                                      "if f <> 0 then f = f + b / f",
+                                      "z = f * (f / 7)"};
 
 std::string program() {
     std::string text = "global type numbers from nonvisualobject\ndecimal{2} field\nend type\n\n", calls;

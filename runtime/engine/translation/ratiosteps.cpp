@@ -68,6 +68,11 @@ inline expr_stack_slot& ratio_slot(const rt_instruction* ip, frame* at) {
     return slot(at, place == right ? ip->b : ip->a);
 }
 
+// Others can't get further places.
+inline bool multiply_short(parts& a, parts b) {
+    return multiply(a, b) && a.scale <= shr::small_decimal::max_scale;
+}
+
 // The dividend becomes that of the result.
 template <typename Operation, ratio_place place>
 inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
@@ -75,8 +80,8 @@ inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
     const shr_dec& number = place == right ? decimal_in(slot(at, ip->a))
                                            : right_operand<type_decimal, form_beside<place>>(ip, at);
     if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number, other)) return false;
-    if constexpr (std::is_same_v<Operation, multiplication>) return multiply(taken.dividend, other);
-    if (!multiply(other, taken.divisor)) return false;
+    if constexpr (std::is_same_v<Operation, multiplication>) return multiply_short(taken.dividend, other);
+    if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
     return small_operation<Operation>(taken.dividend, other);
 }
