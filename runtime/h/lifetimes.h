@@ -1,5 +1,5 @@
-// Objects of a session that are being made, that wait for their end or to be used again, and that a collection
-// looks at.
+// Objects of a session that are being made, that wait for their end or to be used again, and that a
+// collection looks at.
 #pragma once
 
 #include <cstdint>

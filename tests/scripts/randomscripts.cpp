@@ -105,6 +105,10 @@ constexpr char noisy_class[] = R"(
         n = fuel
         if Mod(fuel, 8) = 7 then throw create runtimeerror
     end on
+)";
+// What a ring has held may end earlier than in the exact loop, which leaves rings alone: programs with this
+// one keep theirs.
+constexpr char noisy_end[] = R"(
     on noisy.destroy
         seen += '.'
         s0 = 1
@@ -133,6 +137,7 @@ class program_writer {
         line("shared long fuel, nodes, two = 2");
         declare("shared ", "s");
         text_ += noisy_class;
+        if (chance(50)) text_ += noisy_end;
         write_worker();
         line("global type random from worker\nend type");
         has_ancestor_ = true;
@@ -511,7 +516,7 @@ struct outcome {
 };
 
 // The second time round, the steps are linked.
-outcome run(const script_program& program, const engine::translation_options& options) {
+outcome run(const script_program& program, const engine::translation_options& options, bool may_end_rings) {
     outcome made{};
     std::size_t before = 0, left = 0;
     script_run running(program);
@@ -521,7 +526,7 @@ outcome run(const script_program& program, const engine::translation_options& op
     // A text may get a block of its own, or lose it, in any run; what gets lost adds up in all of them.
     constexpr int compared = 3, most = 6;
     for (int i = 0; i < compared || (i < most && left > before); ++i) {
-        session->lifetimes->crowd = 0;  // rings end while scripts run
+        if (may_end_rings) session->lifetimes->crowd = 0;
         const std::string log = running.call("run");
         if (i < compared) made.log += log;
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
@@ -543,16 +548,17 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         if (const char* kept = std::getenv("OV_RANDOM_SOURCE")) write_file(kept, source);
         script_program program(folder.path() / "random.sru");
         ASSERT_TRUE(program);
-        const outcome exact = run(program, {.only_exact = true});
+        const bool may_end_rings = source.find(noisy_end) == std::string::npos;
+        const outcome exact = run(program, {.only_exact = true}, may_end_rings);
         EXPECT_TRUE(exact.is_steady);
         // With steps alone, and with machine code for all that has run once or a few times.
         for (std::uint32_t rounds : {engine::translation_options::never, 1 + seed % 3}) {
             SCOPED_TRACE("rounds " + std::to_string(rounds));
-            const outcome translated = run(program, {.rounds = rounds});
+            const outcome translated = run(program, {.rounds = rounds}, may_end_rings);
             EXPECT_EQ(translated.log, exact.log);
             EXPECT_TRUE(translated.is_steady);
             for (std::int32_t opcode = 0; translated != exact && opcode < opcode_count; ++opcode)
-                if (run(program, {.by_handler = opcode, .rounds = rounds}) == exact)
+                if (run(program, {.by_handler = opcode, .rounds = rounds}, may_end_rings) == exact)
                     std::cout << "right with the handler of " << opcode << "\n";
         }
     }

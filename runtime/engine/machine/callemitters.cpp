@@ -133,8 +133,9 @@ void write_expected_number(writer& code, const rt_instruction* ip) {
 
 // The operand that gets the result, and where the caller goes on.
 struct way_back {
-    explicit way_back(writer& code)
+    explicit way_back(writer& code, std::int32_t returned = 0)
         : call(code.spare()), caller(code.spare()), place(code.spare()), result{caller, 0, place} {
+        code.end_operands(returned);
         code.emit(wide(load), call, memory{at_frame, offsetof(frame, call)});
         code.emit(wide(load), caller, memory{at_frame, offsetof(frame, return_to)});
         code.emit(load_long, place, memory{call, offsetof(rt_instruction, c)});
@@ -154,7 +155,7 @@ struct way_back {
 
 void write_return_inline(writer& code, const rt_instruction* ip) {
     const reg value = code.number(ip->a), type = code.spare();
-    const way_back back(code);
+    const way_back back(code, ip->a);
     code.emit(load, type, flags_at(ip->a));
     code.emit(wide(store), value, back.result);
     code.emit(store, type, back.result.part(type_place));
@@ -166,7 +167,7 @@ void write_return_cell(writer& code, const rt_instruction* ip) {
     code.emit(compare_real, value,
               code.constant(std::bit_cast<std::uint64_t>(std::numeric_limits<double>::max())));
     code.slow(is_equal);
-    const way_back back(code);
+    const way_back back(code, ip->a);
     code.emit(load, type, flags_at(ip->a));
     code.emit(store, type, back.result.part(type_place));
     code.emit(store_real, value, back.result.part(cell_place));
@@ -178,7 +179,7 @@ void write_return_cell(writer& code, const rt_instruction* ip) {
 void write_return_decimal(writer& code, const rt_instruction* ip) {
     if (ip->b) code.slow_if_null(ip->a);
     const reg digits = code.number(cell_of(ip->a)), form = code.number(cell_of(ip->a) + second_half);
-    const way_back back(code);
+    const way_back back(code, ip->a);
     const reg cell = code.spare();
     code.emit(load_address, cell, back.result.part(cell_place));
     code.emit(wide(store), digits, memory{cell});
@@ -194,7 +195,7 @@ void write_return_whole(writer& code, const rt_instruction* ip) {
     code.emit(load_address, other, memory{at_frame, cell_of(ip->a)});
     code.emit(wide(compare), value, other);
     code.slow(is_equal);
-    const way_back back(code);
+    const way_back back(code, ip->a);
     code.emit(wide(store), value, back.result);
     code.emit(load, other, flags_at(ip->a));
     code.emit(store, other, back.result.part(type_place));

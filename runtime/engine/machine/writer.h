@@ -135,6 +135,12 @@ class writer : public assembler {
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
+    // The routine returns what lies there. A store of another operand might come after that of the result,
+    // which a complete frame has in its own first operand.
+    void end_operands(std::int32_t result) {
+        complete(memory{at_frame, result}, sizeof(expr_stack_slot));
+        late_.clear();
+    }
     // Before it is read through its address.
     void complete_cell(std::int32_t slot) {
         complete(memory{at_frame, cell_of(slot)}, 2 * sizeof(std::uint64_t));

@@ -178,11 +178,13 @@ std::uint64_t read_only_parameters(COB_THIS* session, const rt_translation& rout
     return found;
 }
 
-// Whether a parameter that is declared as a reference may stand for an item of the array.
+// Whether a parameter that is declared as a reference may stand for an item of the array, or for a part of a
+// structure there.
 static bool may_refer_to_item(const value_record& reference, const value_record& array) {
-    return reference.is_packet() && !reference.is_array() &&
-           (reference.type == array.type || reference.type == type_any ||
-            (is_class_type(reference.type) && is_class_type(array.type)));
+    if (!reference.is_packet()) return false;
+    return (is_class_type(array.type) && array.flags & value_flag::autoinstantiated) ||
+           (!reference.is_array() && (reference.type == array.type || reference.type == type_any ||
+                                      (is_class_type(reference.type) && is_class_type(array.type))));
 }
 
 lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, const code_shape& shape) {
@@ -230,20 +232,29 @@ void run(rt_instruction& text_copier, step* its_step) {
     text_copier.bits = bits_of(its_step);
 }
 
+// Of an array or a structure; machine code may stand in its place, too.
+bool is_copier(const rt_translation& caller, const rt_instruction& each, opcode copying) {
+    const auto begin = reinterpret_cast<std::uint64_t>(caller.code->code);
+    return each.bits >= begin && each.bits < begin + caller.code->code_bytes &&
+           *reinterpret_cast<const std::uint16_t*>(each.bits) == copying;
+}
+
 struct copied_argument {
     rt_instruction& copier;
     std::int32_t place;
     bool is_own;  // a copy of the caller's own variable
+    bool is_array;
 };
 
 // Calls with each argument that is copied for the call.
 template <typename Use>
 void for_each_copied(const rt_translation& caller, const rt_instruction* call, Use&& use) {
     for (auto* each = const_cast<rt_instruction*>(call); --each > caller.instructions.data();) {
-        const bool is_text = is_text_copier(*each);
-        if ((is_text || each->run == copy_structure || each->run == copy_array) &&
-            each + std::abs(each->b) == call)
-            use(copied_argument{*each, is_text ? each->a : each->c, each->b < 0});
+        if (each + std::abs(each->b) != call) continue;
+        const bool is_text = is_text_copier(*each),
+                   is_array = is_copier(caller, *each, op_copy_array_instance);
+        if (is_text || is_array || is_copier(caller, *each, op_copy_structure_instance))
+            use(copied_argument{*each, is_text ? each->a : each->c, each->b < 0, is_array});
     }
 }
 
@@ -268,8 +279,7 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
         if (lends.touches_others &&
             !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value)))) {
-            if (each.copier.run == copy_array && !is_structure && lends.borrowers >> argument & 1)
-                each.copier.a = borrowed;
+            if (each.is_array && !is_structure && lends.borrowers >> argument & 1) each.copier.a = borrowed;
             return;
         }
         if (is_text_copier(each.copier))
@@ -288,7 +298,7 @@ static void own_items(COB_THIS* session, const value_record& argument) {
 
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
     for_each_copied(*at->translated, call, [&](const copied_argument& each) {
-        if (each.copier.run == copy_array && each.copier.a == borrowed) {
+        if (each.is_array && each.copier.a == borrowed) {
             each.copier.a = 0;
             return own_items(session, slot(at, each.place).value);
         }

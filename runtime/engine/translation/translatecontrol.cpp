@@ -250,13 +250,26 @@ bool translator::call_method(const std::uint16_t* words) {
     return true;
 }
 
+// Whether one of the arguments is a reference to an item or a field: what it lies in may be another one.
+bool translator::refer_to_parts(std::size_t arguments) const {
+    const std::size_t below = stack_.size() - arguments;
+    for (std::uint32_t at = at_; arguments && at && shape_.depth[at] > below;) {
+        while (shape_.depth[--at] == code_shape::unreachable && at) {
+        }
+        const std::uint16_t opcode = out_.code->code[at];
+        if (opcode == op_index_rp || opcode == op_dot_fld_update_index_rp || opcode == op_dot_lv) return true;
+    }
+    return false;
+}
+
 // How far the next instruction, the call, is from those that copied its arguments (lending.h). The function
 // of a structure may change that, so it is not lent to itself.
 void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
+    const bool may_change = refer_to_parts(arguments);
     const auto call = static_cast<std::int32_t>(out_.instructions.size());
     for (std::size_t i = 1; i <= arguments; ++i) {
         const operand& argument = top(i);
-        const bool is_own = argument.variable != object && is_own_variable(argument.variable);
+        const bool is_own = !may_change && argument.variable != object && is_own_variable(argument.variable);
         if (argument.copier >= 0 && (is_own || argument.copier > last_foreign_))
             out_.instructions[argument.copier].b = is_own ? argument.copier - call : call - argument.copier;
     }

@@ -290,6 +290,7 @@ class translator {
     bool call_ancestor_event(const std::uint16_t* words);
     bool only_looks_at_result() const;
     bool call_method(const std::uint16_t* words);
+    bool refer_to_parts(std::size_t arguments) const;
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
     void place_arguments(std::size_t count, std::size_t between = 0);
 

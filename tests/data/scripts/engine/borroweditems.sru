@@ -5,7 +5,7 @@ end type
 
 type row from structure
     long x
-    string name
+    string name, names[]
 end type
 
 type shelf from nonvisualobject
@@ -286,5 +286,38 @@ public subroutine test_results ()
         shelves[1].numbers[2] = 8
         shelves[1].all()[1] + list[2] + shelves[1].rows[1].x    // => 3
         shelves[1].all()[4]                 // => error 3
+    end for
+end subroutine
+
+// A reference may lead into what another parameter is a copy of.
+public function string changed_parts (ref long x, ref string names[], row given[], long list[])
+    x = 60
+    names[1] = "changed"
+    disturb(0)
+    return String(given[2].x) + given[2].names[1] + String(list[1])
+end function
+public function string changed_item (long list[], row one, ref long x)
+    x = 60
+    disturb(0)
+    return String(list[1]) + String(one.x)
+end function
+
+public subroutine test_references_to_parts ()
+    long i, own_numbers[]
+    row own[], one
+    for i = 1 to 4
+        shelves[1] = create shelf
+        shelves[1].numbers[1] = 1
+        shelves[1].rows[2].x = 2
+        shelves[1].rows[2].names[1] = "one"
+        own = shelves[1].rows
+        one = own[2]
+        own_numbers = shelves[1].numbers
+        changed_parts(shelves[1].rows[2].x, shelves[1].rows[2].names, shelves[1].rows, own_numbers)  // => 2one1
+        changed_parts(own[2].x, own[2].names, own, own_numbers)     // => 2one1
+        own[2].names[1] + shelves[1].rows[2].names[1]               // => changedchanged
+        changed_item(own_numbers, one, own_numbers[1])              // => 12
+        changed_item(own_numbers, one, one.x)                       // => 602
+        one.x                                                       // => 60
     end for
 end subroutine

@@ -366,3 +366,21 @@ public subroutine test_shared ()
         one.where.numbers[1]                // => 1
     end for
 end subroutine
+
+// The result comes to its place last, also when the exact loop has made the item.
+public function long grown_by_name ()
+    held.spots[20].name = "grown"
+    return 7
+end function
+
+public subroutine test_results_behind_new_items ()
+    spot none[]
+    held = create shelf
+    grown_by_name()         // => 7
+    grown_by_name()         // => 7
+    grown_by_name()         // => 7
+    held.spots = none
+    grown_by_name()         // => 7
+    held.spots = none
+    grown_by_name()         // => 7
+end subroutine
