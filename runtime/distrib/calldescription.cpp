@@ -129,7 +129,7 @@ failure call_description::write_argument(message& to, const value_record& argume
     const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
     if (!variable) return fail(failures::internal);
     references_.push_back(packet);
-    if (!declared_class && !is_any_variable(*variable) && is_class_type(variable->type))
+    if (!declared_class && !values::takes_any(*variable) && is_class_type(variable->type))
         declared_class = class_name(find_group(session_, packet->class_group), packet->type);
     to.write_byte(form::reference);
     to.write_text(declared_class ? declared_class : u"");
@@ -210,7 +210,7 @@ failure call_description::read(const message& reply) {
 // A variable keeps its type, whatever the other end says.
 bool call_description::fits(const ot_refpak& packet, value_record& value) {
     const value_record& variable = *packet_target(session_, packet);
-    if (is_any_variable(variable)) {
+    if (values::takes_any(variable)) {
         value.flags |= value_flag::takes_any;
         return true;
     }

@@ -203,7 +203,7 @@ bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* g
     if (!is_packet) return false;
     const value_record& variable = *packet_target(session_, *argument.pointer<ot_refpak>());
     // The routine writes what it likes into the variable.
-    if (is_any_variable(variable) != (place.type == type_any && !place.is_array)) return false;
+    if (values::takes_any(variable) != (place.type == type_any && !place.is_array)) return false;
     if (!is_object_variable(variable)) return fits_place(session_, place, variable);
     return ot_types_match(session_, group, parameter.type,
                           find_group(session_, argument.pointer<ot_refpak>()->class_group), variable.type);

@@ -1,10 +1,12 @@
 #include "located.h"
 
+#include "any.h"
+
 namespace extension {
 
 bool located::is_any() const {
     const value_record* target = is_there_ ? where().target() : nullptr;
-    return target && (target->flags & value_flag::takes_any || target->is_any());
+    return target && values::takes_any(*target);
 }
 
 IOV_Value* located::show(COV_Session& session, OVBool* is_null) {

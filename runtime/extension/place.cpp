@@ -12,7 +12,6 @@ namespace extension {
 
 namespace {
 
-bool takes_any(const value_record& value) { return value.flags & value_flag::takes_any || value.is_any(); }
 bool is_reference(const value_record& value) { return value.is_packet(); }
 
 std::uint16_t flags_of_inline(OVType type) {
@@ -87,7 +86,8 @@ ob_array* place::array() const {
 OVStatus place::admit(OVType type, bool is_array) const {
     const value_record* value = target();
     if (!value) return ov_failed;
-    if (!takes_any(*value) && (value->type != type || value->is_array() != is_array)) return ov_wrong_type;
+    if (!values::takes_any(*value) && (value->type != type || value->is_array() != is_array))
+        return ov_wrong_type;
     return is_guarded_ ? ov_read_only : ov_ok;
 }
 
@@ -142,7 +142,7 @@ bool place::takes_class(const value_record& value, std::uint16_t its_group, OVTy
 OVStatus place::set_object(OB_OBJECT* object) {
     value_record* value = target();
     if (!value) return ov_failed;
-    bool any = takes_any(*value);
+    bool any = values::takes_any(*value);
     if (!any && !holds_object(*value)) return ov_wrong_type;
     ob_group* group = nullptr;
     OVType its_class = 0;
@@ -179,7 +179,7 @@ OVStatus place::set_null() {
     const value_record* value = target();
     if (!value) return ov_failed;
     if (is_guarded_) return ov_read_only;
-    if (takes_any(*value) && value->is_array())
+    if (values::takes_any(*value) && value->is_array())
         return store({0, value_word::inline32 | value_flag::null, type_any});
     constexpr std::uint16_t kept = value_flag::detail | value_flag::storage;
     return store({0, static_cast<std::uint16_t>((value->flags & kept) | value_flag::null), value->type});
@@ -190,7 +190,7 @@ OVStatus place::set(const place& source) {
     if (!value || value->is_null()) return set_null();
     if (value->is_array()) return set_array(source.array());
     if (holds_object(*value)) return set_object(source.object());
-    if (values::is_enumerated(*value) && own && !takes_any(*own)) {
+    if (values::is_enumerated(*value) && own && !values::takes_any(*own)) {
         const bool fits =
             values::is_enumerated(*own) && values::class_in_any(session_, *value, source.class_group()) ==
                                                values::class_in_any(session_, *own, class_group());

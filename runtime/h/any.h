@@ -13,6 +13,10 @@
 
 namespace values {
 
+// Whether a variable takes values of every type, whatever it holds now.
+inline bool takes_any(const value_record& variable) {
+    return variable.flags & value_flag::takes_any || variable.is_any();
+}
 bool is_enumerated(const value_record& value);
 // The simple type, or the class in the group that declares it. Where the value itself does not tell its
 // class, its type is read in the given group, else in the current one.

@@ -4,6 +4,7 @@
 #include <span>
 #include <unordered_set>
 
+#include "any.h"
 #include "arrays.h"
 #include "localsession.h"
 #include "objects.h"
@@ -34,10 +35,9 @@ class collection_pause {
 bool may_send_deeper();
 bool may_receive_deeper();
 
-// A variable that an argument by reference names. Those of type any take whatever comes.
-bool is_any_variable(const value_record& variable);
+// A variable that an argument by reference names. One of type any takes whatever comes.
 inline bool is_object_variable(const value_record& variable) {
-    return holds_object(variable) && !is_any_variable(variable);
+    return holds_object(variable) && !values::takes_any(variable);
 }
 // Gives the caller's variable its final value. The record keeps what is still to be released.
 void write_back(COB_THIS* session, ot_refpak* packet, value_record& value);

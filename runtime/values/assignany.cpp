@@ -1,5 +1,6 @@
 // Storing values whose type is known at run time alone: into variables of type any, and into others, which
 // convert them.
+#include "any.h"
 #include "assign.h"
 #include "convert.h"
 #include "objects.h"
@@ -175,7 +176,7 @@ void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record*
 std::uint32_t ot_set_lvalue(COB_THIS* session, std::uint16_t class_group, value_record* target,
                             value_record* source, std::uint32_t check_class) {
     if (source->is_packet()) return take_packet(session, target, *source);
-    if (target->flags & value_flag::takes_any || target->is_any())
+    if (values::takes_any(*target))
         ot_assign_lvalue_any(session, target, source, type_any);
     else if (!store_converted(session, class_group, target, source, check_class))
         return 0;

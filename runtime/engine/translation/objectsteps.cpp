@@ -144,11 +144,6 @@ bool may_replace_array(COB_THIS* session, frame* at, const value_record& record)
     return proceed(session, behind + 1, at);
 }
 
-inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
-    to.value.bits = answer;
-    put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
-}
-
 [[gnu::noinline]] position release(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     ++session->pcode_pc;
@@ -315,12 +310,13 @@ position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position test_null(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    put_answer(slot(at, ip->c), is_null(slot(at, ip->a)), 0);
+    put_truth(slot(at, ip->c), is_null(slot(at, ip->a)));
     NEXT(ip + 1, at);
 }
 position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
-    put_answer(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value), value.flags);
+    put_truth(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value),
+              value.flags & value_flag::null);
     NEXT(ip + 1, at);
 }
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -338,7 +334,7 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     std::uint16_t flags = a.flags | b.flags;
     if (flags & value_flag::autoinstantiated) [[unlikely]]
         return bail_out(session, ip, at);
-    put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
+    put_truth(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags & value_flag::null);
     NEXT(ip + 1, at);
 }
 

@@ -16,10 +16,6 @@ bool may_receive_deeper() { return win::stack_room() >= 128 * 1024; }
 
 // ---- the caller's variables
 
-bool is_any_variable(const value_record& variable) {
-    return variable.flags & value_flag::takes_any || variable.is_any();
-}
-
 static void assign_simple(COB_THIS* session, ot_refpak* packet, value_record& value) {
     bool null = value.is_null();
     auto cell = [&] { return reinterpret_cast<void*>(std::exchange(value.bits, 0)); };
@@ -42,7 +38,7 @@ static void assign_simple(COB_THIS* session, ot_refpak* packet, value_record& va
 }
 
 void write_back(COB_THIS* session, ot_refpak* packet, value_record& value) {
-    if (is_any_variable(value)) {
+    if (values::takes_any(value)) {
         ot_assign_ref_any(session, packet, &value, type_any);
     } else if (value.is_array()) {
         auto* array = reinterpret_cast<ob_array*>(std::exchange(value.bits, 0));
