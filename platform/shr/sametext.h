@@ -38,6 +38,13 @@ inline constexpr std::array<std::uint8_t, ascii_end> ranks = [] {
     return table;
 }();
 
+// Which characters part two texts, whatever their order: those that count, and the end.
+inline constexpr std::array<std::uint8_t, ascii_end> parting = [] {
+    std::array<std::uint8_t, ascii_end> table{};
+    for (std::size_t unit = 0; unit < ascii_end; ++unit) table[unit] = !unit || ranks[unit];
+    return table;
+}();
+
 // The answer of a quick look that does not tell.
 inline constexpr int undecided = 2;
 

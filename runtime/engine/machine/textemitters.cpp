@@ -63,7 +63,52 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
+constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);  // in either of two units
+
+// `units` are the two from a place on, and are used up.
+void slow_unless_parting(writer& code, reg units, reg letter) {
+    const assembler::label ends = code.new_label();
+    code.emit(load_uint, letter, units);
+    code.emit(test, letter, letter);
+    code.jump(is_equal, ends);
+    code.emit_number(test, units, beyond_ascii);
+    code.slow(is_unequal);
+    code.load_number(units, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    code.emit(load_byte, letter, memory{units, 0, letter});
+    code.emit(test, letter, letter);
+    code.slow(is_equal);
+    code.place(ends);
+}
+
+// The units there differ, and so do the texts, unless a closer look is needed. Two can be read at each place:
+// texts begin at even ones, and skip_common has looked for the end of the page.
+void tell_unequal(writer& code, reg left, reg right) {
+    const reg first = code.spare(), second = code.spare(), other = code.spare();
+    const assembler::label is_plain = code.new_label(), is_told = code.new_label();
+    code.emit(load, first, memory{left});
+    code.emit(load, second, memory{right});
+    code.emit(load, other, first);
+    code.emit(join, other, second);
+    code.emit_number(test, other, beyond_ascii);
+    code.jump(is_equal, is_plain);
+    // What lies behind the end of a text may be anything.
+    slow_unless_parting(code, first, other);
+    slow_unless_parting(code, second, other);
+    code.emit(wide(compare), left, right);
+    code.jump(always, is_told);
+    code.place(is_plain);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    for (reg each : {first, second}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, first, second);
+    code.slow(is_equal);
+    code.place(is_told);
+}
+
 // Sets the processor's flags.
+template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
     const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};
     const reg left = code.spare(), right = code.spare(), first = code.spare();
@@ -79,15 +124,21 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     code.jump(is_unequal, parts);
     skip_common(code, left, right, is_decided);
     code.place(parts);
-    const reg rank = rank_at(code, left);
-    code.release(left);
-    code.emit(compare, rank, rank_at(code, right));
-    code.slow(is_equal);
+    if (is_equality) {
+        tell_unequal(code, left, right);
+    } else {
+        const reg rank = rank_at(code, left);
+        code.release(left);
+        code.emit(compare, rank, rank_at(code, right));
+        code.slow(is_equal);
+    }
     code.place(is_decided);
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
+    const bool is_equality = holds == is_equal || holds == is_unequal;
+    add_pair_comparison(table, *find_text_comparison(opcode),
+                        is_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {

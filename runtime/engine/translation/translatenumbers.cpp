@@ -239,6 +239,7 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     if (count == 2 && name == u"round") return end_number(ending::rounded);
     if (count == 2 && name == u"truncate") return end_number(ending::truncated);
     if (count != 1) return false;
+    if (name == u"sign" && top().type == type_double) return apply(steps_of_sign()), true;
     const auto* type = std::ranges::find(types, name, &std::pair<std::u16string_view, std::uint16_t>::first);
     return type != std::end(types) && convert_value(type->second);
 }
