@@ -81,7 +81,7 @@ void slow_unless_parting(writer& code, reg units, reg letter) {
 }
 
 // The units there differ, and so do the texts, unless a closer look is needed. Two can be read at each place:
-// texts begin at even ones, and skip_common has looked for the end of the page.
+// texts begin at addresses that 4 divides, and skip_common has looked for the end of the page.
 void tell_unequal(writer& code, reg left, reg right) {
     const reg first = code.spare(), second = code.spare(), other = code.spare();
     const assembler::label is_plain = code.new_label(), is_told = code.new_label();

@@ -166,6 +166,7 @@ class translator {
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
+    bool convert_constant(std::uint16_t type);
     void apply(const function_steps& steps);
     void apply_below(const function_steps& steps);
     void multiply_by_pi();
