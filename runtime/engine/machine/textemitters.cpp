@@ -63,48 +63,28 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
-constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);  // in either of two units
-
-// `units` are the two from a place on, and are used up.
-void slow_unless_parting(writer& code, reg units, reg letter) {
-    const assembler::label ends = code.new_label();
-    code.emit(load_uint, letter, units);
-    code.emit(test, letter, letter);
-    code.jump(is_equal, ends);
-    code.emit_number(test, units, beyond_ascii);
-    code.slow(is_unequal);
-    code.load_number(units, reinterpret_cast<std::uint64_t>(shr::parting.data()));
-    code.emit(load_byte, letter, memory{units, 0, letter});
-    code.emit(test, letter, letter);
-    code.slow(is_equal);
-    code.place(ends);
-}
-
-// The units there differ, and so do the texts, unless a closer look is needed. Two can be read at each place:
-// texts begin at addresses that 4 divides, and skip_common has looked for the end of the page.
+// The units there differ, and so do the texts, unless a closer look is needed. Which letter comes where is
+// hard to foresee, so nothing here jumps by it.
 void tell_unequal(writer& code, reg left, reg right) {
-    const reg first = code.spare(), second = code.spare(), other = code.spare();
-    const assembler::label is_plain = code.new_label(), is_told = code.new_label();
-    code.emit(load, first, memory{left});
-    code.emit(load, second, memory{right});
-    code.emit(load, other, first);
-    code.emit(join, other, second);
-    code.emit_number(test, other, beyond_ascii);
-    code.jump(is_equal, is_plain);
-    // What lies behind the end of a text may be anything.
-    slow_unless_parting(code, first, other);
-    slow_unless_parting(code, second, other);
-    code.emit(wide(compare), left, right);
-    code.jump(always, is_told);
-    code.place(is_plain);
-    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
-    for (reg each : {first, second}) {
-        code.emit(load_uint, each, each);
-        code.emit(load_byte, each, memory{other, 0, each});
+    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+    const reg letters[] = {code.spare(), code.spare()}, other = code.spare();
+    for (reg at : {left, right}) {
+        const reg letter = letters[at == right];
+        code.emit(load, at, memory{at});
+        code.emit(load_uint, letter, at);
+        // What lies behind the end of a text does not count.
+        code.emit(load, other, letter);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, at, other);
     }
-    code.emit(test, first, second);
+    code.emit(join, left, right);
+    code.emit_number(test, left, beyond_ascii);
+    code.slow(is_unequal);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    for (reg letter : letters) code.emit(load_byte, letter, memory{other, 0, letter});
+    code.emit(test, letters[0], letters[1]);
     code.slow(is_equal);
-    code.place(is_told);
 }
 
 // Sets the processor's flags.
