@@ -25,7 +25,8 @@ reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
-// Eight units from the address on lie in one page, so all of them can be read. `other` is used.
+// Eight units from the address on, and the one behind them, lie in one page, so all of them can be read.
+// `other` is used.
 void slow_at_end_of_page(writer& code, reg address, reg other);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to

@@ -19,6 +19,7 @@ class hot_loops {
     step* end_round(COB_THIS* session, const rt_instruction* ip, const frame* at);
     void write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at);
     void write_all(COB_THIS* session, const frame* at) {
+        is_written_ = true;
         write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2, at);
     }
 
@@ -46,6 +47,7 @@ class hot_loops {
         step *its, *by;
     };
     std::unordered_map<std::uint32_t, replaced_step> steps_;
+    bool is_written_ = false;  // the whole routine, as far as its loops had been counted
     win::code_memory memory_;
 };
 
@@ -92,7 +94,11 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const fr
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);
-        write(session, ended.first, ended.last, at);
+        // The routine's own code has left the loop to its counter.
+        if (is_written_)
+            write_all(session, at);
+        else
+            write(session, ended.first, ended.last, at);
     }
     return its_step;
 }

@@ -63,7 +63,32 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
+// The units there differ, and so do the texts, unless a closer look is needed. Which letter comes where is
+// hard to foresee, so nothing here jumps by it.
+void tell_unequal(writer& code, reg left, reg right) {
+    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+    const reg letters[] = {code.spare(), code.spare()}, other = code.spare();
+    for (reg at : {left, right}) {
+        const reg letter = letters[at == right];
+        code.emit(load, at, memory{at});
+        code.emit(load_uint, letter, at);
+        // What lies behind the end of a text does not count.
+        code.emit(load, other, letter);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, at, other);
+    }
+    code.emit(join, left, right);
+    code.emit_number(test, left, beyond_ascii);
+    code.slow(is_unequal);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    for (reg letter : letters) code.emit(load_byte, letter, memory{other, 0, letter});
+    code.emit(test, letters[0], letters[1]);
+    code.slow(is_equal);
+}
+
 // Sets the processor's flags.
+template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
     const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};
     const reg left = code.spare(), right = code.spare(), first = code.spare();
@@ -79,15 +104,21 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     code.jump(is_unequal, parts);
     skip_common(code, left, right, is_decided);
     code.place(parts);
-    const reg rank = rank_at(code, left);
-    code.release(left);
-    code.emit(compare, rank, rank_at(code, right));
-    code.slow(is_equal);
+    if (is_equality) {
+        tell_unequal(code, left, right);
+    } else {
+        const reg rank = rank_at(code, left);
+        code.release(left);
+        code.emit(compare, rank, rank_at(code, right));
+        code.slow(is_equal);
+    }
     code.place(is_decided);
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
+    const bool is_equality = holds == is_equal || holds == is_unequal;
+    add_pair_comparison(table, *find_text_comparison(opcode),
+                        is_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {

@@ -133,6 +133,7 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
+    std::vector<std::vector<char16_t>> patterns;  // compiled, of Match
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references

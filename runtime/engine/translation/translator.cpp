@@ -52,6 +52,7 @@ void translator::translate() {
     jumps_.clear();
     out_.instructions.clear();
     out_.lists.clear();
+    out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
     at_ = list_end_ = 0;

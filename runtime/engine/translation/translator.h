@@ -166,6 +166,7 @@ class translator {
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
+    bool convert_constant(std::uint16_t type);
     void apply(const function_steps& steps);
     void apply_below(const function_steps& steps);
     void multiply_by_pi();
@@ -182,8 +183,10 @@ class translator {
     void emit_text(const operand& text);
     void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool take_length();
+    bool take_letter_of(step* cut);
     void take_code_at_once();
     bool take_code_of(const operand& text, std::uint16_t type);
+    bool match_pattern();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
@@ -195,6 +198,7 @@ class translator {
 
     // translatewriting.cpp
     bool write_letter();
+    bool write_letter_below();
     bool write_letter_of_code();
     bool write_number(bool has_mask);
     bool write_moment(const operand& moment, const char16_t* mask);
