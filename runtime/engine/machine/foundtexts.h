@@ -49,6 +49,6 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
 
 // For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds);
+                         condition holds, continuation behind = may_come_back);
 
 }  // namespace engine::machine

@@ -56,7 +56,7 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds,
     const bool needs_order = holds != is_equal && holds != is_unequal;
     add_pair_comparison(
         table, *find_moment_comparison(opcode),
-        [=](writer& code, const rt_instruction* ip) { compare_both(code, ip, needs_order); }, holds);
+        [=](writer& code, const rt_instruction* ip) { compare_both(code, ip, needs_order); }, holds, goes_on);
 }
 
 // Leaves its day.
@@ -360,7 +360,9 @@ void add_moments(emitter_table& table) {
         const auto is_meant = [&](const moment_function& each) {
             return each.name == function && (takes.empty() || each.takes == takes);
         };
-        table.add(std::ranges::find_if(moment_functions(), is_meant)->run, std::move(write), may_come_back);
+        const auto called = std::ranges::find_if(moment_functions(), is_meant);
+        // Those that make moments may have to make blocks for them.
+        table.add(called->run, std::move(write), is_moment(called->result) ? may_come_back : goes_on);
     };
     add(u"daynumber", write_day_number);
     add(u"daysafter", write_days_after);
