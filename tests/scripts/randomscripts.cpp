@@ -418,7 +418,8 @@ class program_writer {
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         if (!is_steady_ && chance(7))
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
-                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
+                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))",
+                                  "Minute(Time(DateTime(%, Time(23, Day(%), 59))))"}),
                           {"date", "date"}, depth);
         if (type.starts_with("decimal") && chance(12))
             return filled(one_of({"(% / 100)", "(% / 4)", "(% / 10)", "(% / 8)", "(% / 7)"}),
@@ -462,7 +463,8 @@ class program_writer {
         if (type == "boolean") return condition(depth);
         if (type == "date" && chance(15)) return filled("Date('2026-02-' + %)", {"string"}, depth);
         if (type == "date" && chance(70))
-            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
+            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))",
+                                  "Date(Year(%), Mod(%, 14), 30)"}),
                           {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
         if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);

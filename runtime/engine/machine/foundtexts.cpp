@@ -152,6 +152,10 @@ reg find_text(writer& code, const rt_instruction* operand) {
     return text;
 }
 
+void learn_lent_text(writer& code, std::int32_t operand) {
+    code.learn({test_again<test_readable<text_operand>>, operand});
+}
+
 reg find_measured_text(writer& code, const rt_instruction* operand) {
     if (operand->b == text_constant) return constant_text(code, operand);
     const reg text = code.number(operand->a);

@@ -8,6 +8,8 @@ namespace engine::machine {
 
 // The text that such an instruction names (textsteps.h), if nothing has to be released after it was read.
 reg find_text(writer& code, const rt_instruction* operand);
+// The operand has been put, and is such a one.
+void learn_lent_text(writer& code, std::int32_t operand);
 
 // Measured blocks begin at odd eighths of bytes, with length and room in front. Under the address sanitizer
 // they look different.
@@ -48,6 +50,6 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
 
 // For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds);
+                         condition holds, continuation behind = may_come_back);
 
 }  // namespace engine::machine

@@ -155,7 +155,7 @@ void write_selection(writer& code, const rt_instruction* ip) {
 }  // namespace
 
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds) {
+                         condition holds, continuation behind) {
     for (bool when : {false, true})
         table.add(
             steps.jump[when],
@@ -164,7 +164,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
                 code.go(when ? holds : opposite(holds), jump_target(ip));
                 code.take_next(2);
             },
-            may_come_back);
+            behind);
     table.add(
         steps.value,
         [=](writer& code, const rt_instruction* ip) {
@@ -174,7 +174,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
             put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
             code.take_next(2);
         },
-        may_come_back);
+        behind);
 }
 
 void add_texts(emitter_table& table) {

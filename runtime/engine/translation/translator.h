@@ -45,7 +45,7 @@ class translator {
         std::uint16_t note = 0;
         bool is_placed = false;  // and a copy lies in its own slot
 
-        // Instructions: the one that left the number here, or saw the field's object; the one that loaded the
+        // Instructions: the one that left the value here, or saw the field's object; the one that loaded the
         // value; the one that copied an argument.
         std::int32_t maker = -1;
         step* complete = nullptr;  // the maker's step when somebody reads the flags, too
@@ -181,7 +181,7 @@ class translator {
     std::uint64_t letters() const;
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
+    std::uint32_t emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool take_length();
     bool take_letter_of(step* cut);
     void take_code_at_once();
@@ -212,6 +212,10 @@ class translator {
     bool assign_moment(const std::uint16_t* words);
     bool make_known_moment(std::uint16_t type);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
+    void push_constant_moment(std::uint16_t type, const void* moment);
+    void push_made_moment(std::uint16_t type, std::uint32_t maker);
+    const rt_instruction* maker_of_moment(const operand& moment) const;
+    void only_look_at(const operand& moment);
 
     // translateanys.cpp
     bool translate_any(const std::uint16_t* words);
