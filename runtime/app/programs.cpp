@@ -41,7 +41,7 @@ void keep_freed_memory() {
 
 // The pages that every start fills with small blocks, all at once: one by one each takes ten times as long.
 void warm_memory() {
-    constexpr std::size_t bytes_of_start = 192 << 10;
+    constexpr std::size_t bytes_of_start = 256 << 10;
     void* const room = std::malloc(bytes_of_start);
     if (!room) return;
     const std::uintptr_t start = reinterpret_cast<std::uintptr_t>(room), page = sysconf(_SC_PAGESIZE),
