@@ -16,12 +16,6 @@ using label = assembler::label;
 
 constexpr std::int32_t item_size = sizeof(value_record);
 
-// Whether a letter of ASCII, or the end of a text, stands alone.
-constexpr std::array<std::uint8_t, shr::ascii_end> stands_alone = [] {
-    std::array<std::uint8_t, shr::ascii_end> all{};
-    for (std::size_t i = 0; i < all.size(); ++i) all[i] = !i || shr::ranks[i];
-    return all;
-}();
 // How many items an unbounded array has up to the end of the block with that bit.
 constexpr std::array<std::uint32_t, ob_dynarray::last_bit + 1> items_up_to = [] {
     std::array<std::uint32_t, ob_dynarray::last_bit + 1> all{};
@@ -33,6 +27,10 @@ constexpr std::array<std::uint32_t, ob_dynarray::last_bit + 1> items_up_to = [] 
 // What leads to the array and the wanted text is read as ever.
 using load_emitters = std::unordered_map<step*, emitter>;
 
+memory count_of(item_kind kind, reg array) {
+    return kind == item_kind::unbounded ? item_count_of(array) : memory{array, offsetof(ob_array, count)};
+}
+
 class search_writer {
   public:
     search_writer(writer& code, const rt_instruction* test)
@@ -42,6 +40,7 @@ class search_writer {
   private:
     enum result : std::int32_t { stopped, found, ended };
 
+    reg find_items(const text_search::array& each);
     void load_round();
     void begin_block();
     void find_text();
@@ -72,8 +71,8 @@ void search_writer::compare_with_last(reg round) {
 // Leaves item and end of those to look at in the block of the next round. The counter's variable gets the
 // round behind them.
 void search_writer::begin_block() {
-    const bool is_unbounded = sought_.kind == item_kind::unbounded;
-    const memory count = is_unbounded ? item_count_of(array_) : memory{array_, offsetof(ob_array, count)};
+    const bool is_unbounded = sought_.items.kind == item_kind::unbounded;
+    const memory count = count_of(sought_.items.kind, array_);
     compare_with_last(end_);
     code_.jump(is_greater, is_ended_);
     code_.emit(narrow(load_address), left_, memory{end_, -1});
@@ -174,20 +173,9 @@ void search_writer::compare_text() {
 }
 
 void search_writer::compare_parting() {
-    constexpr std::int32_t no_ascii = static_cast<std::int32_t>(0xFF80FF80);
     code_.emit(load, left_, memory{text_, 0, place_, 1});
     code_.emit(load, right_, memory{wanted_, 0, place_, 1});
-    code_.emit(load, place_, left_);
-    code_.emit(join, place_, right_);
-    code_.emit_number(test, place_, no_ascii);
-    code_.jump(is_unequal, stops_);
-    code_.load_number(place_, reinterpret_cast<std::uint64_t>(stands_alone.data()));
-    for (reg each : {left_, right_}) {
-        code_.emit(load_uint, each, each);
-        code_.emit(load_byte, each, memory{place_, 0, each});
-    }
-    code_.emit(test, left_, right_);
-    code_.jump(is_equal, stops_);
+    test_standing_alone(code_, left_, right_, place_, stops_);
 }
 
 // The round is that behind the block, less the items that are left of it.
@@ -215,6 +203,16 @@ void search_writer::finish() {
     code_.place(is_done_);
 }
 
+reg search_writer::find_items(const text_search::array& each) {
+    const reg array = find_array(code_, each.ip, each.source);
+    code_.slow_if_nothing(array);
+    if (each.kind != item_kind::unbounded) return array;
+    const reg shape = code_.spare();
+    slow_unless_unbounded(code_, array, shape);
+    code_.release(shape);
+    return array;
+}
+
 // Leaves the next round in `end`.
 void search_writer::load_round() {
     const reg round = code_.number(sought_.counter);
@@ -236,12 +234,18 @@ void search_writer::write(const load_emitters& loads) {
         loads.at(each.run)(code_, each.ip);
         for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
     }
-    array_ = find_array(code_, sought_.item, sought_.source);
-    code_.slow_if_nothing(array_);
+    array_ = find_items(sought_.items);
+    for (const text_search::array& each : sought_.others) {
+        const reg other = find_items(each), count = code_.spare();
+        code_.emit(load, count, count_of(sought_.items.kind, array_));
+        code_.emit(compare, count, count_of(each.kind, other));
+        code_.slow(is_above);
+        code_.release(count);
+        code_.release(other);
+    }
     wanted_ = find_measured_text(code_, sought_.wanted);
     load_round();
     for (reg* each : {&item_, &text_, &place_, &left_, &right_}) *each = code_.spare();
-    if (sought_.kind == item_kind::unbounded) slow_unless_unbounded(code_, array_, left_);
     code_.complete_all();
     code_.place(next_block_);
     begin_block();

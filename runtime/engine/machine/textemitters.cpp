@@ -63,7 +63,15 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
+// Whether a letter of ASCII stands alone, or the end of a text.
+constexpr std::array<std::uint8_t, shr::ascii_end> stands_alone = [] {
+    std::array<std::uint8_t, shr::ascii_end> all{};
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = !i || shr::ranks[i];
+    return all;
+}();
+
 // Sets the processor's flags.
+template <bool is_by_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
     const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};
     const reg left = code.spare(), right = code.spare(), first = code.spare();
@@ -79,6 +87,13 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     code.jump(is_unequal, parts);
     skip_common(code, left, right, is_decided);
     code.place(parts);
+    if (is_by_equality) {
+        const reg other = code.spare();
+        code.emit(load, left, memory{left});
+        code.emit(load, right, memory{right});
+        test_standing_alone(code, left, right, other, code.slow_way());
+        return code.place(is_decided);
+    }
     const reg rank = rank_at(code, left);
     code.release(left);
     code.emit(compare, rank, rank_at(code, right));
@@ -87,7 +102,9 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
+    const bool is_by_equality = holds == is_equal || holds == is_unequal;
+    add_pair_comparison(table, *find_text_comparison(opcode),
+                        is_by_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {
@@ -122,6 +139,32 @@ void write_selection(writer& code, const rt_instruction* ip) {
 }
 
 }  // namespace
+
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    constexpr std::int32_t no_ascii = static_cast<std::int32_t>(0xFF80FF80);
+    const assembler::label is_ascii = code.new_label();
+    code.emit(load, other, left);
+    code.emit(join, other, right);
+    code.emit_number(test, other, no_ascii);
+    code.jump(is_equal, is_ascii);
+    // Behind its end a text has anything.
+    for (reg each : {left, right}) {
+        const assembler::label is_end = code.new_label();
+        code.emit_number(test, each, UINT16_MAX);
+        code.jump(is_equal, is_end);
+        code.emit_number(test, each, no_ascii);
+        code.jump(is_unequal, otherwise);
+        code.place(is_end);
+    }
+    code.place(is_ascii);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(stands_alone.data()));
+    for (reg each : {left, right}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, left, right);
+    code.jump(is_equal, otherwise);
+}
 
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
                          condition holds) {

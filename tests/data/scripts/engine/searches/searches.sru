@@ -145,6 +145,79 @@ private subroutine find_own (ref string others[], ref long own_place, ref long o
     other_place = i
 end subroutine
 
+// Both sides of AND are computed, whatever the text is.
+public subroutine test_conditions ()
+    search_part parts[]
+    search_item items[]
+    string names[]
+    long numbers[], i, n, errors, met
+    for i = 1 to 30
+        parts[i].name = "part" + String(Mod(i, 9))
+        parts[i].number = i
+        names[i] = parts[i].name
+        if i < 28 then numbers[i] = i
+        items[i] = create search_item
+        items[i].number = Mod(i, 4)
+    end for
+    parts[15].number = null
+    for n = 1 to 300
+        for i = 1 to UpperBound(parts)
+            if parts[i].name = "part3" and parts[i].number > 12 then met += i
+            if parts[i].number > Mod(n, 30) and "part7" = parts[i].name then exit
+        end for
+        met += i * 100
+        for i = 1 to 30
+            if parts[i].number > n and parts[i].name = "part7" and parts[i].number < 50 then exit
+        end for
+        met += i * 100
+        try
+            for i = 1 to UpperBound(names)
+                if names[i] = "part5" and numbers[i] > Mod(n, 40) then exit
+            end for
+            met += i
+        catch (runtimeerror e)
+            errors += i
+        end try
+        try
+            if n = 200 then items[8] = null
+            for i = 1 to UpperBound(names)
+                if items[i].number = 2 and names[i] = "part6" then exit
+            end for
+            met += i
+        catch (runtimeerror e)
+            errors += i
+        end try
+    end for
+    met                                         // => 1478753
+    errors                                      // => 3332
+end subroutine
+
+public subroutine test_while ()
+    string names[]
+    long i, n, met
+    int k
+    for i = 1 to 30
+        names[i] = String(Mod(i * 7, 30))
+    end for
+    for n = 1 to 300
+        i = 1
+        while i <= UpperBound(names)
+            if names[i] = "17" then exit
+            i++
+        end while
+        met += i
+        k = 1
+        while k <= UpperBound(names)
+            if names[k] = String(Mod(n, 35)) then met += k
+            if names[k] = "12" then names[UpperBound(names) + 1] = "12"
+            if UpperBound(names) > 500 then exit
+            k++
+        end while
+        met += k
+    end for
+    met                                         // => 4121
+end subroutine
+
 // An int can't count beyond 32767.
 public subroutine test_short_counters ()
     string names[]
