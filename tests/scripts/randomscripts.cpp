@@ -244,6 +244,15 @@ class program_writer {
         line("me = null\nlast = null\nreturn seen\nend function");
     }
 
+    // Often nothing else happens in a round.
+    void write_search() {
+        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
+        line("if " + text + " then");
+        write_simple(true);
+        line("end if");
+    }
+
     void write_note() {
         line("note(" + value(chance(40) ? "string" : chance(20) ? "any" : one_of(numbers), 2) + ")");
     }
@@ -274,7 +283,10 @@ class program_writer {
             case 2:
                 line(loop_head("i" + number));
                 counters_.push_back("i" + number);
-                chance(50) ? write_simple(true) : write_block(depth - 1, true);
+                if (chance(30))
+                    write_search();
+                else
+                    chance(50) ? write_simple(true) : write_block(depth - 1, true);
                 counters_.pop_back();
                 return line("end for\nnote(i" + number + ")");
             case 3:

@@ -31,6 +31,10 @@ void slow_unless_lasting(writer& code, reg text);
 // `other` is used.
 void slow_at_end_of_page(writer& code, reg address, reg other);
 
+// Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
+// processor's flags say `is_unequal`. All registers are used.
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
+
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.
 void free_text(writer& code, reg block, reg other, reg another);

@@ -4,6 +4,7 @@
 
 #include "../translation/frames.h"
 #include "../translation/numbersteps.h"
+#include "../translation/searches.h"
 #include "../translation/selections.h"
 #include "stretch.h"
 #include "win/codememory.h"
@@ -121,6 +122,9 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
         if (made.steps[i - first] == select_branch)
             for (const rt_instruction* to : prepared_selection(instructions_[i]).targets)
                 if (to) add_target(static_cast<std::uint32_t>(to - instructions_.data()));
+    for (std::uint32_t i = first; i <= last; ++i)
+        if (made.steps[i - first] == find_round)
+            add_target(static_cast<std::uint32_t>(search_of(instructions_[i]).found - instructions_.data()));
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t to = target_of(jump);
         add_target(to, 1);

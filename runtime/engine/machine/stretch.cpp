@@ -23,6 +23,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_objects(made);
         add_texts(made);
         add_letters(made);
+        add_searches(made);
         add_moments(made);
         return made;
     }();
