@@ -272,6 +272,7 @@ class program_writer {
             "for % = 1 to UpperBound(@)\nif % <> two then $[UpperBound($) + 1] = @[%]\nend for\n@ = $",
             "for % = 1 to UpperBound(@)\nif % <> k0 then $[UpperBound($) + 1] = @[%]\nend for\n@ = $",
             "for % = 1 to UpperBound(@)\nif % = k0 then continue\nk1++\n$[k1] = @[%]\nend for\n@ = $",
+            "k1 = 1\nfor % = 1 to UpperBound(@)\nif % <> k0 then\n$[k1] = @[%]\nk1++\nend if\nend for\n@ = $",
             "for % = UpperBound(@) - 1 to 1 step -1\n$[%] = @[%]\nend for\n@ = $\n$ = #",
             "for % = UpperBound(@) to 1 step -1\n@[% + 1] = @[%]\nend for\n@[1] = @[UpperBound(@)]",
             "for % = 1 to UpperBound(@) - 1\n@[%] = @[% + 1]\nend for",

@@ -29,9 +29,10 @@ class loop_reader {
     const item_loop& found() const { return loop_; }
 
   private:
+    bool is_next(std::uint16_t opcode) const { return at_ < count_ && words_[at_] == opcode; }
     // The instruction, when it is the next one.
     const std::uint16_t* take(std::uint16_t opcode) {
-        if (at_ >= count_ || words_[at_] != opcode) return nullptr;
+        if (!is_next(opcode)) return nullptr;
         const std::uint16_t* taken = words_ + at_;
         at_ += 1 + opcode_table[opcode].words;
         return taken;
@@ -161,8 +162,12 @@ class loop_reader {
     }
     // The target's subscript: the counter with a distance, the next free one, or a counter of its own.
     bool target_subscript() {
-        if (attempt([this] { return subscript(loop_.target_distance); })) return true;
         if (loop_.form.counted != number_form::none) return is_variable(loop_.counted);
+        if (attempt([this] { return subscript(loop_.target_distance); })) return true;
+        number_form form;
+        loop_.form.counts_later =
+            attempt([&] { return variable(loop_.counted, form) && !is_next(op_upperbound); });
+        if (loop_.form.counts_later) return loop_.form.counted = form, true;
         item_loop::array bounded;
         loop_.form.appends =
             array(bounded) && take(op_upperbound) && bounded == loop_.target && is_one() && take(op_add_long);
@@ -178,15 +183,23 @@ class loop_reader {
         if (!is_apart) distance = 0;
         return true;
     }
+    // The target's own counter goes up, before the assignment or behind it.
+    bool count_target() {
+        std::int32_t index;
+        number_form form;
+        bool goes_down;
+        if (!step(index, form, goes_down) || goes_down) return false;
+        if (loop_.form.counts_later) return index == loop_.counted && form == loop_.form.counted;
+        loop_.counted = index;
+        loop_.form.counted = form;
+        return true;
+    }
     bool body() {
         if (attempt([this] { return exception(); }))
             loop_.form.passed = passed_;
         else
             skipped_ = 0;
-        bool counts_down = false;
-        number_form counted = number_form::none;
-        if (attempt([&] { return step(loop_.counted, counted, counts_down) && !counts_down; }))
-            loop_.form.counted = counted;
+        attempt([this] { return count_target(); });
         const bool is_assignment = place(loop_.target) && target_subscript() &&
                                    take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound) &&
                                    take_one(op_index_lv, op_dot_fld_update_index_rp) && array(loop_.source) &&
@@ -194,7 +207,7 @@ class loop_reader {
                                    take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound) &&
                                    take_one(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
                                             op_index_err_chk_dec, op_index_err_chk_any) &&
-                                   assignment();
+                                   assignment() && (!loop_.form.counts_later || count_target());
         if (!is_assignment || (skipped_ && skipped_ != at_)) return false;
         if (!keeps_numbers()) return false;
         // The target would go the other way.

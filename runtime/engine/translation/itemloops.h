@@ -31,10 +31,11 @@ struct item_loop_form {
     number_form passed : 3;
     number_form counter : 3;
     number_form limit : 3;
-    number_form counted : 3;  // where the target's subscript has a counter of its own, one behind
+    number_form counted : 3;  // where the target's subscript has a counter of its own
     array_holder target : 2;
     array_holder source : 2;
-    bool appends : 1;  // the target's subscript is always the next one
+    bool counts_later : 1;  // behind the assignment, not before it
+    bool appends : 1;       // the target's subscript is always the next one
     bool go_down : 1;
     bool ends_before_limit : 1;
     bool is_before_loop : 1;  // the counter is that of the next round

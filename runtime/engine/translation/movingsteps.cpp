@@ -131,9 +131,10 @@ class coming_rounds {
 
     std::uint32_t source_index() const { return index(ip_[2].c); }
     std::uint32_t target_index() const {
-        return form_.appends                        ? target_->size()
-               : form_.counted != number_form::none ? static_cast<std::uint32_t>(counted_)
-                                                    : index(ip_[1].c);
+        return form_.appends ? target_->size()
+               : form_.counted != number_form::none
+                   ? static_cast<std::uint32_t>(counted_ - form_.counts_later)
+                   : index(ip_[1].c);
     }
     // Of the next round, so far from its counter.
     std::uint32_t index(std::int32_t distance) const {
