@@ -49,6 +49,7 @@ bool translator::run() {
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
     restart_ = {};
+    item_loop_.reset();
     last_foreign_ = 0;
     stack_.clear();
     jumps_.clear();
@@ -74,7 +75,10 @@ void translator::translate() {
             push_whole(depth);
         }
         falls_through_ = true;
-        if (shape_.is_target[at_]) place_below(0);
+        if (shape_.is_target[at_]) {
+            place_below(0);
+            find_item_loop();
+        }
         note_ = note_stack();
         if (out_.notes[note_].all_whole)
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());

@@ -9,6 +9,7 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
+#include "itemloops.h"
 #include "placesteps.h"
 #include "textsteps.h"
 #include "translations.h"
@@ -252,6 +253,12 @@ class translator {
     void make_items();
     void keep_item(operand& item, std::int32_t own);
 
+    // translateloops.cpp
+    bool is_counter(std::int32_t variable, number_form form) const;
+    access array_of(const item_loop::array& named, array_holder& holder) const;
+    void find_item_loop();
+    void move_items(bool is_before_loop);
+
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
     void fetch_array(const operand& lvalue);
@@ -318,6 +325,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
+    std::optional<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
     restart restart_;
