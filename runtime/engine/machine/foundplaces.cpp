@@ -21,7 +21,7 @@ found_place find_fixed(writer& code, const rt_instruction* ip) {
 }
 
 found_place find_by_address(writer& code, const rt_instruction* ip) {
-    code.emit_number(test, memory{at_frame, ip->a + group_place}, expr_stack_slot::holds_address << 16);
+    test_flags(code, ip->a, expr_stack_slot::holds_address);
     code.slow(is_equal);
     return {{code.number(ip->a)}};
 }
