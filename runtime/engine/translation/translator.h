@@ -259,6 +259,9 @@ class translator {
     void find_item_loop();
     void move_items(bool is_before_loop);
 
+    // exchanges.cpp
+    void exchange_items();
+
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
     void fetch_array(const operand& lvalue);
