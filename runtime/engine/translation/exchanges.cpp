@@ -76,7 +76,11 @@ class exchange_reader {
         found_.behind = at_;
         return is_kept;
     }
-    bool is_assigned() { return take(op_copy_structure_instance) && take(op_assign_obinst); }
+    // Structures are copied, objects not.
+    bool is_assigned() {
+        take(op_copy_structure_instance);
+        return take(op_assign_obinst);
+    }
 
     const std::uint16_t* words_;
     std::uint32_t count_, at_;

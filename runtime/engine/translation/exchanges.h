@@ -1,9 +1,9 @@
-// Two structures in an array that change places, as programs do that sort:
+// Two structures or objects in an array that change places, as programs do that sort:
 //     kept = list[i]
 //     list[i] = list[k]
 //     list[k] = kept
-// In front stands a step that does all three at once: both exchange what is in their fields, and the first
-// one is copied only if somebody reads it later. Whatever is rare is left to the assignments.
+// In front stands a step that does all three at once. Structures exchange what is in their fields, and the
+// first one is copied only if somebody reads it later. Whatever is rare is left to the assignments.
 #pragma once
 
 #include <optional>
@@ -37,8 +37,8 @@ struct item_exchange {
 std::optional<item_exchange> find_item_exchange(const ob_pcode_blk& code, std::uint32_t at);
 
 // a: the array. An instruction for each subscript follows: a, the variable, or 0; b, whether it is an int; c,
-// the distance. The last one's a is the variable that keeps the first structure, and b whether anybody needs
-// that. Jumps when all is done.
+// the distance. The last one's a is the variable that keeps the first item, and b whether anybody reads that.
+// Jumps when all is done.
 step* find_exchange(array_source from);
 
 }  // namespace engine

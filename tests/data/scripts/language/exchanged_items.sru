@@ -1,4 +1,4 @@
-// Structures of an array that change places.
+// Structures and objects of an array that change places.
 type entry from structure
     string name
     decimal{2} price
@@ -17,9 +17,20 @@ public function long number_after_an_exchange (ref place all[])
     return number * 10 + kept.number
 end function
 
+type thing from nonvisualobject
+    string name
+end type
+
+on thing.destroy
+    ended += name
+end on
+
 global type exchanged_items from nonvisualobject
     private entry entries[]
+    private thing things[]
 end type
+
+shared string ended
 
 private function string all_entries ()
     string all
@@ -87,6 +98,30 @@ public subroutine test_exchange_what_others_use ()
     places[1].number = 1
     places[2].number = 2
     places[1].number_after_an_exchange(places)  // => 11
+end subroutine
+
+// The variable holds what it was given last.
+private function string exchange_things ()
+    thing kept, none[]
+    int i
+    ended = ""
+    for i = 1 to 3
+        things[i] = create thing
+        things[i].name = String(i)
+    end for
+    for i = 1 to 2
+        kept = things[i]
+        things[i] = things[i + 1]
+        things[i + 1] = kept
+    end for
+    ended += things[1].name + things[2].name + things[3].name + ":"
+    things = none
+    return ended
+end function
+
+public subroutine test_exchange_objects ()
+    exchange_things()                       // => 231:23
+    ended                                   // => 231:231
 end subroutine
 
 // Outside of the array nothing has moved.
