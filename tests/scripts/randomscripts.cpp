@@ -244,6 +244,15 @@ class program_writer {
         line("me = null\nlast = null\nreturn seen\nend function");
     }
 
+    // Often nothing else happens in a round.
+    void write_search() {
+        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
+        line("if " + text + " then");
+        write_simple(true);
+        line("end if");
+    }
+
     void write_note() {
         line("note(" + value(chance(40) ? "string" : chance(20) ? "any" : one_of(numbers), 2) + ")");
     }
@@ -307,7 +316,10 @@ class program_writer {
             case 2:
                 line(loop_head("i" + number));
                 counters_.push_back("i" + number);
-                chance(50) ? write_simple(true) : write_block(depth - 1, true);
+                if (chance(30))
+                    write_search();
+                else
+                    chance(50) ? write_simple(true) : write_block(depth - 1, true);
                 counters_.pop_back();
                 return line("end for\nnote(i" + number + ")");
             case 3:
@@ -451,7 +463,8 @@ class program_writer {
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         if (!is_steady_ && chance(7))
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
-                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
+                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))",
+                                  "Minute(Time(DateTime(%, Time(23, Day(%), 59))))"}),
                           {"date", "date"}, depth);
         if (type.starts_with("decimal") && chance(12))
             return filled(one_of({"(% / 100)", "(% / 4)", "(% / 10)", "(% / 8)", "(% / 7)"}),
@@ -495,7 +508,8 @@ class program_writer {
         if (type == "boolean") return condition(depth);
         if (type == "date" && chance(15)) return filled("Date('2026-02-' + %)", {"string"}, depth);
         if (type == "date" && chance(70))
-            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
+            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))",
+                                  "Date(Year(%), Mod(%, 14), 30)"}),
                           {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
         if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);

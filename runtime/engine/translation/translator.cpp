@@ -5,6 +5,7 @@
 #include "activities.h"
 #include "callsteps.h"
 #include "lending.h"
+#include "searches.h"
 #include "selections.h"
 #include "transfersteps.h"
 
@@ -36,6 +37,7 @@ bool translator::run() {
             each.a = out_.group->id;
         }
     finish_jumps();
+    join_searches(out_);
     turn_loops();
     join_comparisons(out_);
     count_rounds();
@@ -53,6 +55,7 @@ void translator::translate() {
     jumps_.clear();
     out_.instructions.clear();
     out_.lists.clear();
+    out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
     at_ = list_end_ = 0;
@@ -198,8 +201,8 @@ void translator::turn_loops() {
     for (const jump& back : jumps_)
         for (const jump& test : jumps_) {
             rt_instruction &from = out_.instructions[back.from], &tested = out_.instructions[test.from];
-            bool is_loop = from.run == jump_always && test.inverse && out_.entries[back.to] == test.from &&
-                           out_.entries[test.to] == back.from + 1;
+            bool is_loop = from.run == jump_always && test.inverse && tested.run != find_round &&
+                           out_.entries[back.to] == test.from && out_.entries[test.to] == back.from + 1;
             if (!is_loop) continue;
             from = tested;
             from.run = test.inverse;

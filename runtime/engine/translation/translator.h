@@ -46,7 +46,7 @@ class translator {
         std::uint16_t note = 0;
         bool is_placed = false;  // and a copy lies in its own slot
 
-        // Instructions: the one that left the number here, or saw the field's object; the one that loaded the
+        // Instructions: the one that left the value here, or saw the field's object; the one that loaded the
         // value; the one that copied an argument.
         std::int32_t maker = -1;
         step* complete = nullptr;  // the maker's step when somebody reads the flags, too
@@ -167,6 +167,7 @@ class translator {
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
+    bool convert_constant(std::uint16_t type);
     void apply(const function_steps& steps);
     void apply_below(const function_steps& steps);
     void multiply_by_pi();
@@ -181,10 +182,12 @@ class translator {
     std::uint64_t letters() const;
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
+    std::uint32_t emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool take_length();
+    bool take_letter_of(step* cut);
     void take_code_at_once();
     bool take_code_of(const operand& text, std::uint16_t type);
+    bool match_pattern();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
@@ -196,6 +199,7 @@ class translator {
 
     // translatewriting.cpp
     bool write_letter();
+    bool write_letter_below();
     bool write_letter_of_code();
     bool write_number(bool has_mask);
     bool write_moment(const operand& moment, const char16_t* mask);
@@ -209,6 +213,10 @@ class translator {
     bool assign_moment(const std::uint16_t* words);
     bool make_known_moment(std::uint16_t type);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
+    void push_constant_moment(std::uint16_t type, const void* moment);
+    void push_made_moment(std::uint16_t type, std::uint32_t maker);
+    const rt_instruction* maker_of_moment(const operand& moment) const;
+    void only_look_at(const operand& moment);
 
     // translateanys.cpp
     bool translate_any(const std::uint16_t* words);
