@@ -133,18 +133,6 @@ position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return put(session, ip, at, *record, more...);
 }
 
-// A new item gets a copy of a single text at once.
-template <typename Place, auto* put>
-position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    value_record* record = Place::find(ip, at);
-    if constexpr (requires { &Place::append; })
-        if (!record && ip->c == 1 && ip[1].b == text_record && Place::append(ip, at, slot(at, ip[1].a).value))
-            NEXT(ip + 2, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
-    return put(session, ip, at, *record);
-}
-
 template <typename Place>
 position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& given = slot(at, ip[1].a).value;
@@ -218,7 +206,7 @@ constexpr place_steps steps{
      store_by<Place, Place::is_public ? put_object : hold_object, true>},
     store_by<Place, Place::is_public ? put_public_array : put_array>,
     take_from<Place>,
-    store_texts<Place, Place::is_public ? put_public_texts : put_texts>,
+    store_by<Place, Place::is_public ? put_public_texts : put_texts>,
     store_by<Place, Place::is_public ? put_public_moment : put_moment>,
     store_by<Place, store_any_number>,
     store_by<Place, store_any>,

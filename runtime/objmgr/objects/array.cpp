@@ -335,25 +335,15 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     return true;
 }
 
-static void* copy_for_item(const ob_array& array, const value_record& item, const value_record& value) {
-    if (item.type == type_string)
-        return value.type == type_string && values::has_plain_cell(value)
-                   ? values::copy_of_cell(array.session, value)
-                   : nullptr;
-    const auto* structure = value.pointer<OB_OBJECT_LOCAL>();
-    return structure->runtime_class == array.structure && makes_plain_structures(array)
-               ? objmgr::copy_unseen(*structure)
-               : nullptr;
-}
-
-bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& value) {
+bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
     ob_dynarray& elements = *array.elements;
+    const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
-    if (index != elements.used || !value.bits || value.is_null() || value.is_array() || item.is_null() ||
-        (item.type != type_string && !array.structure) || !end_sharing(array) ||
+    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array) || !end_sharing(array) ||
         (index >= elements.room && !add_blocks(array, index)))
         return false;
-    item.set_pointer(copy_for_item(array, item, value));
+    item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
     if (!item.bits) return false;
     value_record& place = *elements.at(index);
     place = item;

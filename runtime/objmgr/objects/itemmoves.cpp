@@ -141,8 +141,8 @@ bool is_shift(const item_rounds& rounds) {
 // Without the value there is no new item.
 bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     const std::uint32_t index = to.size();
-    if (values::append_copy(to, index, value)) return true;
-    if (holds_structure(value) || !ob_array_reach_quietly(&to, index)) return false;
+    if (holds_structure(value)) return values::append_copy(to, index, value);
+    if (!ob_array_reach_quietly(&to, index)) return false;
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
     (void)objmgr::end_plain_item(session, item);  // it is new
