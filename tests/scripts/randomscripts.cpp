@@ -289,6 +289,10 @@ class program_writer {
             "for % = 1 to UpperBound(@)\n#[%] = @[%]\nend for",
             "% = 1\nwhile % < UpperBound(@)\n@[%] = @[% + 1]\n%++\nend while",
             "for % = 1 to 3\n@[%] = #[% + 1]\nend for",
+            "for % = 1 to UpperBound(@) - 1\n@[%] = @[% + 1]\n#[%] = #[% + 1]\nend for",
+            "for % = 4 to two step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nk0 = %\nend for",
+            "for % = 3 to 1 step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nend for",
+            "for % = k0 + 1 to UpperBound(@)\n$[% - k0] = @[%]\nend for\n@ = $",
         });
         line(item_of(type) + " " + rest + "[]\nk1 = 0\nif UpperBound(" + a + ") < 9 then");
         for (char each : loop)

@@ -9,7 +9,6 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
-#include "itemloops.h"
 #include "placesteps.h"
 #include "textsteps.h"
 #include "translations.h"
@@ -254,9 +253,8 @@ class translator {
     void keep_item(operand& item, std::int32_t own);
 
     // translateloops.cpp
-    bool is_counter(std::int32_t variable, number_form form) const;
-    access array_of(const item_loop::array& named, array_holder& holder) const;
     void find_item_loop();
+    void end_item_round();
     void move_items(bool is_before_loop);
 
     // translateassignments.cpp
@@ -325,7 +323,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
-    std::optional<item_loop> item_loop_;  // the last one that began
+    std::shared_ptr<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
     restart restart_;
