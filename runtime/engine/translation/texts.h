@@ -70,6 +70,20 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return {units, shr_text_length(units)};
 }
 
+// A text_part.
+inline void put_part(expr_stack_slot& to, std::u16string_view part) {
+    const auto length = static_cast<std::uint32_t>(part.size());
+    to.value.bits = reinterpret_cast<std::uint64_t>(part.data());
+    to.flags = 0;
+    std::memcpy(to.cell, &length, sizeof length);
+}
+inline text part_at(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    text part{reinterpret_cast<const char16_t*>(from.value.bits), 0};
+    std::memcpy(&part.length, from.cell, sizeof part.length);
+    return part;
+}
+
 inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) {
     for (std::int32_t i = 0; i < count; ++i) {
         if (!is_owned(texts + i, at)) continue;

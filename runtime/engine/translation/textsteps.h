@@ -12,7 +12,8 @@ enum text_kind : std::int32_t {
     text_constant,
     text_record,   // of a variable, an item or a field
     text_operand,  // in its slot, which may own it
-    text_number    // of a long, or an int if c says so: only to be joined
+    text_number,   // of a long, or an int if c says so: only to be joined
+    text_part      // in its slot, which has the address and the length: only to be compared
 };
 inline constexpr std::size_t most_pieces = 8;
 
@@ -49,6 +50,10 @@ struct pair_comparison {
     step* value;
     step* jump[2];
 };
+// For a step that cuts a text which nobody has to free: one that leaves a text_part. Null for other steps.
+step* lender_of_part(step* taker);
+// Of such a part with a text, whichever comes first; for equality alone.
+const pair_comparison* find_part_comparison(std::uint16_t opcode);
 // Null for other opcodes.
 const pair_comparison* find_text_comparison(std::uint16_t opcode);
 

@@ -175,6 +175,7 @@ class translator {
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     bool copy_text();
+    bool compare_part(std::uint16_t opcode);
     void compare_pair(const pair_comparison& steps, const pair_comparison* of_texts = nullptr);
     operand constant_text(const std::uint16_t* words) const;
     void push_text();
