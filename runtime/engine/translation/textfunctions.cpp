@@ -126,10 +126,13 @@ template <std::size_t numbers, typename Cut>
         if (change) change({slot(at, ip->c).value.pointer<char16_t>(), part.size()});
         return true;
     }
-    return make_text(session, ip, 1, at, part.size(), [&](char16_t* to) {
-        copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
-        if (change) change({to, part.size()});
-    });
+    return make_text(
+        session, ip, 1, at, part.size(),
+        [&](char16_t* to) {
+            copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
+            if (change) change({to, part.size()});
+        },
+        numbers && ip->bits);
 }
 
 // A text again and again.

@@ -272,10 +272,12 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     if (take_letter_of(function->run)) return true;
     for (std::size_t i = first; i < stack_.size(); ++i) need_flags(stack_[i]);
     emit_function(function->run, function->takes, letters());
-    if (called.prototype().return_type == type_long)
+    if (called.prototype().return_type == type_long) {
         push_number(type_long, !out_.expects_values);
-    else
-        push_text();
+        return true;
+    }
+    push_text();
+    if (lender_of_part(function->run)) (out_.instructions.end() - 2)->bits = will_grow();
     return true;
 }
 
@@ -372,7 +374,10 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
     const std::uint32_t copier = emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1) may_be_lent(copier, join_texts, pieces.front());
+    if (pieces.size() == 1)
+        may_be_lent(copier, join_texts, pieces.front());
+    else
+        out_.instructions[copier].b = will_grow();
 }
 
 // The topmost operand is a copy that the instruction makes.
