@@ -63,30 +63,6 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
-// The units there differ, and so do the texts, unless a closer look is needed. Which letter comes where is
-// hard to foresee, so nothing here jumps by it.
-void tell_unequal(writer& code, reg left, reg right) {
-    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
-    const reg letters[] = {code.spare(), code.spare()}, other = code.spare();
-    for (reg at : {left, right}) {
-        const reg letter = letters[at == right];
-        code.emit(load, at, memory{at});
-        code.emit(load_uint, letter, at);
-        // What lies behind the end of a text does not count.
-        code.emit(load, other, letter);
-        code.emit(negate, rax, other);
-        code.emit(subtract_borrow, other, other);
-        code.emit(intersect, at, other);
-    }
-    code.emit(join, left, right);
-    code.emit_number(test, left, beyond_ascii);
-    code.slow(is_unequal);
-    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
-    for (reg letter : letters) code.emit(load_byte, letter, memory{other, 0, letter});
-    code.emit(test, letters[0], letters[1]);
-    code.slow(is_equal);
-}
-
 // Sets the processor's flags.
 template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
@@ -105,13 +81,16 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     skip_common(code, left, right, is_decided);
     code.place(parts);
     if (is_equality) {
-        tell_unequal(code, left, right);
-    } else {
-        const reg rank = rank_at(code, left);
-        code.release(left);
-        code.emit(compare, rank, rank_at(code, right));
-        code.slow(is_equal);
+        const reg other = code.spare();
+        code.emit(load, left, memory{left});
+        code.emit(load, right, memory{right});
+        test_standing_alone(code, left, right, other, code.slow_way());
+        return code.place(is_decided);
     }
+    const reg rank = rank_at(code, left);
+    code.release(left);
+    code.emit(compare, rank, rank_at(code, right));
+    code.slow(is_equal);
     code.place(is_decided);
 }
 
@@ -154,8 +133,31 @@ void write_selection(writer& code, const rt_instruction* ip) {
 
 }  // namespace
 
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
+    // nothing here jumps by it.
+    for (reg each : {left, right}) {
+        code.emit(load_uint, other, each);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, each, other);
+    }
+    code.emit(load, other, left);
+    code.emit(join, other, right);
+    code.emit_number(test, other, beyond_ascii);
+    code.jump(is_unequal, otherwise);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    for (reg each : {left, right}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, left, right);
+    code.jump(is_equal, otherwise);
+}
+
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds) {
+                         condition holds, continuation behind) {
     for (bool when : {false, true})
         table.add(
             steps.jump[when],
@@ -164,7 +166,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
                 code.go(when ? holds : opposite(holds), jump_target(ip));
                 code.take_next(2);
             },
-            may_come_back);
+            behind);
     table.add(
         steps.value,
         [=](writer& code, const rt_instruction* ip) {
@@ -174,7 +176,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
             put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
             code.take_next(2);
         },
-        may_come_back);
+        behind);
 }
 
 void add_texts(emitter_table& table) {

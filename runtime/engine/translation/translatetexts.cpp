@@ -8,6 +8,7 @@
 #include "shr/pattern.h"
 #include "shr/text.h"
 #include "textsteps.h"
+#include "transfersteps.h"
 #include "translator.h"
 
 namespace engine {
@@ -215,23 +216,26 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, 0, text_constant,
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              lasting_text(text));
+    else if (const rt_instruction* maker = maker_of_moment(text); maker && maker->run == make_constant_whole)
+        emit(nullptr, text.place, text_constant, 0, maker->bits);
     else
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
 // The topmost operands are its arguments. Numbers (n) are named by a and b, a third one by a of the
 // instruction behind; others by instructions of their own.
-void translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
+std::uint32_t translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
     const std::size_t first = stack_.size() - takes.size();
     std::int32_t numbers[3] = {};
     std::size_t count = 0;
     for (std::size_t i = 0; i < takes.size(); ++i)
         if (takes[i] == 'n') numbers[count++] = read(stack_[first + i], first + i);
-    emit(run, numbers[0], numbers[1], own_place(first), bits);
+    const std::uint32_t made = emit(run, numbers[0], numbers[1], own_place(first), bits);
     if (count == std::size(numbers)) emit(nullptr, numbers[2]);
     for (std::size_t i = 0; i < takes.size(); ++i)
         if (takes[i] != 'n') emit_text(stack_[first + i]);
     stack_.resize(first);
+    return made;
 }
 
 // A constant pattern is compiled here once. A wrong one is left to the function.

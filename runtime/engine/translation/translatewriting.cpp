@@ -85,6 +85,7 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
     if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
     make_items();
     const std::size_t first = stack_.size() - 1 - (mask != nullptr);
+    only_look_at(stack_[first]);
     emit(engine::write_moment, kind, 0, own_place(first));
     emit_text(stack_[first]);
     operand form;
