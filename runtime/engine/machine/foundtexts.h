@@ -27,8 +27,13 @@ reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
-// Eight units from the address on lie in one page, so all of them can be read. `other` is used.
+// Eight units from the address on, and the one behind them, lie in one page, so all of them can be read.
+// `other` is used.
 void slow_at_end_of_page(writer& code, reg address, reg other);
+
+// Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
+// processor's flags say `is_unequal`. All registers are used.
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.

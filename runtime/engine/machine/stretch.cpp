@@ -23,7 +23,9 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_objects(made);
         add_texts(made);
         add_letters(made);
+        add_searches(made);
         add_moments(made);
+        add_anys(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.

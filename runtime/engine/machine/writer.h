@@ -83,6 +83,10 @@ class writer : public assembler {
         complete(to, width_of(op));
         assembler::emit_number(op, to, number);
     }
+    void test_byte(const memory& tested, std::uint8_t bits) {
+        complete(tested, sizeof bits);
+        assembler::test_byte(tested, bits);
+    }
     void store_number(const memory& to, std::int32_t number, bool is_wide = false) {
         complete(to, is_wide ? 8 : 4);
         assembler::store_number(to, number, is_wide);
