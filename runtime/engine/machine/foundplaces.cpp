@@ -21,7 +21,7 @@ found_place find_fixed(writer& code, const rt_instruction* ip) {
 }
 
 found_place find_by_address(writer& code, const rt_instruction* ip) {
-    code.emit_number(test, memory{at_frame, ip->a + group_place}, expr_stack_slot::holds_address << 16);
+    test_flags(code, ip->a, expr_stack_slot::holds_address);
     code.slow(is_equal);
     return {{code.number(ip->a)}};
 }
@@ -95,9 +95,10 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     return {record};
 }
 
+}  // namespace
+
 // ---- items
 
-// The array, which is no null.
 reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     if (source == array_source::slot) {
         code.slow_if_null(ip->a);
@@ -115,6 +116,8 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     code.remember(sought, array);
     return array;
 }
+
+namespace {
 
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {
