@@ -89,6 +89,7 @@ void give_chunk(chunk_head* chunk) {
     if (store.warm_pages + pages > warm_pages_kept && pages > 1) {
         madvise(reinterpret_cast<char*>(chunk) + page_size, (pages - 1) * page_size, MADV_DONTNEED);
         chunk->slices = 1;
+        chunk->has_large_pages = false;  // the system has cut them
     }
     store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
