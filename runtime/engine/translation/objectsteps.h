@@ -33,7 +33,7 @@ position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at
 
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
-                 bool is_last_use, bool is_public);
+                 bool is_public);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.
