@@ -178,14 +178,27 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return each == last;
 }
 
+// A single text, which stays with whoever has it, takes the place of a lasting one.
+[[gnu::noinline]] bool copies_to_new_block(COB_THIS* session, value_record& target,
+                                           const rt_instruction* source, frame* at) {
+    const text copied = known_text(source, at);
+    char16_t* const cell = copied.units && !is_owned(source, at) ? new_text(session, copied.length) : nullptr;
+    if (!cell) return false;
+    copy_units(cell, copied.units, copied.length);
+    cell[copied.length] = 0;
+    *shr_heap_measure(cell).number = copied.length;
+    target.set_pointer(cell);
+    return true;
+}
+
 // A single text takes the place of another one that had room for it, or both last.
-inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
+inline bool copies_at_once(COB_THIS* session, value_record& target, const rt_instruction* source, frame* at) {
     if (!values::owns_text(target) || target.is_null()) return false;
     auto* cell = target.pointer<char16_t>();
     if (values::is_lasting(cell)) {
         char16_t* const lasting = lasting_text_at(source, at);
         if (lasting) target.set_pointer(lasting);
-        return lasting;
+        return lasting || copies_to_new_block(session, target, source, at);
     }
     const text copied = known_text(source, at);
     shr_block_measure block = shr_heap_measure(cell);
@@ -259,7 +272,7 @@ position hand_out_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     if (ip->c == 1 && is_owned(ip + 1, at)) return move_text(session, ip, at, record);
     bool is_done =
-        ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
+        ip->c == 1 ? copies_at_once(session, record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
     if (!is_done) return put_other_texts(session, ip, at, record);
     ip += 1 + ip->c;
     NEXT(ip, at);
