@@ -131,7 +131,7 @@ void jump_if_number(writer& code, std::int32_t place, reg value, reg type, reg o
     code.emit_number(intersect, other, value_flag::storage);
     code.emit_number(compare, other, value_word::heap & value_flag::storage);
     code.jump(is_equal, is_held);
-    code.emit_number(test, type, value_flag::array);
+    code.emit_number(test, type, value_flag::array | value_flag::reference_mode);
     code.jump(is_equal, to);
     code.place(is_held);
 }
