@@ -95,9 +95,10 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     return {record};
 }
 
+}  // namespace
+
 // ---- items
 
-// The array, which is no null.
 reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     if (source == array_source::slot) {
         code.slow_if_null(ip->a);
@@ -115,6 +116,8 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     code.remember(sought, array);
     return array;
 }
+
+namespace {
 
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {

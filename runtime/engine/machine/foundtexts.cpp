@@ -152,6 +152,10 @@ reg find_text(writer& code, const rt_instruction* operand) {
     return text;
 }
 
+void learn_lent_text(writer& code, std::int32_t operand) {
+    code.learn({test_again<test_readable<text_operand>>, operand});
+}
+
 reg find_measured_text(writer& code, const rt_instruction* operand) {
     if (operand->b == text_constant) return constant_text(code, operand);
     const reg text = code.number(operand->a);
@@ -186,7 +190,7 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
 }
 
 void slow_at_end_of_page(writer& code, reg address, reg other) {
-    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0;
+    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFEE;
     code.emit(load, other, address);
     code.emit_number(intersect, other, in_page);
     code.emit_number(compare, other, last_start);
