@@ -246,7 +246,9 @@ class program_writer {
 
     // Often nothing else happens in a round.
     void write_search() {
-        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        std::string text =
+            chance(30) ? place("long", false) + " = " + place("long", false)
+                       : place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
         if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
         line("if " + text + " then");
         write_simple(true);
