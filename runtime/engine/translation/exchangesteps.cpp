@@ -16,7 +16,7 @@ value_record* item_at(ob_array& list, const rt_instruction* subscript, frame* at
         if (variable.is_null()) return nullptr;
         index += static_cast<std::uint32_t>(subscript->b ? variable.as_int() : variable.as_long());
     }
-    return index < list.elements->used ? list.elements->at(index) : nullptr;
+    return index < list.elements()->used ? list.elements()->at(index) : nullptr;
 }
 
 OB_OBJECT* structure_in(COB_THIS* session, frame* at, const value_record* item) {
@@ -29,7 +29,7 @@ bool exchange_structures(COB_THIS* session, const rt_instruction* kept, frame* a
                          const value_record* second) {
     OB_OBJECT *one = structure_in(session, at, first), *other = structure_in(session, at, second);
     return one && other && values::can_exchange_fields(*one, *other) &&
-           (!kept->b || take_values(session, at, slot(at, kept->a).value, *first, false, false)) &&
+           (!kept->b || take_values(session, at, slot(at, kept->a).value, *first, false)) &&
            (values::exchange_fields(*one, *other), true);
 }
 

@@ -159,7 +159,7 @@ struct item : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
         if (!items || (kind == item_kind::unbounded && items->shape != ob_array::unbounded)) return nullptr;
-        const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);
+        const ob_dynarray* elements = items->elements();
         std::uint32_t i = index(ip, at);
         if (i >= (kind == item_kind::unbounded ? elements->used : items->count)) return nullptr;
         value_record* found = kind == item_kind::unbounded ? elements->at(i) : items->items + i;

@@ -162,7 +162,7 @@ position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
         if (!record && Place::append(ip, at, given)) NEXT(jump_target(ip), at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if (!take_values(session, at, *record, given, ip[1].b, Place::is_public)) NEXT(ip + 2, at);
+    if (!take_values(session, at, *record, given, Place::is_public)) NEXT(ip + 2, at);
     NEXT(jump_target(ip), at);
 }
 

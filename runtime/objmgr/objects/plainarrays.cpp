@@ -96,7 +96,7 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
     if (array.is_lending()) return false;
-    ob_dynarray& elements = *array.elements;
+    ob_dynarray& elements = *array.elements();
     // A large array that becomes much shorter gives its memory back.
     constexpr std::uint32_t small = 1024;
     if (elements.room > small && count < elements.room / 4) return false;
