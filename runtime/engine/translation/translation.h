@@ -52,6 +52,7 @@ using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 struct text_selection;
 struct item_search;
+struct item_loop;
 namespace machine {
 class hot_loops;
 }
@@ -137,6 +138,7 @@ struct rt_translation {
     std::vector<std::vector<char16_t>> patterns;  // compiled, of Match
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     std::vector<std::shared_ptr<engine::item_search>> searches;
+    std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // what it remembers may be gone
