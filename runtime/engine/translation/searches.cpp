@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "momentsteps.h"
 #include "numberoperands.h"
 #include "objectsteps.h"
 #include "places.h"
@@ -144,6 +145,13 @@ bool compares_numbers(step* run) {
     return false;
 }
 
+bool compares_moments(step* run) {
+    for (std::uint16_t opcode = 0; opcode < opcode_count; ++opcode)
+        if (const pair_comparison* steps = find_moment_comparison(opcode); steps && steps->value == run)
+            return true;
+    return false;
+}
+
 // Reads the instructions of a round up to the end of its condition.
 class round_reader {
   public:
@@ -218,8 +226,9 @@ bool round_reader::finds_text(const rt_instruction* texts) {
 }
 
 bool round_reader::read_comparison() {
-    if (ip_->run == find_text_comparison(op_eq_string)->value) {
-        const bool finds = finds_text(ip_ + 1);
+    const bool is_equality = ip_->run == find_text_comparison(op_eq_string)->value;
+    if (is_equality || compares_moments(ip_->run)) {
+        const bool finds = is_equality && finds_text(ip_ + 1);
         if (!finds && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
         places_[ip_->c] = {finds ? is_answer : is_other};
         ip_ += 3;
