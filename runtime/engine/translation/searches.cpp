@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "momentsteps.h"
 #include "numberoperands.h"
 #include "objectsteps.h"
 #include "places.h"
@@ -166,6 +167,13 @@ bool compares_numbers(step* run) {
     return false;
 }
 
+bool compares_moments(step* run) {
+    for (std::uint16_t opcode = 0; opcode < opcode_count; ++opcode)
+        if (const pair_comparison* steps = find_moment_comparison(opcode); steps && steps->value == run)
+            return true;
+    return false;
+}
+
 // Reads the instructions of a round up to the end of its condition.
 class round_reader {
   public:
@@ -265,8 +273,9 @@ round_reader::content round_reader::join(const content& a, const content& b) {
 bool round_reader::read_comparison() {
     content result{is_answer};
     const std::int32_t to = ip_->c;
-    if (ip_->run == find_text_comparison(op_eq_string)->value) {
-        result.needs_text = finds_text(ip_ + 1);
+    const bool is_equality = ip_->run == find_text_comparison(op_eq_string)->value;
+    if (is_equality || compares_moments(ip_->run)) {
+        result.needs_text = is_equality && finds_text(ip_ + 1);
         if (!result.needs_text && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
         ip_ += 3;
     } else if (compares_numbers(ip_->run)) {
