@@ -246,7 +246,9 @@ class program_writer {
 
     // Often nothing else happens in a round.
     void write_search() {
-        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        std::string text =
+            chance(30) ? place("long", false) + " = " + place("long", false)
+                       : place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
         if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
         line("if " + text + " then");
         write_simple(true);
@@ -442,7 +444,12 @@ class program_writer {
         if (chance(10))
             return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                    value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
-        if (chance(8)) return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)"}), {"string"}, depth);
+        if (chance(8))
+            return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)", "Match(%, '^[ -m]+ ?[^a]$')"}),
+                          {"string"}, depth);
+        if (chance(8))
+            return filled(one_of({"(Left(%, %) = %)", "(Mid(%, %) <> %)", "(Right(%, %) = %)"}),
+                          {"string", "long", "string"}, depth);
         std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
@@ -459,13 +466,14 @@ class program_writer {
                         "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))", "(% + Char(Mod(%, 300) + 300))"}),
                 {"string", "long"}, depth);
         return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
-                              "(Lower(Left(%, 1)) + %)"}),
+                              "Reverse(%)", "(LeftTrim(%) + RightTrim(%))", "(Lower(Left(%, 1)) + %)"}),
                       {chance(80) ? "string" : "char", "string"}, depth);
     }
 
     std::string computed_number(const std::string& type, int depth) {
         if (!is_steady_ && chance(12))
-            return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))"}), {"string", "string"}, depth);
+            return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))", "LastPos(%, %)"}),
+                          {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         if (!is_steady_ && chance(7))
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
@@ -487,6 +495,7 @@ class program_writer {
                                       "Max(%, %)",
                                       "Abs(%)",
                                       "(-(%))",
+                                      "Sign(%)",
                                       "Int(% / 3)",
                                       "Int(% / %)",
                                       "Round(% / %, 2)",

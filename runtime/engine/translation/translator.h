@@ -175,6 +175,7 @@ class translator {
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     bool copy_text();
+    bool compare_part(std::uint16_t opcode);
     void compare_pair(const pair_comparison& steps, const pair_comparison* of_texts = nullptr);
     operand constant_text(const std::uint16_t* words) const;
     void push_text();
@@ -301,7 +302,9 @@ class translator {
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
+    const std::uint16_t* taker_of_topmost(bool over_calls) const;
     bool only_looks_at_result() const;
+    bool will_grow() const;
     bool call_method(const std::uint16_t* words);
     bool refer_to_parts(std::size_t arguments) const;
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);

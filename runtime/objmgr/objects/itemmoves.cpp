@@ -18,7 +18,7 @@ namespace {
 using values::item_rounds, values::item_watcher;
 
 inline value_record& item_at(const ob_array& array, std::uint32_t index) {
-    return array.is_unbounded() ? *array.elements->at(index) : array.items[index];
+    return array.is_unbounded() ? *array.elements()->at(index) : array.items[index];
 }
 
 // Items that are copied as they are.
@@ -173,7 +173,7 @@ bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
     (void)objmgr::end_plain_item(session, item);  // it is new
-    to.elements->used = index;
+    to.elements()->used = index;
     return false;
 }
 
@@ -251,7 +251,7 @@ class passage {
                 rounds_.go_down ? rounds_.first_from - rounds_.passed_by : source_ + rounds_.passed_by;
         size_ = std::max(room, target_ + targets_);
         return target_ <= source_ && target_ <= room && size_ <= items &&
-               (from().elements->room <= small || size_ >= from().elements->room / 4) && can_move_all() &&
+               (from().elements()->room <= small || size_ >= from().elements()->room / 4) && can_move_all() &&
                find_lost();
     }
     void run() {
@@ -267,7 +267,7 @@ class passage {
         for (std::uint32_t i = target_ + targets_; i < end; ++i) item_at(from(), i).bits = 0;
         for (std::uint32_t i = target_ + targets_; i < to().size(); ++i) exchange(i);
         end_items(size_, from().size());
-        from().elements->used = size_;
+        from().elements()->used = size_;
     }
 
   private:
