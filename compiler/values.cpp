@@ -308,7 +308,8 @@ void script_compiler::emit_position(const item_use& use) {
 
 holding script_compiler::emit_item(const item_use& use) {
     if (use.reader) return emit(*use.reader);
-    settle_subscripts(use);
+    // Only this expression has the result of a call.
+    if (use.array->kind != expression_kind::call) settle_subscripts(use);
     emit(*use.array);
     emit_position(use);
     if (!has_failed_) code_.emit(of_item.of(use.type));

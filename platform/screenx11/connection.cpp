@@ -19,8 +19,7 @@ constexpr std::uint32_t whole_property = 0x00FFFFFF;  // in units of 4 bytes
 
 std::u16string refusal() {
     const char* name = std::getenv("DISPLAY");
-    if (!name || !*name) return u"There is no display: DISPLAY is not set.";
-    return u"The display \"" + win::from_utf8(name) + u"\" (DISPLAY) can't be opened.";
+    return u"The display \"" + win::from_utf8(name ? name : "") + u"\" (DISPLAY) can't be opened.";
 }
 
 }  // namespace

@@ -49,7 +49,12 @@ constexpr std::int32_t day_count(int year, int month, int day) {
     return year * 365 + year / 4 - year / 100 + year / 400 + (month * 153 - 457) / 5 + day - 1;
 }
 
+constexpr std::int32_t first_with_month = day_count(1900, 1, 1);
+
 std::int32_t day_count(const shr_datetime& date) {
+    const std::int32_t month = date.year * 12 + date.month;
+    if (static_cast<std::uint32_t>(month) < shr::months_with_start)
+        return first_with_month - 1 + shr::days_before_months[static_cast<std::uint32_t>(month)] + date.day;
     return day_count(date.year + 1900 + date.month / 12, date.month % 12 + 1, date.day);
 }
 
@@ -64,6 +69,17 @@ void put_date(shr_datetime& record, int year, int month, int day) {
 }
 
 void put_counted_date(shr_datetime& record, std::int32_t days) {
+    const auto since_first = static_cast<std::uint32_t>(days - first_with_month);
+    if (since_first < std::uint32_t{shr::days_with_month}) {
+        const auto& before = shr::days_before_months;
+        const auto day = static_cast<std::int32_t>(since_first);
+        std::uint32_t month = since_first * shr::months_per_day >> shr::months_per_day_shift;
+        month += day >= before[month + 1];
+        record.year = static_cast<std::int16_t>(month / 12);
+        record.month = static_cast<std::uint8_t>(month % 12);
+        record.day = static_cast<std::uint8_t>(day - before[month] + 1);
+        return;
+    }
     const int rest = days % days_per_cycle;
     const int year = (rest - rest / 1460 + rest / 36524 - rest / 146096) / 365;
     const int day_of_year = rest - (year * 365 + year / 4 - year / 100);
@@ -336,6 +352,13 @@ constinit const std::array<std::uint8_t, shr::months_with_start> shr::day_number
     for (int i = 0; i < int{months_with_start}; ++i)
         all[static_cast<std::size_t>(i)] =
             static_cast<std::uint8_t>(day_number_of(day_count(1900 + i / 12, i % 12 + 1, 0)));
+    return all;
+}();
+
+constinit const std::array<std::int32_t, shr::months_with_start + 1> shr::days_before_months = [] {
+    std::array<std::int32_t, months_with_start + 1> all{};
+    for (int i = 0; i <= int{months_with_start}; ++i)
+        all[static_cast<std::size_t>(i)] = day_count(1900 + i / 12, i % 12 + 1, 1) - first_with_month;
     return all;
 }();
 

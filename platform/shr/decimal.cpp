@@ -200,7 +200,11 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     }
     const int drop = parts.scale - places;
     u128 left = 0;
-    if (drop <= 34) {
+    if (rounding && drop < powers_of_ten && parts.magnitude >> 64) {
+        const int bits = bit_length(parts.magnitude);
+        const u256 whole{0, parts.magnitude};
+        left = drop_digits(whole, first_bits(whole, bits), bits, drop);
+    } else if (drop <= 34) {
         const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
                    unit = power_of_ten[drop];
         // The processor divides 64 bits by itself.

@@ -12,7 +12,8 @@ namespace shr::heap_part {
 
 static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096,
                              mapped_bytes_kept = 32 << 20, large_page = 2 << 20,
-                             least_for_large_pages = 2 * large_page, bytes_of_every_program = 2 * large_page;
+                             least_for_large_pages = 2 * large_page, bytes_of_every_program = 2 * large_page,
+                             bytes_of_every_pool = 4 * page_size;
 
 static std::size_t pages_of(const chunk_head* chunk) {
     return (chunk->slices * slice_size + page_size - 1) / page_size;
@@ -71,6 +72,8 @@ chunk_head* take_chunk(bool will_be_full) {
     }
     auto* chunk = reinterpret_cast<chunk_head*>(region.next);
     region.next += chunk_size;
+    // A program has a pool for each of its classes at least. One call takes less time than two first touches.
+    madvise(chunk, bytes_of_every_pool, MADV_POPULATE_WRITE);
     return chunk;
 }
 

@@ -38,6 +38,13 @@ inline constexpr std::array<std::uint8_t, ascii_end> ranks = [] {
     return table;
 }();
 
+// Which characters part two texts, whatever their order: those that count, and the end.
+inline constexpr std::array<std::uint8_t, ascii_end> parting = [] {
+    std::array<std::uint8_t, ascii_end> table{};
+    for (std::size_t unit = 0; unit < ascii_end; ++unit) table[unit] = !unit || ranks[unit];
+    return table;
+}();
+
 // The answer of a quick look that does not tell.
 inline constexpr int undecided = 2;
 
@@ -45,7 +52,9 @@ inline constexpr int undecided = 2;
 inline bool stands_alone(const char16_t* at) { return !*at || ((*at | at[1]) < ascii_end && ranks[*at]); }
 
 // Where the texts part, or end together; nothing when that can't be told so quickly.
-inline std::size_t find_difference([[maybe_unused]] const char16_t* a, [[maybe_unused]] const char16_t* b) {
+inline std::size_t find_difference(const char16_t* a, const char16_t* b) {
+    // One that has just been written is read as it was written: eight units at once would wait for it.
+    if (*a != *b) return 0;
 #if OV_READS_BEHIND_TEXTS
     for (std::size_t same = 0; !may_leave_page(a + same) && !may_leave_page(b + same); same += 8) {
         const __m128i left = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a + same)),

@@ -1,5 +1,7 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
 #include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <new>
@@ -37,6 +39,18 @@ void keep_freed_memory() {
     mallopt(M_TRIM_THRESHOLD, 2 * largest_block);
 }
 
+// The pages that every start fills with small blocks, all at once: one by one each takes ten times as long.
+void warm_memory() {
+    constexpr std::size_t bytes_of_start = 256 << 10;
+    void* const room = std::malloc(bytes_of_start);
+    if (!room) return;
+    const std::uintptr_t start = reinterpret_cast<std::uintptr_t>(room), page = sysconf(_SC_PAGESIZE),
+                         first = (start + page - 1) / page * page;
+    madvise(reinterpret_cast<void*>(first), (start + bytes_of_start - first) / page * page,
+            MADV_POPULATE_WRITE);
+    std::free(room);
+}
+
 int tell_no_memory() {
     std::fputs("There is not enough memory\n", stderr);
     return failed;
@@ -44,6 +58,7 @@ int tell_no_memory() {
 
 int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) try {
     keep_freed_memory();
+    warm_memory();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -79,6 +94,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
 
 int FN_RunOwnProgram(int count, const char* const* arguments) try {
     keep_freed_memory();
+    warm_memory();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
         return failed;

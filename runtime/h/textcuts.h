@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 
 #include "shr/textview.h"
 
@@ -23,6 +24,10 @@ inline std::int32_t position_in(std::u16string_view text, std::u16string_view so
     return start < 1 ? 0 : position_of(shr::find(text, sought, static_cast<std::uint32_t>(start) - 1));
 }
 
+inline std::int32_t last_position_in(std::u16string_view text, std::u16string_view sought, std::int32_t end) {
+    return position_of(shr::find_last(text.substr(0, clamp_length(end, text.size())), sought));
+}
+
 inline std::u16string_view left_part(std::u16string_view text, std::int32_t length) {
     return text.substr(0, clamp_length(length, text.size()));
 }
@@ -31,6 +36,14 @@ inline std::u16string_view right_part(std::u16string_view text, std::int32_t len
 }
 inline std::u16string_view middle_part(std::u16string_view text, std::int32_t start, std::int32_t length) {
     return left_part(text.substr(index_of(start, text.size())), length);
+}
+
+// The two units of a character beyond the first 65,536 keep their order.
+inline void reverse(std::span<char16_t> text) {
+    std::ranges::reverse(text);
+    for (std::size_t i = 0; i + 1 < text.size(); ++i)
+        if ((text[i] & 0xFC00) == 0xDC00 && (text[i + 1] & 0xFC00) == 0xD800)
+            std::swap(text[i], text[i + 1]), ++i;
 }
 
 // Fills the room with the text, which is cut at the end.

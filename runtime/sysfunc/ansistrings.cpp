@@ -103,8 +103,7 @@ OV_EXPORT std::uint32_t fnLastPosA(COB_THIS* session, std::uint32_t count) {
     std::u16string_view text = given.text(), sought = given.text();
     std::int32_t end = given.has_more() ? given.long_number() : INT32_MAX;
     if (given.has_null()) return give_null(session, type_long);
-    if (shr::is_ascii(text))
-        return give_position(session, shr::find_last(text.substr(0, clamp_length(end, text.size())), sought));
+    if (shr::is_ascii(text)) return give_long(session, last_position_in(text, sought, end));
     return give_place(session, text, 0, [&](const std::vector<std::uint32_t>& places) {
         auto units =
             std::upper_bound(places.begin(), places.end(), static_cast<std::uint32_t>(std::max(end, 0))) -

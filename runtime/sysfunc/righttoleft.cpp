@@ -23,8 +23,6 @@ bool has_all_or_digits(std::u16string_view text) {
 }
 bool has_any(std::u16string_view text) { return std::any_of(text.begin(), text.end(), shr_char_script); }
 
-bool is_pair(const char16_t* lead) { return (lead[0] & 0xFC00) == 0xD800 && (lead[1] & 0xFC00) == 0xDC00; }
-
 }  // namespace
 
 OV_EXPORT std::uint32_t fnIsArabic(COB_THIS* session, std::uint32_t count) {
@@ -50,18 +48,4 @@ OV_EXPORT std::uint32_t fnAnyArabic(COB_THIS* session, std::uint32_t count) {
 }
 OV_EXPORT std::uint32_t fnAnyHebrew(COB_THIS* session, std::uint32_t count) {
     return give_test(session, count, has_any);
-}
-
-// The two units of a character beyond the first 65,536 keep their order.
-OV_EXPORT std::uint32_t fnReverse(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    std::u16string_view text = given.text();
-    if (given.has_null()) return give_null(session, type_string);
-    char16_t* reversed = make_text(session, text.size());
-    if (!reversed) return give_cell(session, type_string, nullptr);
-    std::reverse_copy(text.begin(), text.end(), reversed);
-    for (std::size_t i = 0; i + 1 < text.size(); ++i)
-        if (char16_t pair[] = {reversed[i + 1], reversed[i]}; is_pair(pair))
-            std::copy_n(pair, 2, reversed + i++);
-    return give_cell(session, type_string, reversed);
 }

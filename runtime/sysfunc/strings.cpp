@@ -83,9 +83,9 @@ OV_EXPORT std::uint32_t fnFill(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t fnLastPos(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     std::u16string_view text = given.text(), sought = given.text();
-    if (given.has_more()) text = text.substr(0, clamp_length(given.long_number(), text.size()));
+    std::int32_t end = given.has_more() ? given.long_number() : INT32_MAX;
     if (given.has_null()) return give_null(session, type_long);
-    return give_position(session, shr::find_last(text, sought));
+    return give_long(session, last_position_in(text, sought, end));
 }
 
 OV_EXPORT std::uint32_t fnLeft(COB_THIS* session, std::uint32_t count) {
@@ -163,6 +163,10 @@ OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
         std::copy(text.begin(), text.end(), end);
     }
     return give_cell(session, type_string, replaced);
+}
+
+OV_EXPORT std::uint32_t fnReverse(COB_THIS* session, std::uint32_t count) {
+    return give_changed(session, count, reverse);
 }
 
 OV_EXPORT std::uint32_t fnRight(COB_THIS* session, std::uint32_t count) {

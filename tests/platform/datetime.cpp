@@ -59,7 +59,7 @@ TEST(Dates, AgreeWithPython) {
 
 TEST(Dates, EachDayFollowsTheOneBefore) {
     shr_datetime day = date("1900-01-01"), next;
-    for (const shr_datetime first = day; day.year <= 200; day = next) {
+    for (const shr_datetime first = day; day.year <= 410; day = next) {
         ASSERT_TRUE(shr_datetime_valid(&day, shr_kind_date));
         ASSERT_TRUE(shr_date_add_days(&next, &day, 1));
         ASSERT_EQ(shr_date_days_after(&next, &day), 1);

@@ -244,6 +244,15 @@ class program_writer {
         line("me = null\nlast = null\nreturn seen\nend function");
     }
 
+    // Often nothing else happens in a round.
+    void write_search() {
+        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
+        line("if " + text + " then");
+        write_simple(true);
+        line("end if");
+    }
+
     void write_note() {
         line("note(" + value(chance(40) ? "string" : chance(20) ? "any" : one_of(numbers), 2) + ")");
     }
@@ -259,13 +268,46 @@ class program_writer {
         return "for " + counter + " = " + filled(range, {"long", "long"}, 1);
     }
 
+    // Loops that take items out of arrays, put one in, or copy some. @ and # are arrays, $ a new one, and %
+    // is the counter.
+    void write_moves(const std::string& counter) {
+        std::vector<std::string> types;
+        for (const std::string& type : types_)
+            if (type.ends_with("[]")) types.push_back(type);
+        const std::string type = one_of(types), a = place(type, true), b = place(type, true),
+                          rest = "rest" + std::to_string(++rests_);
+        const std::string loop = one_of({
+            "for % = 2 to UpperBound(@)\n$[% - 1] = @[%]\nend for\n@ = $",
+            "for % = 1 to UpperBound(@)\nif % <> two then $[UpperBound($) + 1] = @[%]\nend for\n@ = $",
+            "for % = 1 to UpperBound(@)\nif % <> k0 then $[UpperBound($) + 1] = @[%]\nend for\n@ = $",
+            "for % = 1 to UpperBound(@)\nif % = k0 then continue\nk1++\n$[k1] = @[%]\nend for\n@ = $",
+            "k1 = 1\nfor % = 1 to UpperBound(@)\nif % <> k0 then\n$[k1] = @[%]\nk1++\nend if\nend for\n@ = $",
+            "for % = UpperBound(@) - 1 to 1 step -1\n$[%] = @[%]\nend for\n@ = $\n$ = #",
+            "for % = UpperBound(@) to 1 step -1\n@[% + 1] = @[%]\nend for\n@[1] = @[UpperBound(@)]",
+            "for % = 1 to UpperBound(@) - 1\n@[%] = @[% + 1]\nend for",
+            "for % = 1 to UpperBound(@) - 1\n@[% + 1] = @[%]\nend for",
+            "for % = 1 to UpperBound(@)\n#[%] = @[%]\nend for",
+            "% = 1\nwhile % < UpperBound(@)\n@[%] = @[% + 1]\n%++\nend while",
+            "for % = 1 to 3\n@[%] = #[% + 1]\nend for",
+        });
+        line(item_of(type) + " " + rest + "[]\nk1 = 0\nif UpperBound(" + a + ") < 9 then");
+        for (char each : loop)
+            text_ += each == '%'   ? counter
+                     : each == '@' ? a
+                     : each == '#' ? b
+                     : each == '$' ? rest
+                                   : std::string(1, each);
+        line("\nend if\nnote(" + counter + ")\nnote(UpperBound(" + a + "))");
+    }
+
     void write_nested(int depth, bool in_loop) {
         std::string number = std::to_string(depth);
         auto part = [&](const std::string& text, bool is_loop) {
             line(text);
             write_block(depth - 1, is_loop);
         };
-        switch (random_() % 7) {
+        switch (random_() % 8) {
+            case 7: return write_moves("i" + number);
             case 0:
                 part("if " + value("boolean", 2) + " then", in_loop);
                 part("else", in_loop);
@@ -274,7 +316,10 @@ class program_writer {
             case 2:
                 line(loop_head("i" + number));
                 counters_.push_back("i" + number);
-                chance(50) ? write_simple(true) : write_block(depth - 1, true);
+                if (chance(30))
+                    write_search();
+                else
+                    chance(50) ? write_simple(true) : write_block(depth - 1, true);
                 counters_.pop_back();
                 return line("end for\nnote(i" + number + ")");
             case 3:
@@ -418,7 +463,8 @@ class program_writer {
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         if (!is_steady_ && chance(7))
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
-                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))"}),
+                                  "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))",
+                                  "Minute(Time(DateTime(%, Time(23, Day(%), 59))))"}),
                           {"date", "date"}, depth);
         if (type.starts_with("decimal") && chance(12))
             return filled(one_of({"(% / 100)", "(% / 4)", "(% / 10)", "(% / 8)", "(% / 7)"}),
@@ -462,7 +508,8 @@ class program_writer {
         if (type == "boolean") return condition(depth);
         if (type == "date" && chance(15)) return filled("Date('2026-02-' + %)", {"string"}, depth);
         if (type == "date" && chance(70))
-            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))"}),
+            return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))",
+                                  "Date(Year(%), Mod(%, 14), 30)"}),
                           {type, "long"}, depth);
         if (type == "string") return computed_text(depth);
         if (type == "char") return filled("Mid(%, %, 1)", {"string", "long"}, depth);
@@ -505,6 +552,7 @@ class program_writer {
     std::vector<variable> variables_;
     std::vector<function> functions_;
     std::size_t callable_ = 0;  // of the functions
+    int rests_ = 0;
     bool has_ancestor_ = false, is_steady_ = false;
 };
 

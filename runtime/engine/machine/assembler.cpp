@@ -72,6 +72,11 @@ void assembler::emit_number(opcode op, const memory& to, std::int32_t value) {
     operand(tests ? 0 : op.byte >> 3, to);
     number(value);
 }
+void assembler::test_byte(const memory& tested, std::uint8_t bits) {
+    begin({0xF6}, 0, extension_of(tested.index), tested.base);
+    operand(0, tested);
+    byte(bits);
+}
 void assembler::store_number(const memory& to, std::int32_t value, bool is_wide) {
     begin({0xC7, 0, false, is_wide}, 0, extension_of(to.index), to.base);
     operand(0, to);

@@ -122,6 +122,7 @@ class assembler {
     // With a number as the second operand.
     void emit_number(opcode op, reg to, std::int32_t number);
     void emit_number(opcode op, const memory& to, std::int32_t number);
+    void test_byte(const memory& tested, std::uint8_t bits);
     void store_number(const memory& to, std::int32_t number, bool is_wide = false);
     void load_number(reg to, std::uint64_t number);
     void shift(opcode op, reg shifted, std::uint8_t by);

@@ -191,16 +191,26 @@ void write_return_decimal(writer& code, const rt_instruction* ip) {
 
 // With all that the operand owns.
 void write_return_whole(writer& code, const rt_instruction* ip) {
-    const reg value = code.number(ip->a), other = code.spare();
+    const reg value = code.spare(), other = code.spare();
+    code.emit(wide(load), value, code.number(ip->a));
+    const way_back back(code, ip->a);
+    const assembler::label is_elsewhere = code.new_label();
     code.emit(load_address, other, memory{at_frame, cell_of(ip->a)});
     code.emit(wide(compare), value, other);
-    code.slow(is_equal);
-    const way_back back(code, ip->a);
+    code.jump(is_unequal, is_elsewhere);
+    for (std::int32_t half : {0, second_half}) {
+        code.emit(wide(load), other, memory{value, half});
+        code.emit(wide(store), other, back.result.part(cell_place + half));
+    }
+    code.emit(load_address, value, back.result.part(cell_place));
+    code.place(is_elsewhere);
     code.emit(wide(store), value, back.result);
     code.emit(load, other, flags_at(ip->a));
     code.emit(store, other, back.result.part(type_place));
-    code.emit(load, other, memory{at_frame, ip->a + group_place});
-    code.emit(store, other, back.result.part(group_place));
+    for (std::int32_t part : {group_place, flags_place}) {
+        code.emit(load_uint, other, memory{at_frame, ip->a + part});
+        code.emit(store_int, other, back.result.part(part));
+    }
     back.go(code);
 }
 
@@ -208,18 +218,25 @@ void write_return_whole(writer& code, const rt_instruction* ip) {
 void write_result_check(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t real = value_word::real & value_flag::storage;
     const assembler::label is_fine = code.new_label();
-    const reg type = code.spare();
-    code.emit_number(test, memory{at_frame, ip->a + group_place}, expr_stack_slot::owns_value << 16);
+    const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
+    test_flags(code, ip->a, expr_stack_slot::owns_value);
     code.jump(is_unequal, is_fine);
     code.emit(load, type, flags_at(ip->a));
     code.emit_number(test, type, value_flag::array);
     code.slow(is_unequal);
     code.emit_number(compare, type, first_class);
     code.jump(is_not_below, is_fine);
-    code.emit_number(intersect, type, value_flag::storage);
-    code.emit_number(compare, type, value_word::heap & value_flag::storage);
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, value_flag::storage);
+    code.emit_number(compare, other, real);
     code.slow(is_equal);
-    code.emit_number(compare, type, real);
+    code.emit_number(compare, other, value_word::heap & value_flag::storage);
+    code.jump(is_unequal, is_fine);
+    code.emit_number(test, type, value_flag::null);
+    code.slow(is_unequal);
+    slow_unless_double_or_decimal(code, type);
+    code.load_number(other, std::bit_cast<std::uint64_t>(std::numeric_limits<double>::max()));
+    code.emit(wide(compare), other, memory{value});  // as no decimal begins
     code.slow(is_equal);
     code.place(is_fine);
 }

@@ -48,6 +48,9 @@ void add_records(emitter_table& table);
 void add_objects(emitter_table& table);
 void add_texts(emitter_table& table);
 void add_letters(emitter_table& table);
+void add_searches(emitter_table& table);
 void add_moments(emitter_table& table);
+// Behind those of texts.
+void add_anys(emitter_table& table);
 
 }  // namespace engine::machine

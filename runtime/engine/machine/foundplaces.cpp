@@ -21,7 +21,7 @@ found_place find_fixed(writer& code, const rt_instruction* ip) {
 }
 
 found_place find_by_address(writer& code, const rt_instruction* ip) {
-    code.emit_number(test, memory{at_frame, ip->a + group_place}, expr_stack_slot::holds_address << 16);
+    test_flags(code, ip->a, expr_stack_slot::holds_address);
     code.slow(is_equal);
     return {{code.number(ip->a)}};
 }
@@ -95,9 +95,10 @@ memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     return {record};
 }
 
+}  // namespace
+
 // ---- items
 
-// The array, which is no null.
 reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     if (source == array_source::slot) {
         code.slow_if_null(ip->a);
@@ -116,19 +117,18 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
     return array;
 }
 
+namespace {
+
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {
-    constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
-                           first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
     slow_unless_unbounded(code, array, block);
     code.emit(compare, index, item_count_of(array));
     code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
-    code.emit(highest_bit, block, index);
-    const reg blocks = code.spare();
-    code.emit(wide(load), blocks, memory{array, table});
-    code.emit(wide(load), block, memory{blocks, -first, block, 3});
-    code.release(blocks);
+    const reg bit = code.spare();
+    code.emit(highest_bit, bit, index);
+    load_block(code, array, bit, block);
+    code.release(bit);
 }
 void find_bounded_item(writer& code, reg array, reg index, reg block) {
     code.emit(compare, index, memory{array, offsetof(ob_array, count)});

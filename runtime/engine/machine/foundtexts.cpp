@@ -41,7 +41,7 @@ void test_readable(writer& code, std::int32_t slot, reg text, reg other, label o
     code.jump(is_equal, otherwise);
     if (kind != text_operand) return;
     const label is_lent = code.new_label();
-    code.emit_number(test, memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16);
+    test_flags(code, slot, expr_stack_slot::owns_value);
     if (!knows_blocks) return code.jump(is_unequal, otherwise);
     code.jump(is_equal, is_lent);
     test_lasting(code, text, otherwise);
@@ -98,7 +98,7 @@ void test_own_lasting(writer& code, std::int32_t slot, reg text, reg other, labe
     test_type(code, {at_frame, slot}, other, all_kinds);
     code.jump(is_unequal, otherwise);
     if (slot >= 0) {
-        code.emit_number(test, memory{at_frame, slot + group_place}, expr_stack_slot::owns_value << 16);
+        test_flags(code, slot, expr_stack_slot::owns_value);
         code.jump(is_equal, otherwise);
     }
     test_lasting(code, text, otherwise);
@@ -152,6 +152,10 @@ reg find_text(writer& code, const rt_instruction* operand) {
     return text;
 }
 
+void learn_lent_text(writer& code, std::int32_t operand) {
+    code.learn({test_again<test_readable<text_operand>>, operand});
+}
+
 reg find_measured_text(writer& code, const rt_instruction* operand) {
     if (operand->b == text_constant) return constant_text(code, operand);
     const reg text = code.number(operand->a);
@@ -177,7 +181,7 @@ void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text) {
 }
 void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other) {
     slow_unless_own_block(code, {at_frame, operand}, other);
-    code.emit_number(test, memory{at_frame, operand + group_place}, expr_stack_slot::owns_value << 16);
+    test_flags(code, operand, expr_stack_slot::owns_value);
     code.slow(is_equal);
     code.slow_if_nothing(text);
 }
@@ -186,7 +190,7 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text) {
 }
 
 void slow_at_end_of_page(writer& code, reg address, reg other) {
-    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFF0;
+    constexpr std::int32_t in_page = 0xFFF, last_start = 0xFEE;
     code.emit(load, other, address);
     code.emit_number(intersect, other, in_page);
     code.emit_number(compare, other, last_start);

@@ -8,6 +8,8 @@ namespace engine::machine {
 
 // The text that such an instruction names (textsteps.h), if nothing has to be released after it was read.
 reg find_text(writer& code, const rt_instruction* operand);
+// The operand has been put, and is such a one.
+void learn_lent_text(writer& code, std::int32_t operand);
 
 // Measured blocks begin at odd eighths of bytes, with length and room in front. Under the address sanitizer
 // they look different.
@@ -25,8 +27,13 @@ reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
 
-// Eight units from the address on lie in one page, so all of them can be read. `other` is used.
+// Eight units from the address on, and the one behind them, lie in one page, so all of them can be read.
+// `other` is used.
 void slow_at_end_of_page(writer& code, reg address, reg other);
+
+// Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
+// processor's flags say `is_unequal`. All registers are used.
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.
@@ -47,6 +54,6 @@ void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
 
 // For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds);
+                         condition holds, continuation behind = may_come_back);
 
 }  // namespace engine::machine

@@ -4,6 +4,7 @@
 
 #include "../translation/frames.h"
 #include "../translation/numbersteps.h"
+#include "../translation/searches.h"
 #include "../translation/selections.h"
 #include "stretch.h"
 #include "win/codememory.h"
@@ -19,6 +20,7 @@ class hot_loops {
     step* end_round(COB_THIS* session, const rt_instruction* ip, const frame* at);
     void write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at);
     void write_all(COB_THIS* session, const frame* at) {
+        is_written_ = true;
         write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2, at);
     }
 
@@ -46,6 +48,7 @@ class hot_loops {
         step *its, *by;
     };
     std::unordered_map<std::uint32_t, replaced_step> steps_;
+    bool is_written_ = false;  // the whole routine, as far as its loops had been counted
     win::code_memory memory_;
 };
 
@@ -92,7 +95,11 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const fr
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);
-        write(session, ended.first, ended.last, at);
+        // The routine's own code has left the loop to its counter.
+        if (is_written_)
+            write_all(session, at);
+        else
+            write(session, ended.first, ended.last, at);
     }
     return its_step;
 }
@@ -105,17 +112,22 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
                  {},
                  {}};
     for (std::uint32_t i = first; i <= last; ++i) made.steps.push_back(is_counting(i) ? nullptr : step_of(i));
-    made.is_target.resize(made.steps.size());
-    const auto add_target = [&](std::uint32_t to) {
-        if (to >= first && to <= last) made.is_target[to - first] = true;
+    made.jumps_to.resize(made.steps.size());
+    const auto add_target = [&](std::uint32_t to, int jumps = 2) {
+        if (to < first || to > last) return;
+        std::uint8_t& known = made.jumps_to[to - first];
+        known = static_cast<std::uint8_t>(std::min(known + jumps, 2));
     };
     for (std::uint32_t i = first; i <= last; ++i)
         if (made.steps[i - first] == select_branch)
             for (const rt_instruction* to : prepared_selection(instructions_[i]).targets)
                 if (to) add_target(static_cast<std::uint32_t>(to - instructions_.data()));
+    for (std::uint32_t i = first; i <= last; ++i)
+        if (made.steps[i - first] == find_round)
+            add_target(static_cast<std::uint32_t>(search_of(instructions_[i]).found - instructions_.data()));
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t to = target_of(jump);
-        add_target(to);
+        add_target(to, 1);
         // A step that counts and tests has done the test there already.
         if (addition_in(step_of(jump - 1)) && std::ranges::count(jumps_, to)) add_target(to + 1);
         if (to >= first && to <= jump && jump <= last) made.loops.push_back({to - first, jump - first});

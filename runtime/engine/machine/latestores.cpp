@@ -49,12 +49,15 @@ bool writer::put_late(const late_store& put) {
     return true;
 }
 
-// All operands are in their slots there. What the note has on top of them was pushed behind the jump, and
-// lies elsewhere.
-writer::late_stores writer::needed_at(const rt_instruction* target) const {
+// All are in their slots there. What the note has on top of them was pushed behind the jump, and lies
+// elsewhere.
+std::uint16_t writer::operands_at(const rt_instruction* target) const {
     const operand_note* top = &notes_[target->note];
     while (top->count && top->is != operand_note::whole) top = &notes_[top->below];
-    const auto end = static_cast<std::int32_t>(sizeof(frame) + top->count * sizeof(expr_stack_slot));
+    return top->count;
+}
+writer::late_stores writer::needed_at(const rt_instruction* target) const {
+    const auto end = static_cast<std::int32_t>(sizeof(frame) + operands_at(target) * sizeof(expr_stack_slot));
     late_stores needed = late_;
     std::erase_if(needed, [&](const late_store& each) { return each.place >= end; });
     return needed;
@@ -64,9 +67,9 @@ writer::late_stores writer::needed_at(const rt_instruction* target) const {
 void writer::drop_operands() {
     constexpr std::int32_t first = sizeof(frame);
     late_.clear();
-    std::erase_if(types_, [](const auto& each) { return each.first >= first; });
-    std::erase_if(own_cells_, [](std::int32_t place) { return place >= first; });
-    std::erase_if(facts_,
+    std::erase_if(known_.types, [](const auto& each) { return each.first >= first; });
+    std::erase_if(known_.own_cells, [](std::int32_t place) { return place >= first; });
+    std::erase_if(known_.facts,
                   [](const known_fact& each) { return !(each.what.place & 1) && each.what.place >= first; });
     for (std::size_t each = 0; each < no_register; ++each)
         if (!finding_in(each) && has_[each] >= first && (*held_)[each] == nothing) has_[each] = nothing;

@@ -17,6 +17,15 @@ inline constexpr std::int32_t first_class = 0x4000 << 16;
 // Of a decimal.
 inline constexpr std::int32_t second_half = sizeof(std::uint64_t);
 
+// For a type with its flags, which is used up. The processor tells then whether it is a decimal.
+inline void slow_unless_double_or_decimal(writer& code, reg type) {
+    static_assert(type_decimal == type_double + 1);
+    code.shift(shift_right, type, 16);
+    code.emit_number(subtract, type, type_double);
+    code.emit_number(compare, type, type_decimal - type_double);
+    code.slow(is_above);
+}
+
 // offsetof() for classes that have a table of functions.
 template <typename Object, typename Member>
 std::int32_t place_in_object(Member Object::*member) {
@@ -48,11 +57,12 @@ inline memory holders_of(reg object) {
     return {object, place_in_object(&OB_OBJECT::holders)};
 }
 
-// Unless more than one variable names it. `other` is used.
-inline void slow_if_last(writer& code, reg object, reg other) {
-    code.emit(load, other, variables_of(object));
+// Where nobody holds it but one of those that this counts. `other` is used.
+inline void slow_if_last(writer& code, reg object, reg other, const memory& count) {
+    code.emit(load, other, count);
     code.emit_number(subtract, other, 1);
-    code.emit(join, other, operands_of(object));
+    for (const memory& each : {variables_of(object), operands_of(object)})
+        if (each.distance != count.distance) code.emit(join, other, each);
     code.emit(join, other, variables_of(object).part(offsetof(ob_stack_places, frames)));
     code.emit(join, other, holders_of(object));
     code.slow(is_equal);
@@ -77,11 +87,23 @@ inline void slow_unless_unbounded(writer& code, reg array, reg other) {
     test_unbounded(code, array, other, code.slow_way());
     if (is_unbounded.place != nothing) code.learn(is_unbounded);
 }
+// The address of a block of an unbounded array, as the array keeps it. The bit tells the block.
+inline void load_block(writer& code, reg array, reg bit, reg to) {
+    constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
+                           first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
+    code.emit(wide(load), to, memory{array, table});
+    code.emit(wide(load), to, memory{to, -first, bit, 3});
+}
 // How many items an unbounded array has.
 inline memory item_count_of(reg array) {
     return {array, std::int32_t{sizeof(ob_array)} + std::int32_t{offsetof(ob_dynarray, used)}};
 }
 
+// Whether the slot has any of these flags. They may just have been written alone: who reads more at once has
+// to wait for that.
+inline void test_flags(writer& code, std::int32_t slot, std::uint8_t any_of) {
+    code.test_byte({at_frame, slot + flags_place}, any_of);
+}
 // Those of the slot, behind its value.
 inline void clear_flags(writer& code, const memory& slot) {
     const reg none = code.spare();

@@ -31,21 +31,22 @@ void put_letter(writer& code, const rt_instruction* ip, reg letter) {
     put_text(code, ip->c, letter);
 }
 
-// Of a part that is a single letter.
 reg find_letter(writer& code, const rt_instruction* ip) {
-    const reg units = find_measured_text(code, ip + 1), start = code.number(ip->a), index = code.spare();
-    code.slow_if_null(ip->a);
-    code.slow_if_null(ip->b);
-    code.emit_number(compare, memory{at_frame, ip->b}, 1);
-    code.slow(is_unequal);
-    code.emit(narrow(load_address), index, memory{start, -1});
+    const reg units = find_measured_text(code, ip + 1), place = code.number(ip->a), index = code.spare();
+    if (ip->b) code.slow_if_null(ip->a);
+    code.emit(narrow(load_address), index, memory{place, -1});
     code.emit(compare, index, memory{units, length_place});
     code.slow(is_not_below);
     code.emit(load_uint, index, memory{units, 0, index, 1});
     return index;
 }
-void write_middle(writer& code, const rt_instruction* ip) {
+void write_letter_inside(writer& code, const rt_instruction* ip) {
     put_letter(code, ip, find_letter(code, ip));
+    code.take_next();
+}
+void write_plain_code_inside(writer& code, const rt_instruction* ip) {
+    code.put_number(ip->c, find_letter(code, ip));
+    if (ip[1].b == text_operand) clear_flags(code, {at_frame, ip->c});
     code.take_next();
 }
 void write_code_inside(writer& code, const rt_instruction* ip) {
@@ -122,8 +123,9 @@ void write_code(writer& code, const rt_instruction* ip) {
 void add_letters(emitter_table& table) {
     if (!knows_blocks) return;
     table.add(make_letter, write_letter, may_come_back);
-    table.add(take_middle, write_middle, may_come_back);
-    table.add(take_code_inside, write_code_inside, may_come_back);
+    table.add(take_letter, write_letter_inside, may_come_back);
+    table.add(code_inside(plain), write_plain_code_inside, may_come_back);
+    table.add(code_inside(marked), write_code_inside, may_come_back);
     table.add(
         take_upper, [](writer& code, const rt_instruction* ip) { write_other_case(code, ip, u'a'); },
         may_come_back);

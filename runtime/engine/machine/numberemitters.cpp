@@ -173,6 +173,19 @@ emitter signs(opcode op, std::uint64_t bits) {
     };
 }
 
+void write_sign(writer& code, const rt_instruction* ip) {
+    const reg number = code.real(ip->a), zero = code.spare_real(), result = code.spare(),
+              below = code.spare();
+    code.emit(differ_real, zero, zero);
+    code.emit(compare_real, number, zero);
+    code.set_if(is_above, result);
+    code.emit(compare_real, zero, number);
+    code.set_if(is_above, below);
+    code.emit(subtract, result, below);
+    code.emit(load_uint, result, result);
+    code.put_number(ip->c, result);
+}
+
 // ---- conversions
 
 emitter conversions(std::uint16_t source, std::uint16_t target) {
@@ -256,6 +269,7 @@ void add_numbers(emitter_table& table) {
     add_function(table, *find_function(op_negate_double), signs(differ_real, sign));
     add_function(table, *find_function(op_abs_double), signs(intersect_real, ~sign));
     add_function(table, *find_function(op_sqrt), write_root);
+    add_function(table, steps_of_sign(), write_sign);
     if (__builtin_cpu_supports("sse4.1")) {
         add_function(table, steps_of_floor(type_double), roundings(down));
         add_function(table, *find_ceiling(type_double), roundings(up));

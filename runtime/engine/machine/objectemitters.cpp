@@ -84,7 +84,7 @@ emitter variable_stores(bool is_counted) {
         code.slow(is_unequal);
         code.emit(wide(test), former, former);
         code.jump(is_equal, had_none);
-        slow_if_last(code, former, other);
+        slow_if_last(code, former, other, variables_of(former));
         code.emit_number(subtract, variables_of(former), 1);
         code.place(had_none);
         code.emit_number(add, variables_of(given), 1);
@@ -115,6 +115,23 @@ void write_array_copy(writer& code, const rt_instruction* ip) {
     code.slow(is_unequal);
 }
 
+// An operand that nobody needs any more. An object goes on if somebody else holds it.
+void write_drop(writer& code, const rt_instruction* ip) {
+    const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
+    const assembler::label is_object = code.new_label(), is_done = code.new_label();
+    test_flags(code, ip->a, expr_stack_slot::owns_value | expr_stack_slot::owns_packet);
+    code.slow(is_unequal);
+    code.emit(wide(test), value, value);
+    code.jump(is_equal, is_done);
+    code.emit(load, type, flags_at(ip->a));
+    jump_if_object(code, type, other, is_object);
+    code.jump(always, is_done);
+    code.place(is_object);
+    slow_if_last(code, value, other, operands_of(value));
+    code.emit_number(subtract, operands_of(value), 1);
+    code.place(is_done);
+}
+
 }  // namespace
 
 void add_objects(emitter_table& table) {
@@ -123,6 +140,7 @@ void add_objects(emitter_table& table) {
         table.add(variables.store_object[is_counted], variable_stores(is_counted), may_come_back);
     table.add(copy_structure, write_structure_copy, may_come_back);
     table.add(copy_array, write_array_copy, may_come_back);
+    table.add(drop_operand, write_drop, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
     table.add(compare_objects, write_object_comparison);

@@ -278,6 +278,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     add_store(steps.store_decimal, write_decimal_store);
     add_store(steps.store_texts, write_text_store);
     add_store(steps.store_moment, write_moment_store);
+    add_any_stores(table, steps, place);
 }
 
 void add_records(emitter_table& table) {

@@ -154,13 +154,18 @@ void put_long_as_real(writer& code, std::int32_t slot, reg number) {
 // Rounded down. A negative number is turned round before and after.
 emitter whole_quotients(std::uint16_t type) {
     return [type](writer& code, const rt_instruction* ip) {
+        const std::uint32_t divisor = divisor_of(ip);
         const reg number = code.spare(), turn = code.spare();
         code.emit(load, number, code.number(ip->a));
-        code.emit(load, turn, number);
-        code.shift(shift_signed, turn, sign_bit);
-        code.emit(differ, number, turn);
-        quotient(divisor_of(ip)).write(code, number);
-        code.emit(differ, number, turn);
+        if (std::has_single_bit(divisor)) {
+            code.shift(shift_signed, number, static_cast<std::uint8_t>(std::countr_zero(divisor)));
+        } else {
+            code.emit(load, turn, number);
+            code.shift(shift_signed, turn, sign_bit);
+            code.emit(differ, number, turn);
+            quotient(divisor).write(code, number);
+            code.emit(differ, number, turn);
+        }
         if (type == type_long) return code.put_number(ip->c, number);
         put_long_as_real(code, ip->c, number);
     };

@@ -23,7 +23,9 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_objects(made);
         add_texts(made);
         add_letters(made);
+        add_searches(made);
         add_moments(made);
+        add_anys(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.
@@ -65,7 +67,7 @@ void stretch_writer::choose_held(tight_loop& loop) {
     constexpr reg all_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
     const std::span for_numbers = std::span(all_numbers).subspan(loop.holds == few ? 4 : 0);
-    writer trial(session_, written_.instructions.data(), written_.notes, held_, seen_);
+    writer trial(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to, seen_);
     write(trial, loop.all);
     std::vector<writer::use> uses = trial.uses();
     std::ranges::stable_sort(uses, std::ranges::greater(), &writer::use::count);
@@ -94,8 +96,7 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
     bool is_entrance = true;
     for (std::uint32_t i = part.first; i <= part.last;) {
         const emitter_table::entry* emitter = emitters_[i];
-        const bool is_target = written_.is_target[i];
-        code.begin(all + i, written_.steps[i], is_target, emitter && (is_entrance || is_target));
+        code.begin(all + i, written_.steps[i], is_entrance, emitter);
         if (emitter)
             emitter->write(code, all + i);
         else
@@ -107,7 +108,7 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
 }
 
 bool stretch_writer::write() {
-    writer code(session_, written_.instructions.data(), written_.notes, held_, seen_);
+    writer code(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to, seen_);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
     const std::vector<writer::entrance> entrances = code.write_entrances();

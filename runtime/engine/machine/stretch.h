@@ -16,7 +16,7 @@ struct stretch {
     std::span<const rt_instruction> instructions;  // more follow
     std::span<const operand_note> notes;           // of the routine
     std::vector<step*> steps;                      // null where the instruction has to run as it is
-    std::vector<bool> is_target;                   // of a jump
+    std::vector<std::uint8_t> jumps_to;            // how many lead there; 2 for more
     std::vector<loop> loops;                       // by their jumps back
 };
 

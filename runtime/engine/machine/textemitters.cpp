@@ -64,6 +64,7 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
 }
 
 // Sets the processor's flags.
+template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
     const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};
     const reg left = code.spare(), right = code.spare(), first = code.spare();
@@ -79,6 +80,13 @@ void compare_texts(writer& code, const rt_instruction* ip) {
     code.jump(is_unequal, parts);
     skip_common(code, left, right, is_decided);
     code.place(parts);
+    if (is_equality) {
+        const reg other = code.spare();
+        code.emit(load, left, memory{left});
+        code.emit(load, right, memory{right});
+        test_standing_alone(code, left, right, other, code.slow_way());
+        return code.place(is_decided);
+    }
     const reg rank = rank_at(code, left);
     code.release(left);
     code.emit(compare, rank, rank_at(code, right));
@@ -87,7 +95,9 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 }
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
-    add_pair_comparison(table, *find_text_comparison(opcode), compare_texts, holds);
+    const bool is_equality = holds == is_equal || holds == is_unequal;
+    add_pair_comparison(table, *find_text_comparison(opcode),
+                        is_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
 void write_selection(writer& code, const rt_instruction* ip) {
@@ -123,8 +133,31 @@ void write_selection(writer& code, const rt_instruction* ip) {
 
 }  // namespace
 
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
+    // nothing here jumps by it.
+    for (reg each : {left, right}) {
+        code.emit(load_uint, other, each);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, each, other);
+    }
+    code.emit(load, other, left);
+    code.emit(join, other, right);
+    code.emit_number(test, other, beyond_ascii);
+    code.jump(is_unequal, otherwise);
+    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    for (reg each : {left, right}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, left, right);
+    code.jump(is_equal, otherwise);
+}
+
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds) {
+                         condition holds, continuation behind) {
     for (bool when : {false, true})
         table.add(
             steps.jump[when],
@@ -133,7 +166,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
                 code.go(when ? holds : opposite(holds), jump_target(ip));
                 code.take_next(2);
             },
-            may_come_back);
+            behind);
     table.add(
         steps.value,
         [=](writer& code, const rt_instruction* ip) {
@@ -143,7 +176,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
             put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
             code.take_next(2);
         },
-        may_come_back);
+        behind);
 }
 
 void add_texts(emitter_table& table) {

@@ -116,29 +116,52 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     free_text(code, value, type, other);
     code.jump(always, is_free);
     code.place(is_packet);
-    code.emit_number(test, memory{at_frame, place + group_place}, expr_stack_slot::owns_packet << 16);
+    test_flags(code, place, expr_stack_slot::owns_packet);
     code.slow(is_unequal);
     code.place(is_free);
 }
 
-void release_variable(writer& code, std::int32_t place) {
+// What an any holds may be a number, for which nothing is to be done.
+void jump_if_number(writer& code, std::int32_t place, reg value, reg type, reg other, assembler::label to) {
+    code.emit(load_address, other, memory{at_frame, cell_of(place)});
+    code.emit(wide(compare), value, other);
+    code.jump(is_equal, to);
+    const assembler::label is_held = code.new_label();
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, value_flag::storage);
+    code.emit_number(compare, other, value_word::heap & value_flag::storage);
+    code.jump(is_equal, is_held);
+    code.emit_number(test, type, value_flag::array);
+    code.jump(is_equal, to);
+    code.place(is_held);
+}
+
+bool is_any(const rt_translation& routine, std::int32_t place) {
+    const std::int32_t from_end = place / std::int32_t{sizeof(expr_stack_slot)};
+    const auto index =
+        static_cast<std::uint32_t>(from_end + static_cast<std::int32_t>(routine.variable_count));
+    return routine.routine->locals.entry(index)->value.is_any();
+}
+
+void release_variable(writer& code, std::int32_t place, bool takes_any) {
     const reg value = code.number(place), type = code.spare(), other = code.spare();
     const assembler::label is_object = code.new_label(), is_done = code.new_label();
     code.emit(wide(test), value, value);
     code.jump(is_equal, is_done);
     code.emit(load, type, flags_at(place));
     jump_if_object(code, type, other, is_object);
+    if (takes_any) jump_if_number(code, place, value, type, other, is_done);
     slow_if_owned(code, place, value, type, other);
     code.jump(always, is_done);
     code.place(is_object);
-    slow_if_last(code, value, other);
+    slow_if_last(code, value, other, variables_of(value));
     code.emit_number(subtract, variables_of(value), 1);
     code.place(is_done);
     for (reg each : {value, type, other}) code.release(each);
     code.put_constant(place, 0);
 }
 void write_releases(writer& code, const rt_instruction* ip) {
-    for (std::int32_t place : ip->owner->owners) release_variable(code, place);
+    for (std::int32_t place : ip->owner->owners) release_variable(code, place, is_any(*ip->owner, place));
 }
 
 }  // namespace

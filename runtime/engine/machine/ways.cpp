@@ -67,17 +67,43 @@ void writer::go(condition when, const rt_instruction* to) {
     const bool is_direct =
         is_inside(to) && held_ == &held_at(to) && has_.has_all(*held_) && needed_at(to).empty();
     assembler::jump(when, is_direct ? label_of(to) : aside(leads));
+    note_jump(to);
 }
 
-void writer::begin(const rt_instruction* ip, step* its_step, bool is_target, bool is_entrance) {
+void writer::note_jump(const rt_instruction* to) {
+    if (!is_inside(to) || to <= ip_ || jumps_to_[to - first_] != 1 || operands_at(to)) return;
+    const auto [noted, is_first] = jumps_.try_emplace(to, has_, held_, known_, ways_in_.size(), 1);
+    if (!is_first) ++noted->second.count;
+}
+
+// Where it was the only jump, and the code before does not go on there either.
+bool writer::goes_on_from_jump(const rt_instruction* ip) {
+    const auto found = jumps_.find(ip);
+    if (is_reached_ || found == jumps_.end() || found->second.count != 1) return false;
+    jump_state& jump = found->second;
     const register_contents& held = held_at(ip);
-    const bool changes = is_target || held_ != &held;
+    has_ = jump.has;
+    for (std::size_t i = 0; i < has_.size(); ++i)
+        if (held[i] != nothing || (is_callers(i) && jump.held != &held)) has_[i] = held[i];
+    known_ = std::move(jump.known);
+    ways_past_.emplace_back(jump.ways_in, ways_in_.size());
+    held_ = &held;
+    drop_operands();
+    return true;
+}
+
+void writer::begin(const rt_instruction* ip, step* its_step, bool follows_step, bool has_emitter) {
+    const register_contents& held = held_at(ip);
+    const bool goes_on = !follows_step && goes_on_from_jump(ip),
+               is_target = jumps_to_[ip - first_] && !goes_on,
+               is_entrance = has_emitter && (follows_step || is_target),
+               changes = is_target || held_ != &held;
     if (is_target) late_ = needed_at(ip);
     if (!ip->note && ip->pc != ip[-1].pc) drop_operands();
     // Steps may have left other flags than the code before.
     complete_if([&](const late_store& each) { return changes || (is_entrance && !each.is_number()); });
     if (is_reached_ && changes) change_held(held_, held, has_);
-    if (is_target || !is_reached_) {
+    if (is_target || (!is_reached_ && !goes_on)) {
         forget_facts();
         has_ = held;
     } else if (changes) {
@@ -97,7 +123,7 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool is_target, boo
 
 // Findings are lost there, and who else leads to a slot's own cell.
 void writer::let_in() {
-    own_cells_.clear();
+    known_.own_cells.clear();
     for (std::size_t each = 0; each < has_.size(); ++each) {
         if (!finding_in(each)) continue;
         forget_facts(has_[each]);

@@ -16,8 +16,9 @@ void for_all_like(reg kind, Function function) {
 }  // namespace
 
 writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
-               std::span<const register_contents* const> held, const frame* seen)
-    : seen_(seen), session_(session), first_(first), notes_(notes), held_at_(held) {
+               std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to,
+               const frame* seen)
+    : seen_(seen), session_(session), first_(first), notes_(notes), held_at_(held), jumps_to_(jumps_to) {
     for (std::size_t i = 0; i < held.size(); ++i) new_label();
 }
 
@@ -145,7 +146,7 @@ void writer::put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags
     put_type(slot, std::uint32_t{type} << 16 | flags);
 }
 void writer::put_own_cell(std::int32_t slot) {
-    if (own_cells_.contains(slot)) return;
+    if (known_.own_cells.contains(slot)) return;
     if (put_late({slot, at_frame})) {
         forget(slot);
     } else {
@@ -154,23 +155,23 @@ void writer::put_own_cell(std::int32_t slot) {
         put_number(slot, cell);
         release(cell);
     }
-    own_cells_.insert(slot);
+    known_.own_cells.insert(slot);
 }
 void writer::put_type(std::int32_t slot, reg word) {
     emit(store, word, flags_at(slot));
-    types_.erase(slot);
+    known_.types.erase(slot);
     forget_facts(slot);
 }
 void writer::put_type(std::int32_t slot, std::uint32_t word) {
     forget_facts(slot);
-    known_type& type = types_[slot];
+    known_type& type = known_.types[slot];
     if (!~type.known && type.word == word && type.since == ways_in_.size()) return;
     if (!put_late({flags_at(slot).distance, no_register, word}))
         store_number(flags_at(slot), static_cast<std::int32_t>(word));
     type = {word, ~std::uint32_t{0}, ways_in_.size()};
 }
 void writer::copy_type(std::int32_t to, std::int32_t from) {
-    if (const known_type& type = types_[from]; !~type.known && type.since == ways_in_.size())
+    if (const known_type& type = known_.types[from]; !~type.known && type.since == ways_in_.size())
         return put_type(to, type.word);
     const reg word = spare();
     emit(load, word, flags_at(from));
@@ -199,40 +200,41 @@ void test_address(writer& code, std::int32_t place, assembler::label otherwise) 
 }  // namespace
 
 void writer::need(const fact& used, std::size_t since) {
+    const auto leads_here = [this](std::size_t way) {
+        return std::ranges::none_of(
+            ways_past_, [way](const auto& past) { return way >= past.first && way < past.second; });
+    };
     for (; since < ways_in_.size(); ++since) {
+        if (!leads_here(since)) continue;
         std::vector<fact>& needed = ways_in_[since].needed;
         if (std::ranges::find(needed, used) == needed.end()) needed.push_back(used);
     }
 }
 
 bool writer::knows(const fact& sought, const fact& needed) {
-    const auto found = std::ranges::find(facts_, sought, &known_fact::what);
-    if (found != facts_.end()) need(needed, found->since);
-    return found != facts_.end();
+    const auto found = std::ranges::find(known_.facts, sought, &known_fact::what);
+    if (found != known_.facts.end()) need(needed, found->since);
+    return found != known_.facts.end();
 }
-void writer::learn(const fact& found) { facts_.push_back({found, ways_in_.size()}); }
+void writer::learn(const fact& found) { known_.facts.push_back({found, ways_in_.size()}); }
 
 bool writer::knows_no_null(std::int32_t slot) {
-    const known_type& type = types_[slot];
+    const known_type& type = known_.types[slot];
     const bool is_known = type.known & ~type.word & value_flag::null;
     if (is_known) need({test_null, slot}, type.since);
     return is_known;
 }
 void writer::learn_no_null(std::int32_t slot) {
-    known_type& type = types_[slot];
+    known_type& type = known_.types[slot];
     if (!type.known) type.since = ways_in_.size();
     type.word &= ~std::uint32_t{value_flag::null};
     type.known |= value_flag::null;
 }
 
 void writer::forget_facts(std::int32_t place) {
-    std::erase_if(facts_, [place](const known_fact& each) { return each.what.place == place; });
+    std::erase_if(known_.facts, [place](const known_fact& each) { return each.what.place == place; });
 }
-void writer::forget_facts() {
-    types_.clear();
-    own_cells_.clear();
-    facts_.clear();
-}
+void writer::forget_facts() { known_ = {}; }
 
 // It gets something else.
 void writer::forget(std::int32_t place) {
@@ -241,7 +243,7 @@ void writer::forget(std::int32_t place) {
         if (has_[each] == place || (found && (found->from == place || found->by == place)))
             has_[each] = nothing;
     }
-    own_cells_.erase(place);
+    known_.own_cells.erase(place);
     forget_facts(place);
 }
 

@@ -19,10 +19,10 @@
 // when somebody looks there, when their register is needed, or when the code is left. A number that was put
 // must stay in its register as it is.
 //
-// What has been tested or put is known until jumps meet, and is not tested again. Where control comes in
-// behind a step, what was counted on is tested once more, and the next instruction is left to its step if it
-// does not hold. So an emitter that jumps inside of its code neither tests, asks for nor puts anything that
-// only one way passes.
+// What has been tested or put is known until jumps meet, and is not tested again. Where a single jump leads,
+// and nothing else, all is known that was known at the jump. Where control comes in behind a step, what was
+// counted on is tested once more, and the next instruction is left to its step if it does not hold. So an
+// emitter that jumps inside of its code neither tests, asks for nor puts anything that only one way passes.
 #pragma once
 
 #include <array>
@@ -66,10 +66,11 @@ inline constexpr register_contents nothing_held;
 
 class writer : public assembler {
   public:
-    // For the instructions from the first one on, with what is held while each of them runs. `seen` is a
-    // frame in which they have run.
+    // For the instructions from the first one on, with what is held while each of them runs, and how many
+    // jumps lead to it, 2 for more. `seen` is a frame in which they have run.
     writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
-           std::span<const register_contents* const> held, const frame* seen);
+           std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to,
+           const frame* seen);
 
     // What names memory sees it complete, and so does either way of a jump inside of an instruction.
     void emit(opcode op, reg first, reg last) { assembler::emit(op, first, last); }
@@ -81,6 +82,10 @@ class writer : public assembler {
     void emit_number(opcode op, const memory& to, std::int32_t number) {
         complete(to, width_of(op));
         assembler::emit_number(op, to, number);
+    }
+    void test_byte(const memory& tested, std::uint8_t bits) {
+        complete(tested, sizeof bits);
+        assembler::test_byte(tested, bits);
     }
     void store_number(const memory& to, std::int32_t number, bool is_wide = false) {
         complete(to, is_wide ? 8 : 4);
@@ -187,8 +192,9 @@ class writer : public assembler {
 
     // ---- for those who call the emitters (stretch.cpp)
 
-    // What follows is that instruction. Jumps may lead to it, and control may come to it from steps.
-    void begin(const rt_instruction* ip, step* its_step, bool is_target, bool is_entrance);
+    // What follows is that instruction. Control may also come from the step before. `has_emitter`: it will be
+    // machine code, which steps may enter.
+    void begin(const rt_instruction* ip, step* its_step, bool follows_step, bool has_emitter);
     struct entrance {
         const rt_instruction* instruction;
         label way;
@@ -264,6 +270,7 @@ class writer : public assembler {
     void complete(const memory& used, std::int32_t width);
     // Instead of a store; false when it has to be done at once.
     bool put_late(const late_store& put);
+    std::uint16_t operands_at(const rt_instruction* target) const;
     late_stores needed_at(const rt_instruction* target) const;
     void drop_operands();
 
@@ -287,9 +294,12 @@ class writer : public assembler {
         fact what;
         std::size_t since;
     };
-    std::unordered_map<std::int32_t, known_type> types_;
-    std::unordered_set<std::int32_t> own_cells_;
-    std::vector<known_fact> facts_;
+    struct knowledge {
+        std::unordered_map<std::int32_t, known_type> types;
+        std::unordered_set<std::int32_t> own_cells;
+        std::vector<known_fact> facts;
+    };
+    knowledge known_;
     std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
     const frame* seen_;
 
@@ -304,6 +314,20 @@ class writer : public assembler {
     void leave(const rt_instruction* to, const register_contents* held);
     label aside(std::function<void()> write);
     void let_in();
+    void note_jump(const rt_instruction* to);
+    bool goes_on_from_jump(const rt_instruction* ip);
+
+    // What was known at a jump forward, and which ways in came before. `count`: of the jumps.
+    struct jump_state {
+        register_contents has;
+        const register_contents* held;
+        knowledge known;
+        std::size_t ways_in;
+        int count;
+    };
+    std::unordered_map<const rt_instruction*, jump_state> jumps_;
+    // Ways in that don't lead to what follows.
+    std::vector<std::pair<std::size_t, std::size_t>> ways_past_;
 
     // Where control comes in from steps, and what the code from there on counts on.
     struct way_in {
@@ -319,6 +343,7 @@ class writer : public assembler {
     const rt_instruction* first_;
     std::span<const operand_note> notes_;
     std::span<const register_contents* const> held_at_;
+    std::span<const std::uint8_t> jumps_to_;
     const rt_instruction *ip_ = nullptr, *next_ = nullptr;
     step* step_ = nullptr;
     bool is_reached_ = false;  // from the instruction before

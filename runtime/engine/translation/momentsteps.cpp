@@ -34,7 +34,7 @@ inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t typ
     return true;
 }
 
-// Lies in the slot, for an instruction that stores it at once.
+// Lies in the slot, for instructions that only look at it.
 inline void put_in_slot(expr_stack_slot& to, std::uint16_t type, const moment& value) {
     std::memcpy(to.cell, &value, sizeof value);
     to.value.set_pointer(to.cell);
@@ -105,10 +105,10 @@ template <auto function, std::uint16_t type>
     expr_stack_slot& to = slot(at, ip->c);
     if constexpr (std::is_same_v<decltype(result), const moment>) {
         expr_stack_slot made;
-        const bool is_stored = ip->bits;
-        if (!is_stored && !put_moment(session, made, type, result)) return false;
+        const bool is_looked_at = ip->bits;
+        if (!is_looked_at && !put_moment(session, made, type, result)) return false;
         release(session, ip + 1, moments, at);
-        if (is_stored)
+        if (is_looked_at)
             put_in_slot(to, type, result);
         else
             to = made;

@@ -20,8 +20,7 @@ position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* a
 const pair_comparison* find_moment_comparison(std::uint16_t opcode);
 
 // Functions of up to two moments, and of numbers at a, at b and at a of the instruction behind; to c. bits:
-// whether the next instruction stores the moment that they give. It lies in the slot then, and needs no
-// block.
+// whether the moment that they give is only looked at. It lies in the slot then, and needs no block.
 struct moment_function {
     std::u16string_view name;
     std::string_view takes;  // d: a date, t: a time, m: a datetime, n: a number, s: a text

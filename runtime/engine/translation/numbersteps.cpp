@@ -59,6 +59,11 @@ struct square_root {
 struct logarithm {
     static numbers::outcome<double> of(double a) { return {std::log(a), !(a > 0)}; }
 };
+struct sign {
+    static numbers::outcome<std::int16_t> of(double a) {
+        return {static_cast<std::int16_t>((a > 0) - (a < 0))};
+    }
+};
 template <double (*function)(double)>
 struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
@@ -222,6 +227,10 @@ const function_steps* find_ceiling(std::uint16_t type) {
     static constexpr function_steps of_double = function<type_double, type_double, rounding_up>(),
                                     of_decimal = function<type_decimal, type_decimal, rounding_up>();
     return type == type_double ? &of_double : type == type_decimal ? &of_decimal : nullptr;
+}
+const function_steps& steps_of_sign() {
+    static constexpr function_steps steps = function<type_double, type_int, sign>();
+    return steps;
 }
 const function_steps& steps_of_floor(std::uint16_t type) {
     static constexpr function_steps of_double = function<type_double, type_double, rounding_down>(),

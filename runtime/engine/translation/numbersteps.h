@@ -44,6 +44,8 @@ step* find_reading(std::uint16_t type);
 const function_steps* find_ceiling(std::uint16_t type);
 // Steps for a double or a decimal.
 const function_steps& steps_of_floor(std::uint16_t type);
+// Of a double.
+const function_steps& steps_of_sign();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
 // The remainder of a long by the constant b, which is above 0. bits: its reciprocal.

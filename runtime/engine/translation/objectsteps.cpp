@@ -129,13 +129,6 @@ inline bool takes_object(const value_record& record, const value_record& value) 
     return former && free_quietly(session, at, former) ? nullptr : former;
 }
 
-// What the operands of a routine share is known once the routine that it calls is complete.
-bool may_replace_array(COB_THIS* session, frame* at, const value_record& record) {
-    if (is_array_in_use(session, at, record)) complete_frames(session, at);
-    return !record.bits || !session->shared_operands ||
-           !objmgr::shares_array_with_operand(session, *record.pointer<ob_array>());
-}
-
 // Its items may run scripts when they end.
 [[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
                                      ob_array* former) {
@@ -152,6 +145,13 @@ bool may_replace_array(COB_THIS* session, frame* at, const value_record& record)
 }
 
 }  // namespace
+
+// What the operands of a routine share is known once the routine that it calls is complete.
+bool may_replace_array(COB_THIS* session, frame* at, const value_record& record) {
+    if (is_array_in_use(session, at, record)) complete_frames(session, at);
+    return !record.bits || !session->shared_operands ||
+           !objmgr::shares_array_with_operand(session, *record.pointer<ob_array>());
+}
 
 // As the running routine names it, which may load groups. Null when there is none.
 static OB_RUNTIME_CLASS* find_class(COB_THIS* session, std::int32_t class_id) {

@@ -31,6 +31,9 @@ position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, val
 position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
+// Whether no operand of a calling routine shares the place's array or what is in it.
+bool may_replace_array(COB_THIS* session, frame* at, const value_record& record);
+
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                  bool is_public);

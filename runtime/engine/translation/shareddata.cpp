@@ -13,47 +13,10 @@ bool has_objects(const ob_array& array) {
     return values::refers_to_object({0, array.item_flags, array.item_type});
 }
 
-// What arguments and operands of routines that are not complete may have, too.
-class shared_data {
-  public:
-    using contents = OB_RUNTIME_CLASS::contents;
-
-    // The owner itself may be one of their arguments.
-    shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
-        : session_(session), innermost_(at) {
-        any_of<true>([=, this](const expr_stack_slot& each) {
-            if (!objmgr::has_data(each.value) || &each.value == owner) return false;
-            if (count_ < most) data_[count_] = each.value.bits;
-            return ++count_ > most;
-        });
-    }
-
-    bool may_have(std::uint64_t bits) const {
-        return count_ > most || std::find(data_, data_ + count_, bits) != data_ + count_;
-    }
-    bool may_have_array(const value_record& array) const {
-        return may_have_any({&array, 1}) || any_of<false>([&](const expr_stack_slot& each) {
-                   const void* item = objmgr::item_of(each);
-                   return item && objmgr::has_item(*array.pointer<ob_array>(), item);
-               });
-    }
-    static bool has_data(const OB_OBJECT* object) {
-        return object->fields &&
-               (!object->runtime_class || object->runtime_class->holds != contents::numbers);
-    }
-    // Whether one of them may have what a field holds.
-    bool may_have_part_of(const OB_OBJECT* object) const {
-        if (!has_data(object)) return false;
-        const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
-        return may_have_any({object->fields, count});
-    }
-
-  private:
-    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
-    static bool is_lasting(const value_record& value) {
-        return value.type == type_string && values::owns_text(value) &&
-               values::is_lasting(value.pointer<char16_t>());
-    }
+// From the innermost one to those that are complete.
+struct light_frames {
+    const COB_THIS* session;
+    const frame* innermost;
 
     // What it has nobody else does.
     static bool owns_data(const expr_stack_slot& argument) {
@@ -64,7 +27,7 @@ class shared_data {
     // Their own variables share nothing, but for the arguments that they were lent.
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
-        for (const frame* each = innermost_; each != session_->call_stack_list; each = each->return_to) {
+        for (const frame* each = innermost; each != session->call_stack_list; each = each->return_to) {
             const rt_translation& routine = *translation_of(each);
             const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
             if (((!only_data || routine.takes_data) &&
@@ -92,6 +55,49 @@ class shared_data {
         }
         return false;
     }
+};
+
+// What arguments and operands of routines that are not complete may have, too.
+class shared_data {
+  public:
+    using contents = OB_RUNTIME_CLASS::contents;
+
+    // The owner itself may be one of their arguments.
+    shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
+        : frames_{session, at} {
+        frames_.any_of<true>([=, this](const expr_stack_slot& each) {
+            if (!objmgr::has_data(each.value) || &each.value == owner) return false;
+            if (count_ < most) data_[count_] = each.value.bits;
+            return ++count_ > most;
+        });
+    }
+
+    bool may_have(std::uint64_t bits) const {
+        return count_ > most || std::find(data_, data_ + count_, bits) != data_ + count_;
+    }
+    bool may_have_array(const value_record& array) const {
+        return may_have_any({&array, 1}) || frames_.any_of<false>([&](const expr_stack_slot& each) {
+            const void* item = objmgr::item_of(each);
+            return item && objmgr::has_item(*array.pointer<ob_array>(), item);
+        });
+    }
+    static bool has_data(const OB_OBJECT* object) {
+        return object->fields &&
+               (!object->runtime_class || object->runtime_class->holds != contents::numbers);
+    }
+    // Whether one of them may have what a field holds.
+    bool may_have_part_of(const OB_OBJECT* object) const {
+        if (!has_data(object)) return false;
+        const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
+        return may_have_any({object->fields, count});
+    }
+
+  private:
+    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
+    static bool is_lasting(const value_record& value) {
+        return value.type == type_string && values::owns_text(value) &&
+               values::is_lasting(value.pointer<char16_t>());
+    }
 
     bool may_have_any(std::span<const value_record> values) const {
         return count_ && std::any_of(values.begin(), values.end(), [this](const value_record& each) {
@@ -115,8 +121,7 @@ class shared_data {
         return false;
     }
 
-    const COB_THIS* session_;
-    const frame* innermost_;
+    light_frames frames_;
     static constexpr std::uint32_t most = 16;
     std::uint32_t count_ = 0;
     std::uint64_t data_[most];
@@ -125,7 +130,9 @@ class shared_data {
 }  // namespace
 
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value) {
-    return shared_data(session, at, &value).may_have(value.bits);
+    return light_frames{session, at}.any_of<true>([&](const expr_stack_slot& each) {
+        return each.value.bits == value.bits && &each.value != &value && objmgr::has_data(each.value);
+    });
 }
 
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {

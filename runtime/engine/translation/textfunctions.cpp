@@ -1,3 +1,4 @@
+#include "shr/pattern.h"
 #include "shr/sametext.h"
 #include "textcuts.h"
 #include "texts.h"
@@ -71,14 +72,27 @@ inline bool has_numbers(const rt_instruction* ip, frame* at) {
     return (count < 1 || !is_null(slot(at, ip->a))) && (count < 2 || !is_null(slot(at, ip->b)));
 }
 
-template <bool has_start>
+// From a limit, or up to one, that the function may be given.
+template <auto* position, bool has_limit, std::int32_t usual_limit>
 [[gnu::noinline]] bool finds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     text whole = text_at(session, ip + 1, at), sought = text_at(session, ip + 2, at);
-    if (!whole.units || !sought.units || !has_numbers<has_start>(ip, at)) return false;
-    std::int32_t found = text_cuts::position_in({whole.units, whole.length}, {sought.units, sought.length},
-                                                has_start ? slot(at, ip->a).value.as_long() : 1);
+    if (!whole.units || !sought.units || !has_numbers<has_limit>(ip, at)) return false;
+    std::int32_t found = position({whole.units, whole.length}, {sought.units, sought.length},
+                                  has_limit ? slot(at, ip->a).value.as_long() : usual_limit);
     release(session, ip + 1, 2, at);
     put_complete<type_long>(slot(at, ip->c), found, 0);
+    return true;
+}
+
+// An empty text matches nothing.
+[[gnu::noinline]] bool matches(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = text_at(session, ip + 1, at);
+    if (!whole.units) return false;
+    const bool found =
+        whole.length && shr_pattern_match(whole.units, static_cast<const char16_t*>(ip->data)) > 0;
+    release(session, ip + 1, 1, at);
+    put_truth(slot(at, ip->c), found);
+    slot(at, ip->c).flags = 0;
     return true;
 }
 
@@ -147,11 +161,18 @@ template <std::int32_t texts>
 
 }  // namespace
 
-position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return attempt<finds<false>, 2>(session, ip, at);
-}
-position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return attempt<finds<true>, 2>(session, ip, at);
+#define FIND(name, ...)                                                            \
+    position find_##name(COB_THIS* session, const rt_instruction* ip, frame* at) { \
+        return attempt<finds<__VA_ARGS__>, 2>(session, ip, at);                    \
+    }
+FIND(text, text_cuts::position_in, false, 1)
+FIND(text_from, text_cuts::position_in, true, 1)
+FIND(last_text, text_cuts::last_position_in, false, INT32_MAX)
+FIND(last_text_until, text_cuts::last_position_in, true, INT32_MAX)
+#undef FIND
+
+position match_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return attempt<matches, 1>(session, ip, at);
 }
 
 position fill_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -175,8 +196,12 @@ position replace_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
 TAKE_PART(left, 1, text_cuts::left_part(text, a))
 TAKE_PART(right, 1, text_cuts::right_part(text, a))
 TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
-TAKE_PART(long_middle, 2, text_cuts::middle_part(text, a, b))
+TAKE_PART(middle, 2, text_cuts::middle_part(text, a, b))
+TAKE_PART(other_letter, 0, text_cuts::middle_part(text, a, 1))
 TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
+TAKE_PART(left_trimmed, 0, shr::trim_left(text))
+TAKE_PART(right_trimmed, 0, shr::trim_right(text))
+TAKE_PART(reversed, 0, text, text_cuts::reverse)
 TAKE_PART(long_upper, 0, text, shr::make_upper)
 TAKE_PART(long_lower, 0, text, shr::make_lower)
 #undef TAKE_PART
@@ -191,14 +216,14 @@ inline char16_t* known_letter(const rt_instruction* ip, char16_t letter) {
 }  // namespace
 
 // A single letter needs no call.
-position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
+position take_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = lent_text(ip + 1, at);
-    const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
-    const std::uint32_t index = first.value.as_ulong() - 1;
-    const bool is_letter =
-        whole.units && count.value.as_long() == 1 && index < whole.length && !is_null(first, count);
-    char16_t* const letter = is_letter ? known_letter(ip, whole.units[index]) : nullptr;
-    if (!letter) return take_long_middle(session, ip, at);
+    const expr_stack_slot& place = slot(at, ip->a);
+    if (ip->b && is_null(place)) return bail_out(session, ip, at);
+    const std::uint32_t index = place.value.as_ulong() - 1;
+    char16_t* const letter =
+        whole.units && index < whole.length ? known_letter(ip, whole.units[index]) : nullptr;
+    if (!letter) return take_other_letter(session, ip, at);
     put_text(slot(at, ip->c), letter);
     NEXT(ip + 2, at);
 }
@@ -207,9 +232,9 @@ namespace {
 
 [[gnu::noinline]] bool takes_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = text_at(session, ip + 1, at);
-    if (!whole.units || !has_numbers<2>(ip, at)) return false;
-    const std::u16string_view part = text_cuts::middle_part(
-        {whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    if (!whole.units) return false;
+    const std::u16string_view part =
+        text_cuts::middle_part({whole.units, whole.length}, slot(at, ip->a).value.as_long(), 1);
     const char16_t code = part.empty() ? u'\0' : part.front();
     release(session, ip + 1, 1, at);
     put_code(slot(at, ip->c), ip->bits, code);
@@ -219,16 +244,24 @@ namespace {
     return attempt<takes_code_inside, 1>(session, ip, at);
 }
 
-}  // namespace
-
+template <null_form null>
 position take_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = lent_text(ip + 1, at);
-    const expr_stack_slot &first = slot(at, ip->a), &count = slot(at, ip->b);
-    const std::uint32_t index = first.value.as_ulong() - 1;
-    if (!whole.units || count.value.as_long() != 1 || index >= whole.length || is_null(first, count))
-        return take_other_code_inside(session, ip, at);
-    put_code(slot(at, ip->c), ip->bits, whole.units[index]);
+    const expr_stack_slot& place = slot(at, ip->a);
+    if (ip->b && is_null(place)) return bail_out(session, ip, at);
+    const std::uint32_t index = place.value.as_ulong() - 1;
+    if (!whole.units || index >= whole.length) return take_other_code_inside(session, ip, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = whole.units[index];
+    to.flags = 0;
+    if (null != plain) put_type(to, static_cast<std::uint16_t>(ip->bits), value_word::inline16);
     NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+step* code_inside(null_form null) {
+    return null == plain ? take_code_inside<plain> : take_code_inside<marked>;
 }
 
 namespace {

@@ -4,7 +4,7 @@
 // text_kind. A constant one stands there itself: bits, a lasting text, and c, its length.
 #pragma once
 
-#include "translation.h"
+#include "numbersteps.h"
 
 namespace engine {
 
@@ -35,8 +35,8 @@ bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 step take_text_length;
 // The code of the first letter, as an int or a char: b, which type.
 step take_code;
-// Both for the first letter of a part (take_middle); bits: the type.
-step take_code_inside;
+// The same for a letter inside of the text (take_letter); bits: the type.
+step* code_inside(null_form null);
 // The char at a as a text.
 step make_letter;
 
@@ -54,8 +54,13 @@ const pair_comparison* find_text_comparison(std::uint16_t opcode);
 
 // Functions on texts, to c. The numbers that they take are at a and b; bits: the session's letters. A result
 // of one letter, or none, is a lasting text.
-step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
-    take_lower, fill_text, make_spaces, replace_part;
+step find_text, find_text_from, find_last_text, find_last_text_until, take_left, take_right, take_rest,
+    take_middle, take_trimmed, take_left_trimmed, take_right_trimmed, take_reversed, take_upper, take_lower,
+    fill_text, make_spaces, replace_part;
+// The letter at the position at a, which may be null if b is 1.
+step take_letter;
+// Whether the text matches the compiled pattern in data, to c.
+step match_text;
 
 // Makes the number at a the text at c: in the usual form, through the mask that follows as a constant, or
 // through the shr::plain_mask in b. Null for types that have no such step.

@@ -25,14 +25,41 @@ bool translator::translate_moment(const std::uint16_t* words) {
     }
     const pair_comparison* comparison = find_moment_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
+    for (std::size_t i : {1, 2}) {
+        only_look_at(top(i));
+        need_no_group(top(i));
+    }
     compare_pair(*comparison);
     return true;
 }
 
-bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
-    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
-         reinterpret_cast<std::uint64_t>(constant(words)));
+void translator::push_constant_moment(std::uint16_t type, const void* moment) {
+    const std::uint32_t made = emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
+                                    reinterpret_cast<std::uint64_t>(moment));
+    push_made_moment(type, made);
+}
+void translator::push_made_moment(std::uint16_t type, std::uint32_t maker) {
     push_whole();
+    top().type = type;
+    top().maker = static_cast<std::int32_t>(maker);
+}
+
+// The instruction that has put a date or time there which is no copy. Null for others.
+const rt_instruction* translator::maker_of_moment(const operand& moment) const {
+    return moment.is == operand_note::whole && is_moment(moment.type) && moment.maker >= 0
+               ? &out_.instructions[static_cast<std::size_t>(moment.maker)]
+               : nullptr;
+}
+
+// Nobody else gets it, so it needs no block.
+void translator::only_look_at(const operand& moment) {
+    const rt_instruction* maker = maker_of_moment(moment);
+    if (maker && maker->run != make_constant_whole)
+        out_.instructions[static_cast<std::size_t>(moment.maker)].bits = true;
+}
+
+bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
+    push_constant_moment(type, constant(words));
     return true;
 }
 
@@ -53,6 +80,7 @@ bool translator::assign_moment(const std::uint16_t* words) {
     access to = stack_.size() == 2 && is_text(top()) ? target_of(stack_[0], words[1]) : access{};
     if (!to.steps) return false;
     begin_assignment(stack_[0]);
+    only_look_at(top());
     emit(to.steps->store_moment, to, 0);
     emit_text(top());
     end_assignment(2, static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);
@@ -74,9 +102,7 @@ bool translator::make_known_moment(std::uint16_t type) {
     const char16_t* lasting = values::lasting_text(session_, {units, std::size(units)});
     gives_up_ |= !lasting;
     stack_.resize(stack_.size() - parts.size());
-    emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
-         reinterpret_cast<std::uint64_t>(lasting));
-    push_whole();
+    push_constant_moment(type, lasting);
     return true;
 }
 
@@ -104,11 +130,12 @@ bool translator::call_on_moments(const ob_called_routine& called, std::size_t co
         need_value(stack_[first + i]);
         if (stack_[first + i].may_be_null()) return false;
     }
-    emit_function(function->run, function->takes, follows(op_assign_time));
+    for (std::size_t i = first; i < stack_.size(); ++i) only_look_at(stack_[i]);
+    const std::uint32_t made = emit_function(function->run, function->takes);
     if (flags_of_number(function->result))
         push_number(function->result, !out_.expects_values);
     else
-        push_whole();
+        push_made_moment(function->result, made);
     return true;
 }
 

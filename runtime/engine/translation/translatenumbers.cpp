@@ -94,7 +94,28 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
 
+// Named constants keep their type, and are converted here once. False for others than whole numbers.
+bool translator::convert_constant(std::uint16_t type) {
+    operand& from = top();
+    if (from.is != operand_note::constant || from.may_be_null()) return false;
+    return numbers::visit(from.type, [&](auto source) {
+        return numbers::visit(type, [&](auto target) {
+            using given = numbers::number<source>;
+            using wanted = numbers::number<target>;
+            if constexpr (std::is_integral_v<given> && std::is_integral_v<wanted>) {
+                const auto made = numbers::convert<wanted>(static_cast<given>(from.bits));
+                pop();
+                push_constant(static_cast<std::make_unsigned_t<wanted>>(made), target,
+                              flags_of_number(target));
+                return true;
+            }
+            return false;
+        });
+    });
+}
+
 void translator::apply(const function_steps& steps) {
+    if (&steps == find_conversion(top().type, steps.type) && convert_constant(steps.type)) return;
     need_value(top());
     // Whole numbers take no digits behind the point.
     if (steps.type != type_decimal && steps.type != type_double && steps.type != type_real)
@@ -239,6 +260,7 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     if (count == 2 && name == u"round") return end_number(ending::rounded);
     if (count == 2 && name == u"truncate") return end_number(ending::truncated);
     if (count != 1) return false;
+    if (name == u"sign" && top().type == type_double) return apply(steps_of_sign()), true;
     const auto* type = std::ranges::find(types, name, &std::pair<std::u16string_view, std::uint16_t>::first);
     return type != std::end(types) && convert_value(type->second);
 }

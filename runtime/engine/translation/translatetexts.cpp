@@ -5,8 +5,10 @@
 #include "lastingtexts.h"
 #include "lending.h"
 #include "prototypes.h"
+#include "shr/pattern.h"
 #include "shr/text.h"
 #include "textsteps.h"
+#include "transfersteps.h"
 #include "translator.h"
 
 namespace engine {
@@ -22,11 +24,21 @@ struct text_function {
     std::string_view takes;  // t: a text, n: a number
     step* run;
 };
-constexpr text_function text_functions[] = {{u"pos", "tt", find_text},    {u"pos", "ttn", find_text_from},
-                                            {u"left", "tn", take_left},   {u"right", "tn", take_right},
-                                            {u"mid", "tn", take_rest},    {u"mid", "tnn", take_middle},
-                                            {u"trim", "t", take_trimmed}, {u"fill", "tn", fill_text},
-                                            {u"space", "n", make_spaces}, {u"replace", "tnnt", replace_part}};
+constexpr text_function text_functions[] = {{u"pos", "tt", find_text},
+                                            {u"pos", "ttn", find_text_from},
+                                            {u"left", "tn", take_left},
+                                            {u"right", "tn", take_right},
+                                            {u"mid", "tn", take_rest},
+                                            {u"mid", "tnn", take_middle},
+                                            {u"trim", "t", take_trimmed},
+                                            {u"fill", "tn", fill_text},
+                                            {u"space", "n", make_spaces},
+                                            {u"replace", "tnnt", replace_part},
+                                            {u"lefttrim", "t", take_left_trimmed},
+                                            {u"righttrim", "t", take_right_trimmed},
+                                            {u"reverse", "t", take_reversed},
+                                            {u"lastpos", "tt", find_last_text},
+                                            {u"lastpos", "ttn", find_last_text_until}};
 
 }  // namespace
 
@@ -48,7 +60,8 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_asc: return is_text(top()) && take_code_of(pop(), type_int);
         case op_len_string: return is_text(top()) && take_length();
         case op_cnv_string_to_char: return words[1] == 1 && is_text(top()) && take_code_of(pop(), type_char);
-        case op_cnv_char_to_string: return words[1] == 1 && write_letter();
+        case op_cnv_char_to_string:
+            return words[1] == 2 ? write_letter_below() : words[1] == 1 && write_letter();
         default: break;
     }
     if (step* const test = find_text_test(*words)) {
@@ -122,18 +135,39 @@ bool translator::take_length() {
     return true;
 }
 
-// What a call has made may only serve to give the code of its first letter.
+// Left(text, 1) or Mid(text, place, 1), whose last argument is a constant then.
+bool translator::take_letter_of(step* cut) {
+    const operand& length = top();
+    if (length.is != operand_note::constant || length.may_be_null() || length.bits != 1) return false;
+    if (cut == take_middle)
+        pop();
+    else if (cut != take_left)
+        return false;
+    const std::size_t first = stack_.size() - 2;
+    operand& place = top();
+    const std::int32_t from = read(place, first + 1);
+    if (place.may_be_null()) need_flags(place);
+    emit(take_letter, from, place.may_be_null(), own_place(first), letters());
+    emit_text(top(2));
+    stack_.resize(first);
+    push_text();
+    return true;
+}
+
+// It may only serve to give its code.
 void translator::take_code_at_once() {
     const bool is_char = follows(op_cnv_string_to_char) && word_at(next_)[1] == 1;
     if (out_.instructions.size() < 2 || (!is_char && !follows(op_asc))) return;
     rt_instruction& maker = *(out_.instructions.end() - 2);
-    if (maker.run != take_middle) return;
+    if (maker.run != take_letter) return;
     const std::uint16_t type = is_char ? type_char : type_int;
-    maker.run = take_code_inside;
+    const bool is_sure = out_.expects_values;
+    maker.run = code_inside(is_sure ? plain : marked);
     maker.bits = type;
     skip();
     pop();
-    push_number(type, !out_.expects_values);
+    push_number(type, !is_sure, static_cast<std::int32_t>(&maker - out_.instructions.data()),
+                is_sure ? code_inside(marked) : nullptr);
 }
 
 bool translator::take_code_of(const operand& text, std::uint16_t type) {
@@ -162,23 +196,43 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, 0, text_constant,
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              lasting_text(text));
+    else if (const rt_instruction* maker = maker_of_moment(text); maker && maker->run == make_constant_whole)
+        emit(nullptr, text.place, text_constant, 0, maker->bits);
     else
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
 // The topmost operands are its arguments. Numbers (n) are named by a and b, a third one by a of the
 // instruction behind; others by instructions of their own.
-void translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
+std::uint32_t translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
     const std::size_t first = stack_.size() - takes.size();
     std::int32_t numbers[3] = {};
     std::size_t count = 0;
     for (std::size_t i = 0; i < takes.size(); ++i)
         if (takes[i] == 'n') numbers[count++] = read(stack_[first + i], first + i);
-    emit(run, numbers[0], numbers[1], own_place(first), bits);
+    const std::uint32_t made = emit(run, numbers[0], numbers[1], own_place(first), bits);
     if (count == std::size(numbers)) emit(nullptr, numbers[2]);
     for (std::size_t i = 0; i < takes.size(); ++i)
         if (takes[i] != 'n') emit_text(stack_[first + i]);
     stack_.resize(first);
+    return made;
+}
+
+// A constant pattern is compiled here once. A wrong one is left to the function.
+bool translator::match_pattern() {
+    if (top().is != operand_note::text || !is_text(top(2))) return false;
+    const std::u16string_view pattern = reinterpret_cast<const char16_t*>(top().bits);
+    std::vector<char16_t>& compiled = out_.patterns.emplace_back(shr_pattern_size(pattern.size()));
+    if (pattern.empty() ||
+        shr_pattern_compile(compiled.data(), pattern.data(), compiled.size()) != shr_pattern_compiled)
+        return false;
+    make_items();
+    pop();
+    const operand text = pop();
+    emit(match_text, 0, 0, next_place(), reinterpret_cast<std::uint64_t>(compiled.data()));
+    emit_text(text);
+    push_number(type_boolean, !out_.expects_values);
+    return true;
 }
 
 // The most frequent system functions need no call.
@@ -186,6 +240,7 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     if (name == u"char" && count == 1) return write_letter_of_code();
     if (name == u"string" && (count == 1 || count == 2)) return write_number(count == 2);
+    if (name == u"match" && count == 2) return match_pattern();
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.takes.size() == count;
     });
@@ -198,6 +253,7 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
             (is_a_text(i) && !is_text(stack_[first + i])))
             return false;
     make_items();
+    if (take_letter_of(function->run)) return true;
     for (std::size_t i = first; i < stack_.size(); ++i) need_flags(stack_[i]);
     emit_function(function->run, function->takes, letters());
     if (called.prototype().return_type == type_long)

@@ -10,9 +10,10 @@ namespace engine {
 
 bool translator::write_letter() {
     operand& letter = top();
-    if ((letter.is != operand_note::number && letter.is != operand_note::constant) ||
-        letter.type != type_char)
-        return false;
+    // The result of a script is known by the conversion alone.
+    const bool is_result = letter.is == operand_note::whole && !letter.type;
+    const bool is_char = letter.is == operand_note::number || letter.is == operand_note::constant;
+    if (!is_result && !(is_char && letter.type == type_char)) return false;
     make_items();
     need_flags(letter);
     const std::int32_t place = read(letter, stack_.size() - 1);
@@ -20,6 +21,15 @@ bool translator::write_letter() {
     emit(make_letter, place, 0, next_place(), letters());
     push_text();
     return true;
+}
+
+// A letter that is joined to a text, or compared with one.
+bool translator::write_letter_below() {
+    make_items();
+    const operand above = pop();
+    const bool is_written = write_letter();
+    push(above);
+    return is_written;
 }
 
 // Char(number) where a text is wanted: the lower bits of a whole number are those of the letter.
@@ -74,6 +84,7 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
     if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
     make_items();
     const std::size_t first = stack_.size() - 1 - (mask != nullptr);
+    only_look_at(stack_[first]);
     emit(engine::write_moment, kind, 0, own_place(first));
     emit_text(stack_[first]);
     operand form;

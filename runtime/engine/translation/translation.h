@@ -51,6 +51,7 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 struct text_selection;
+struct text_search;
 namespace machine {
 class hot_loops;
 }
@@ -133,7 +134,9 @@ struct rt_translation {
     std::vector<later_variable> made_later;
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
+    std::vector<std::vector<char16_t>> patterns;  // compiled, of Match
     std::vector<std::shared_ptr<engine::text_selection>> selections;
+    std::vector<std::shared_ptr<engine::text_search>> searches;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // what it remembers may be gone

@@ -5,6 +5,7 @@
 #include "activities.h"
 #include "callsteps.h"
 #include "lending.h"
+#include "searches.h"
 #include "selections.h"
 #include "transfersteps.h"
 
@@ -36,6 +37,7 @@ bool translator::run() {
             each.a = out_.group->id;
         }
     finish_jumps();
+    join_searches(out_);
     turn_loops();
     join_comparisons(out_);
     count_rounds();
@@ -47,11 +49,13 @@ bool translator::run() {
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
     restart_ = {};
+    item_loop_.reset();
     last_foreign_ = 0;
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
     out_.lists.clear();
+    out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
     at_ = list_end_ = 0;
@@ -71,7 +75,10 @@ void translator::translate() {
             push_whole(depth);
         }
         falls_through_ = true;
-        if (shape_.is_target[at_]) place_below(0);
+        if (shape_.is_target[at_]) {
+            place_below(0);
+            find_item_loop();
+        }
         note_ = note_stack();
         if (out_.notes[note_].all_whole)
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());
@@ -194,8 +201,8 @@ void translator::turn_loops() {
     for (const jump& back : jumps_)
         for (const jump& test : jumps_) {
             rt_instruction &from = out_.instructions[back.from], &tested = out_.instructions[test.from];
-            bool is_loop = from.run == jump_always && test.inverse && out_.entries[back.to] == test.from &&
-                           out_.entries[test.to] == back.from + 1;
+            bool is_loop = from.run == jump_always && test.inverse && tested.run != find_round &&
+                           out_.entries[back.to] == test.from && out_.entries[test.to] == back.from + 1;
             if (!is_loop) continue;
             from = tested;
             from.run = test.inverse;

@@ -9,6 +9,7 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
+#include "itemloops.h"
 #include "placesteps.h"
 #include "textsteps.h"
 #include "translations.h"
@@ -45,7 +46,7 @@ class translator {
         std::uint16_t note = 0;
         bool is_placed = false;  // and a copy lies in its own slot
 
-        // Instructions: the one that left the number here, or saw the field's object; the one that loaded the
+        // Instructions: the one that left the value here, or saw the field's object; the one that loaded the
         // value; the one that copied an argument.
         std::int32_t maker = -1;
         step* complete = nullptr;  // the maker's step when somebody reads the flags, too
@@ -166,6 +167,7 @@ class translator {
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
+    bool convert_constant(std::uint16_t type);
     void apply(const function_steps& steps);
     void apply_below(const function_steps& steps);
     void multiply_by_pi();
@@ -180,10 +182,12 @@ class translator {
     std::uint64_t letters() const;
     std::uint64_t lasting_text(const operand& constant);
     void emit_text(const operand& text);
-    void emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
+    std::uint32_t emit_function(step* run, std::string_view takes, std::uint64_t bits = 0);
     bool take_length();
+    bool take_letter_of(step* cut);
     void take_code_at_once();
     bool take_code_of(const operand& text, std::uint16_t type);
+    bool match_pattern();
     bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
@@ -195,6 +199,7 @@ class translator {
 
     // translatewriting.cpp
     bool write_letter();
+    bool write_letter_below();
     bool write_letter_of_code();
     bool write_number(bool has_mask);
     bool write_moment(const operand& moment, const char16_t* mask);
@@ -208,6 +213,10 @@ class translator {
     bool assign_moment(const std::uint16_t* words);
     bool make_known_moment(std::uint16_t type);
     bool call_on_moments(const ob_called_routine& called, std::size_t count);
+    void push_constant_moment(std::uint16_t type, const void* moment);
+    void push_made_moment(std::uint16_t type, std::uint32_t maker);
+    const rt_instruction* maker_of_moment(const operand& moment) const;
+    void only_look_at(const operand& moment);
 
     // translateanys.cpp
     bool translate_any(const std::uint16_t* words);
@@ -243,6 +252,12 @@ class translator {
     void push_item(std::size_t operands, std::int32_t array, item_kind kind);
     void make_items();
     void keep_item(operand& item, std::int32_t own);
+
+    // translateloops.cpp
+    bool is_counter(std::int32_t variable, number_form form) const;
+    access array_of(const item_loop::array& named, array_holder& holder) const;
+    void find_item_loop();
+    void move_items(bool is_before_loop);
 
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
@@ -310,6 +325,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
+    std::optional<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
     restart restart_;

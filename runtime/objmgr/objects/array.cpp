@@ -3,6 +3,7 @@
 #include "calls.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "fields.h"
 #include "loader.h"
 #include "nocollection.h"
 #include "objectparts.h"
@@ -33,13 +34,14 @@ bool has_plain_items(COB_THIS* session, const ob_array& array) {
 }
 
 // What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to
-// the type.
+// the type. What is declared of a field means nothing to its items: all arrays of a type are alike.
 ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
                   std::uint16_t owns_items, ob_item_callback callback) {
     ob_array model{};
     model.item_group = group_of(item_type);
     model.item_type = class_of(item_type);
-    model.item_flags = item_flags;
+    constexpr std::uint16_t of_fields = field_flag::instance_variable | 3u << field_flag::access_shift;
+    model.item_flags = item_flags & ~of_fields;
     if (!(item_flags & value_flag::storage)) model.item_flags |= ot_flags_for_type(session, item_type);
     model.session = session;
     model.item_callback = callback;
@@ -331,6 +333,12 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     if (index >= elements->used && !grow) return nullptr;
     if (!ob_dynarray_extend(elements, index, 1)) return nullptr;
     return elements->at(index);
+}
+
+bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
+    if (count > array.elements()->room && !add_blocks(array, count - 1)) return false;
+    array.elements()->used = std::max(array.elements()->used, count);
+    return true;
 }
 
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {

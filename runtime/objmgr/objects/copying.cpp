@@ -70,16 +70,10 @@ class plain_search {
     int depth_ = 0;
 };
 
-// No script waits for the end of objects of the class, and nobody is told how they come and go.
-inline bool come_and_go_unseen(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
-    return !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
-           !trace_active(session) && !objmgr::runs_event(session, its_class, 1);
-}
-
 // Nobody but its one holder knows the object.
 inline bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
     return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying &&
-           !session->shared_operands && come_and_go_unseen(session, object.runtime_class);
+           !session->shared_operands && objmgr::come_and_go_unseen(session, object.runtime_class);
 }
 
 // The block of the old text may have room for the new one. Lasting texts are shared.
@@ -162,20 +156,26 @@ static inline bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS
 }
 
 // Structures that lead on may hold the array itself.
-static bool can_take_items(const ob_array& to, const ob_array& from) {
-    const bool are_alike = to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
-                           to.item_type == from.item_type && to.item_flags == from.item_flags &&
-                           to.item_group == from.item_group && to.owns_items && from.item_type != type_any;
+bool objmgr::can_take_items(const ob_array& to, const ob_array& from) {
     const value_record item{0, from.item_flags, from.item_type};
     const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
                               values::refers_to_object(item) ||
                               (from.structure && is_copied_by_fields(from.session, from.structure));
-    return are_alike && lead_nowhere;
+    return have_same_items(to, from) && from.item_type != type_any && lead_nowhere;
+}
+
+static bool can_take_all(const ob_array& to, const ob_array& from) {
+    return to.is_unbounded() == from.is_unbounded() && to.dimensions == from.dimensions &&
+           objmgr::can_take_items(to, from);
+}
+
+bool objmgr::take_item(COB_THIS* session, value_record& to, const value_record& from) {
+    return take_value(session, to, from);
 }
 
 bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     const std::uint32_t count = from.size();
-    if (!can_take_items(to, from) || !resize_plainly(to, count)) return false;
+    if (!can_take_all(to, from) || !resize_plainly(to, count)) return false;
     if (!from.is_unbounded()) std::copy_n(from.bounds(), from.dimensions, to.bounds());
     for (std::uint32_t i = 0; i < count;) {
         const std::span<value_record> source = from.run(i), target = to.run(i);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "activities.h"
+#include "arrays.h"
 #include "objects.h"
 
 namespace objmgr {
@@ -91,5 +92,26 @@ inline bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::
             return known == 2;
     return finds_event(session, runtime_class, slot);
 }
+
+// No script waits for the end of objects of the class, and nobody is told how they come and go.
+inline bool come_and_go_unseen(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
+    return !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
+           !trace_active(session) && !runs_event(session, its_class, 1);
+}
+
+inline bool have_same_items(const ob_array& to, const ob_array& from) {
+    return to.item_type == from.item_type && to.item_flags == from.item_flags &&
+           to.item_group == from.item_group && to.owns_items;
+}
+// Whether items of the first array can get the values of others by take_item.
+bool can_take_items(const ob_array& to, const ob_array& from);
+// False when it takes more than looking and copying. The item has a whole value in any case.
+bool take_item(COB_THIS* session, value_record& to, const value_record& from);
+// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object
+// that others hold, too.
+bool end_plain_item(COB_THIS* session, value_record& item);
+// Makes so many items of an unbounded array exist, of which the new ones are still to be written. False when
+// there is no memory.
+bool extend_unwritten(ob_array& array, std::uint32_t count);
 
 }  // namespace objmgr

@@ -2,12 +2,9 @@
 #include "plainvalues.h"
 
 #include "arrays.h"
-#include "objects.h"
+#include "objectparts.h"
 
-namespace {
-
-// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object.
-bool end_plain_item(COB_THIS* session, value_record& item) {
+bool objmgr::end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
     if (values::refers_to_object(item)) return values::refer_to_none(item);
     const bool is_cell = values::has_plain_cell(item);
@@ -19,8 +16,6 @@ bool end_plain_item(COB_THIS* session, value_record& item) {
         former.pointer<OB_OBJECT_LOCAL>()->discard();
     return true;
 }
-
-}  // namespace
 
 bool values::refer_to_same(value_record& place, const value_record& other) {
     auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
@@ -90,7 +85,7 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
     const bool owns_cells = array.may_own_cells();
     for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
-        if (!end_plain_item(array.session, *elements.at(i))) return false;
+        if (!objmgr::end_plain_item(array.session, *elements.at(i))) return false;
     elements.used = count;
     return true;
 }
@@ -101,7 +96,7 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     for (std::uint32_t i = 0; array->may_own_cells() && i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run)
-            if (!end_plain_item(session, item)) return false;
+            if (!objmgr::end_plain_item(session, item)) return false;
         i += static_cast<std::uint32_t>(run.size());
     }
     ob_narray_free(session, array);

@@ -22,6 +22,24 @@ public subroutine test_days ()
     day                                         // => 2552-02-06
 end subroutine
 
+// Dates and times are made, taken apart and joined; some don't exist.
+public subroutine test_parts ()
+    datetime moment = DateTime(Date(2024, 2, 28), Time(0, 0, 0, 999999)), joined
+    long i, wrong, missing, seconds
+    for i = 1 to 3000
+        time at = RelativeTime(Time(moment), i * 31)
+        seconds = SecondsAfter(Time(moment), at)
+        if seconds <> Min(i * 31, 86399) then wrong++
+        if Hour(at) * 3600 + Minute(at) * 60 + Second(at) <> seconds then wrong++
+        joined = DateTime(Date(moment), at)
+        if Date(joined) <> Date(2024, 2, 28) or Time(joined) <> at or joined < moment then wrong++
+        if Date(2020 + Mod(i, 9), Mod(i, 14), 29 + Mod(i, 4)) = Date(1900, 1, 1) then missing++
+    end for
+    wrong                                       // => 0
+    missing                                     // => 1464
+    joined                                      // => 2024-02-28 23:59:59
+end subroutine
+
 private function long weeks_until (date day, date wanted)
     long weeks
     while day < wanted

@@ -113,3 +113,81 @@ public subroutine test_empty_text_that_grows_in_a_register ()
     end for
     all     // => long 198
 end subroutine
+
+private function char letter_at (string text, long place)
+    return Mid(text, place, 1)
+end function
+
+// What a script gives is a letter beside a text, whichever of them comes first.
+public subroutine test_letters_that_scripts_give ()
+    string text = "a+é" + Char(173)
+    string told, plus = "+"
+    string none = null
+    long i, round
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 5
+            if letter_at(text, i) = "+" then told += "p"
+            if plus = letter_at(text, i) then told += "q"
+            if letter_at(text, i) < "b" then told += "<"
+            told = told + letter_at(text, i) + "|"
+        end for
+    end for
+    told                                        // => "<a|pq<+|é|<­|<|"
+    IsNull(letter_at(none, 1) = "a")            // => true
+end subroutine
+
+// Texts that part in a letter, at an end, and where something does not count.
+public subroutine test_equal_texts ()
+    string left[] = {"customer 1", "customer 12", "a", "", "aB", "a", "zé", "ze"}, right[]
+    string told
+    long i, k, round
+    left[9] = "customer 1" + Char(173)
+    left[10] = "a" + Char(7)
+    left[11] = "e" + Char(769)
+    left[12] = "é"
+    right = left
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 12
+            for k = 1 to 12
+                if left[i] = right[k] and i <> k then told += String(i) + "=" + String(k) + " "
+            end for
+        end for
+    end for
+    told        // => "1=9 3=6 3=10 6=3 6=10 9=1 10=3 10=6 11=12 12=11 "
+end subroutine
+
+public subroutine test_cuts ()
+    string texts[] = {"  a b ", "", "   ", "x", "a b"}
+    string told, none = null
+    long i, round
+    texts[6] = "ab" + Char(-10179) + Char(-8704) + "c"
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 6
+            told += "<" + LeftTrim(texts[i]) + "," + RightTrim(texts[i]) + "," + Reverse(texts[i]) + ">"
+            told += String(LastPos(texts[i], " ")) + String(LastPos(texts[i], " ", 2)) + String(Sign(Len(texts[i]) - 3))
+        end for
+    end for
+    Left(told, 65)      // => "<a b ,  a b, b a  >621<,,>00-1<,,   >320<x,x,x>00-1<a b,a b,b a>2"
+    Right(told, 9) = "c" + Char(-10179) + Char(-8704) + "ba>001"    // => true
+    IsNull(LeftTrim(none)) and IsNull(Reverse(none))                    // => true
+    IsNull(LastPos(none, "a")) and IsNull(Match(none, "a"))             // => true
+end subroutine
+
+public subroutine test_patterns ()
+    string codes[] = {"AB-12", "ab-12", "AB-", "", "xAB-1"}, told, pattern = "[0-9]$"
+    long i, round
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 5
+            if Match(codes[i], "^[A-Z]+-[0-9]+$") then told += "a"
+            if Match(codes[i], pattern) then told += "b"
+            if Match(codes[i], "") or Match(codes[i], "[") then told += "c"
+            if Match(codes[i] + "!", "[a-z]?b?.!") then told += "d"
+            told += "|"
+        end for
+    end for
+    told                                        // => "abd|bd|d||bd|"
+end subroutine

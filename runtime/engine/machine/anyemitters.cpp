@@ -1,0 +1,297 @@
+// Values of type any that are numbers or booleans: read, compared, computed with, and put into a place.
+//
+// The type is looked at each time. A double or a decimal lies where its record leads to; whoever copies one
+// takes it from there. Texts and all that owns something are left to the steps.
+#include "../translation/anysteps.h"
+
+#include "../opcodes.h"
+#include "../translation/variablesteps.h"
+#include "assign.h"
+#include "foundtexts.h"
+#include "placeemitters.h"
+
+namespace engine::machine {
+
+namespace {
+
+using label = assembler::label;
+
+constexpr std::int32_t all_types = static_cast<std::int32_t>(0xFFFF0000), kind = value_flag::storage,
+                       heap = value_word::heap & kind, any_places = value_flag::detail;
+
+constexpr std::int32_t type_word(std::uint16_t type) { return type << 16; }
+
+// ---- numbers behind their records
+
+// Jumps for one that isn't, with its kind in `other`. The processor tells then whether it is a decimal.
+void jump_unless_cell(writer& code, reg type, reg other, label otherwise) {
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, kind);
+    code.emit_number(compare, other, heap);
+    code.jump(is_unequal, otherwise);
+    code.emit(load, other, type);
+    slow_unless_double_or_decimal(code, other);
+}
+
+// To the slot c, which owns what it gets. It may be the same slot.
+void write_held_copy(writer& code, const rt_instruction* ip) {
+    const reg value = code.spare(), type = code.spare(), low = code.spare(), high = code.spare();
+    code.emit(wide(load), value, code.number(ip->a));
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(test, type, value_flag::array | value_flag::reference_mode | value_flag::null);
+    code.slow(is_unequal);
+    code.emit_number(compare, type, first_class);
+    code.slow(is_not_below);
+    const label is_ready = code.new_label(), is_double = code.new_label();
+    jump_unless_cell(code, type, low, is_ready);
+    code.jump(is_unequal, is_double);
+    code.emit(wide(load), high, memory{value, second_half});
+    code.place(is_double);
+    code.emit(wide(load), low, memory{value});
+    code.emit(load_address, value, memory{at_frame, cell_of(ip->c)});
+    code.emit_number(intersect, type, all_types);
+    code.emit_number(join, type, value_word::heap);
+    code.place(is_ready);
+    code.put_number(cell_of(ip->c), low);
+    code.put_number(cell_of(ip->c) + second_half, high);
+    code.put_number(ip->c, value);
+    code.put_type(ip->c, type);
+    code.store_number(memory{at_frame, ip->c + group_place}, static_cast<std::uint16_t>(ip->b));
+}
+
+// ---- reading
+
+void slow_unless(writer& code, std::int32_t slot, std::uint16_t wanted, std::int32_t none_of) {
+    const reg type = code.spare();
+    code.emit(load, type, flags_at(slot));
+    code.emit_number(intersect, type, all_types | none_of);
+    code.emit_number(compare, type, type_word(wanted));
+    code.slow(is_unequal);
+    code.release(type);
+}
+void write_type_check(writer& code, const rt_instruction* ip) {
+    slow_unless(code, ip->a, static_cast<std::uint16_t>(ip->b), value_flag::array);
+}
+
+// An int or a long, as a long.
+reg whole_number(writer& code, std::int32_t slot) {
+    const reg number = code.spare(), type = code.spare();
+    const label is_long = code.new_label();
+    code.emit(load, number, code.number(slot));
+    code.emit(load, type, flags_at(slot));
+    code.emit_number(intersect, type, all_types | value_flag::null | value_flag::array);
+    code.emit_number(compare, type, type_word(type_long));
+    code.jump(is_equal, is_long);
+    code.emit_number(compare, type, type_word(type_int));
+    code.slow(is_unequal);
+    code.emit(load_int, number, number);
+    code.place(is_long);
+    code.release(type);
+    return number;
+}
+
+void write_long_reading(writer& code, const rt_instruction* ip, bool is_complete) {
+    code.put_number(ip->c, whole_number(code, ip->a));
+    if (is_complete) code.put_type(ip->c, type_long, value_word::inline32);
+}
+
+void write_cell_reading(writer& code, const rt_instruction* ip, std::uint16_t type, bool is_complete) {
+    constexpr std::int32_t checked = all_types | kind | value_flag::null | value_flag::array;
+    const reg cell = code.spare();
+    code.emit(load, cell, flags_at(ip->a));
+    code.emit_number(intersect, cell, checked);
+    code.emit_number(compare, cell, type_word(type) | heap);
+    code.slow(is_unequal);
+    code.complete_cell(ip->a);
+    code.emit(wide(load), cell, code.number(ip->a));
+    code.slow_if_nothing(cell);
+    const reg number = type == type_double ? code.spare_real() : code.spare();
+    code.emit(type == type_double ? load_real : wide(load), number, memory{cell});
+    if (type == type_decimal) code.emit(wide(load), cell, memory{cell, second_half});
+    code.put_number(cell_of(ip->c), number);
+    if (type == type_decimal) code.put_number(cell_of(ip->c) + second_half, cell);
+    if (is_complete) code.put_type(ip->c, type, value_word::heap);
+}
+
+void write_boolean_reading(writer& code, const rt_instruction* ip) {
+    slow_unless(code, ip->a, type_boolean, value_flag::null | value_flag::array);
+    const reg value = code.spare();
+    code.emit(load_uint, value, code.number(ip->a));
+    code.put_number(ip->c, value);
+    code.put_type(ip->c, type_boolean, value_word::inline16);
+}
+
+void add_readings(emitter_table& table) {
+    const auto add = [&](std::uint16_t type, auto write) {
+        const held_reading& steps = *find_held_reading(type);
+        for (step* each : {steps.plain, steps.complete, steps.nullable})
+            table.add(
+                each,
+                [=, is_complete = each != steps.plain](writer& code, const rt_instruction* ip) {
+                    write(code, ip, is_complete);
+                },
+                may_come_back);
+    };
+    add(type_long, write_long_reading);
+    for (std::uint16_t type : {type_double, type_decimal})
+        add(type, [=](writer& code, const rt_instruction* ip, bool is_complete) {
+            write_cell_reading(code, ip, type, is_complete);
+        });
+    table.add(find_held_reading(type_boolean)->nullable, write_boolean_reading, may_come_back);
+}
+
+// ---- comparing and computing
+
+// With a constant text the other value is a text, too.
+void add_comparison(emitter_table& table, std::uint16_t opcode, std::uint16_t of_texts, condition holds) {
+    const pair_comparison &steps = *find_any_comparison(opcode), &texts = *find_text_comparison(of_texts);
+    add_pair_comparison(
+        table, steps,
+        [](writer& code, const rt_instruction* ip) {
+            const reg left = whole_number(code, ip[1].a);
+            code.emit(compare, left, whole_number(code, ip[2].a));
+        },
+        holds);
+    const auto add = [&](step* compared, step* as_texts) {
+        table.add(
+            compared,
+            [numbers = table.find(compared)->write, texts = table.find(as_texts)->write](
+                writer& code, const rt_instruction* ip) {
+                const bool is_text = ip[2].b == text_constant;
+                if (!is_text && ip[1].b != text_constant) return numbers(code, ip);
+                slow_unless(code, ip[is_text ? 1 : 2].a, type_string, value_flag::array);
+                texts(code, ip);
+            },
+            may_come_back);
+    };
+    add(steps.value, texts.value);
+    for (bool when : {false, true}) add(steps.jump[when], texts.jump[when]);
+}
+
+void add_operation(emitter_table& table, std::uint16_t operation, const opcode& compute) {
+    table.add(
+        find_any_operation(operation),
+        [=](writer& code, const rt_instruction* ip) {
+            code.take_next(2);
+            if (ip[1].b == text_constant || ip[2].b == text_constant) return code.slow(always);
+            const reg result = whole_number(code, ip[1].a);
+            code.emit(compute, result, whole_number(code, ip[2].a));
+            put_operand(code, ip->c, result, type_long, value_word::inline32);
+        },
+        may_come_back);
+}
+
+// ---- what gets them
+
+// A parameter of type any. Texts must be its own by now.
+void write_parameter(writer& code, const rt_instruction* ip) {
+    constexpr std::int32_t modes = value_flag::array | value_flag::reference_mode;
+    const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
+    const label is_object = code.new_label(), is_plain = code.new_label();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(test, type, modes);
+    code.slow(is_unequal);
+    jump_if_object(code, type, other, is_object);
+    test_flags(code, ip->a, expr_stack_slot::owns_value);
+    code.jump(is_unequal, is_plain);
+    jump_unless_cell(code, type, other, is_plain);
+    code.jump(is_unequal, is_plain);
+    code.emit_number(join, type, any_places);
+    code.jump(always, is_plain);
+    code.place(is_object);
+    code.emit(wide(test), value, value);
+    code.jump(is_equal, is_plain);
+    code.emit_number(subtract, operands_of(value), 1);
+    code.emit_number(add, variables_of(value), 1);
+    code.place(is_plain);
+    code.emit_number(join, type, value_flag::declared);
+    code.put_type(ip->a, type);
+}
+
+// A number takes the place of another one. A double or a decimal needs a cell there of its own type.
+void write_store(writer& code, const rt_instruction* ip, const place_writer& place, std::int32_t slot) {
+    constexpr std::int32_t taken = all_types | value_flag::null | value_flag::detail | kind,
+                           whole = kind | value_flag::array | value_flag::reference_mode | value_flag::null;
+    const found_place found = place.find(code, ip);
+    const memory& record = found.record;
+    if (found.array != no_register) code.release(found.array);
+    const reg type = code.spare(), former = code.spare(), other = code.spare();
+    const label is_inline = code.new_label(), is_put = code.new_label();
+    code.emit(load, type, flags_at(slot));
+    code.emit_number(test, type, value_flag::array);
+    code.slow(is_unequal);
+    code.emit_number(compare, type, first_class);
+    code.slow(is_not_below);
+    code.emit(load, former, record.part(type_place));
+    jump_unless_cell(code, type, other, is_inline);
+    code.emit(load, other, type);
+    code.emit(differ, other, former);
+    code.emit_number(test, other, all_types | whole);
+    code.slow(is_unequal);
+    code.emit_number(test, type, value_flag::null);
+    code.slow(is_unequal);
+    const reg to = code.spare(), from = code.spare();
+    code.emit(wide(load), to, record);
+    code.emit(wide(test), to, to);
+    code.slow(is_equal);
+    code.emit(wide(load), from, memory{at_frame, slot});
+    code.emit(wide(load), other, memory{from});
+    code.emit(wide(store), other, memory{to});
+    code.emit_number(test, type, (type_decimal ^ type_double) << 16);
+    code.jump(is_equal, is_put);
+    code.emit(wide(load), other, memory{from, second_half});
+    code.emit(wide(store), other, memory{to, second_half});
+    code.emit_number(join, type, any_places);
+    code.jump(always, is_put);
+    code.place(is_inline);
+    code.emit_number(compare, other, value_word::constant & kind);
+    code.slow(is_equal);
+    code.emit(load, other, former);
+    code.emit_number(intersect, other, kind);
+    code.emit_number(compare, other, heap);
+    code.slow(is_equal);
+    code.emit(wide(load), other, memory{at_frame, slot});
+    code.emit(wide(store), other, record);
+    code.place(is_put);
+    code.emit_number(intersect, type, taken);
+    code.emit_number(intersect, former, values::kept_flags);
+    code.emit(join, type, former);
+    code.emit_number(join, type, value_flag::takes_any);
+    code.emit(store, type, record.part(type_place));
+    if (place.may_be_variable) code.forget_all();
+}
+
+}  // namespace
+
+void add_any_stores(emitter_table& table, const place_steps& steps, const place_writer& place) {
+    table.add(
+        steps.store_any_number,
+        [=](writer& code, const rt_instruction* ip) { write_store(code, ip, place, ip->c); }, may_come_back);
+    table.add(
+        steps.store_any,
+        [=](writer& code, const rt_instruction* ip) {
+            code.take_next(ip->c);
+            if (ip->c != 1 || ip[1].b == text_constant) return code.slow(always);
+            write_store(code, ip, place, ip[1].a);
+        },
+        may_come_back);
+}
+
+void add_anys(emitter_table& table) {
+    for (step* each : {make_held_whole, give_held}) table.add(each, write_held_copy, may_come_back);
+    table.add(expect_held, write_type_check);
+    table.add(pass, [](writer&, const rt_instruction*) {});
+    table.add(step_of_passing(passing::any), write_parameter, may_come_back);
+    add_readings(table);
+    add_comparison(table, op_eq_any, op_eq_string, is_equal);
+    add_comparison(table, op_ne_any, op_ne_string, is_unequal);
+    add_comparison(table, op_gt_any, op_gt_string, is_greater);
+    add_comparison(table, op_ge_any, op_ge_string, is_not_less);
+    add_comparison(table, op_lt_any, op_lt_string, is_less);
+    add_comparison(table, op_le_any, op_le_string, is_not_greater);
+    add_operation(table, op_add_any, add);
+    add_operation(table, op_sub_any, subtract);
+    add_operation(table, op_mult_any, multiply);
+}
+
+}  // namespace engine::machine

@@ -1,0 +1,281 @@
+// Looking for a text in an array (translation/searches.h), one block of items after the other.
+//
+// Items are compared four letters at a time, since texts begin at whole eighths of bytes. Two of them differ
+// when letters that stand alone do, where they part. What takes a closer look is left to the loop's round.
+#include "../translation/searches.h"
+
+#include "foundtexts.h"
+#include "placeemitters.h"
+#include "shr/sametext.h"
+
+namespace engine::machine {
+
+namespace {
+
+using label = assembler::label;
+
+constexpr std::int32_t item_size = sizeof(value_record);
+
+// How many items an unbounded array has up to the end of the block with that bit.
+constexpr std::array<std::uint32_t, ob_dynarray::last_bit + 1> items_up_to = [] {
+    std::array<std::uint32_t, ob_dynarray::last_bit + 1> all{};
+    for (std::size_t bit = ob_dynarray::first_bit; bit < all.size(); ++bit)
+        all[bit] = (2u << bit) - ob_dynarray::first_block;
+    return all;
+}();
+
+// What leads to the array and the wanted text is read as ever.
+using load_emitters = std::unordered_map<step*, emitter>;
+
+memory count_of(item_kind kind, reg array) {
+    return kind == item_kind::unbounded ? item_count_of(array) : memory{array, offsetof(ob_array, count)};
+}
+
+class search_writer {
+  public:
+    search_writer(writer& code, const rt_instruction* test)
+        : code_(code), test_(test), sought_(search_of(*test)) {}
+    void write(const load_emitters& loads);
+
+  private:
+    enum result : std::int32_t { stopped, found, ended };
+
+    reg find_items(const text_search::array& each);
+    void load_round();
+    void begin_block();
+    void find_text();
+    void compare_text();
+    void compare_parting();
+    void finish();
+    void test_text_type(const memory& record);
+    void compare_with_last(reg round);
+    void jump_behind_end(reg letter);
+
+    writer& code_;
+    const rt_instruction* test_;
+    const text_search& sought_;
+    // `end` has the next round while no block is looked at.
+    reg array_, wanted_, item_, end_, text_, place_, left_, right_;
+    const label next_block_ = code_.new_label(), next_item_ = code_.new_label(),
+                is_found_ = code_.new_label(), stops_ = code_.new_label(), stops_early_ = code_.new_label(),
+                is_ended_ = code_.new_label(), is_done_ = code_.new_label();
+};
+
+void search_writer::compare_with_last(reg round) {
+    if (sought_.last)
+        code_.emit_number(compare, round, *sought_.last);
+    else
+        code_.emit(compare, round, memory{at_frame, test_->b});
+}
+
+// Leaves item and end of those to look at in the block of the next round. The counter's variable gets the
+// round behind them.
+void search_writer::begin_block() {
+    const bool is_unbounded = sought_.items.kind == item_kind::unbounded;
+    const memory count = count_of(sought_.items.kind, array_);
+    compare_with_last(end_);
+    code_.jump(is_greater, is_ended_);
+    code_.emit(narrow(load_address), left_, memory{end_, -1});
+    code_.emit(compare, left_, count);
+    code_.jump(is_not_below, stops_early_);
+    code_.emit(load, right_, count);
+    compare_with_last(right_);
+    if (sought_.last)
+        code_.load_number(place_, static_cast<std::uint32_t>(*sought_.last));
+    else
+        code_.emit(load, place_, memory{at_frame, test_->b});
+    code_.emit(load_if(is_above), right_, place_);
+    if (is_unbounded) {
+        code_.emit_number(add, left_, ob_dynarray::first_block);
+        code_.emit(highest_bit, place_, left_);
+        load_block(code_, array_, place_, item_);
+        code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
+        code_.emit(load, text_, memory{text_, 0, place_, 2});
+        code_.emit(compare, right_, text_);
+        code_.emit(load_if(is_above), right_, text_);
+    } else {
+        code_.emit(wide(load), item_, memory{array_, offsetof(ob_array, items)});
+    }
+    code_.emit(load_address, left_, memory{left_, 0, left_, 1});
+    code_.emit(load_address, item_, memory{item_, 0, left_, 2});
+    code_.emit_number(add, right_, 1);
+    code_.emit(wide(store), right_, memory{at_frame, sought_.counter});
+    code_.emit(subtract, right_, end_);
+    code_.emit(load_address, right_, memory{right_, 0, right_, 1});
+    code_.emit(load_address, end_, memory{item_, 0, right_, 2});
+}
+
+void search_writer::test_text_type(const memory& record) {
+    constexpr std::int32_t kind = value_flag::storage | value_flag::null;
+    code_.emit(load, place_, record.part(type_place));
+    code_.emit_number(intersect, place_, kind);
+    code_.emit_number(compare, place_, value_word::heap & kind);
+    code_.jump(is_unequal, stops_);
+}
+
+void search_writer::find_text() {
+    const auto load_address_of = [&](const memory& from) {
+        code_.emit(wide(load), text_, from);
+        code_.emit(wide(test), text_, text_);
+        code_.jump(is_equal, stops_);
+    };
+    if (!sought_.field) {
+        test_text_type({item_});
+        return load_address_of({item_});
+    }
+    const auto distance = static_cast<std::int32_t>(sought_.field->b);
+    code_.emit_number(test, memory{item_, type_place}, value_flag::null);
+    code_.jump(is_unequal, stops_);
+    load_address_of({item_});
+    code_.emit_number(wide(compare), memory{text_, place_in_object(&OB_OBJECT::runtime_class)}, 0);
+    code_.jump(is_equal, stops_);
+    code_.emit_number(compare, memory{text_, place_in_object(&OB_OBJECT_WITH_FIELDS::field_count)},
+                      distance / item_size);
+    code_.jump(is_not_above, stops_);
+    code_.emit(wide(load), text_, memory{text_, place_in_object(&OB_OBJECT::fields)});
+    test_text_type({text_, distance});
+    load_address_of({text_, distance});
+}
+
+// Behind the end of the wanted text nothing counts.
+void search_writer::jump_behind_end(reg letter) {
+    if (sought_.wanted->b == text_constant)
+        code_.emit_number(compare, letter, sought_.wanted->c);
+    else
+        code_.emit(compare, letter, memory{wanted_, length_place});
+    code_.jump(is_above, is_found_);
+}
+
+// Leaves the letter in which they part in `place`.
+void search_writer::compare_text() {
+    constexpr std::int32_t at_once = 4;
+    constexpr std::uint8_t bits_of_letter = 4;
+    const label next_letters = code_.new_label(), part_there = code_.new_label();
+    code_.emit_number(test, text_, sizeof(std::uint64_t) - 1);
+    code_.jump(is_unequal, stops_);
+    code_.emit(differ, left_, left_);
+    code_.place(next_letters);
+    code_.emit(wide(load), place_, memory{text_, 0, left_, 1});
+    code_.emit(wide(differ), place_, memory{wanted_, 0, left_, 1});
+    code_.jump(is_unequal, part_there);
+    code_.emit_number(add, left_, at_once);
+    jump_behind_end(left_);
+    code_.jump(always, next_letters);
+    code_.place(part_there);
+    code_.emit(wide(lowest_bit), place_, place_);
+    code_.shift(shift_right, place_, bits_of_letter);
+    code_.emit(add, place_, left_);
+    jump_behind_end(place_);
+}
+
+void search_writer::compare_parting() {
+    code_.emit(load, left_, memory{text_, 0, place_, 1});
+    code_.emit(load, right_, memory{wanted_, 0, place_, 1});
+    test_standing_alone(code_, left_, right_, place_, stops_);
+}
+
+// The round is that behind the block, less the items that are left of it.
+void search_writer::finish() {
+    constexpr std::int32_t third = static_cast<std::int32_t>(0xAAAAAAAB);
+    const label is_located = code_.new_label();
+    code_.place(is_found_);
+    code_.load_number(place_, found);
+    code_.jump(always, is_located);
+    code_.place(stops_);
+    code_.load_number(place_, stopped);
+    code_.place(is_located);
+    code_.emit(wide(subtract), end_, item_);
+    code_.shift(shift_right, end_, 2);
+    code_.emit_number(multiply, end_, third);
+    code_.emit(load, item_, memory{at_frame, sought_.counter});
+    code_.emit(subtract, item_, end_);
+    code_.emit(load, end_, item_);
+    code_.jump(always, is_done_);
+    code_.place(is_ended_);
+    code_.load_number(place_, ended);
+    code_.jump(always, is_done_);
+    code_.place(stops_early_);
+    code_.load_number(place_, stopped);
+    code_.place(is_done_);
+}
+
+reg search_writer::find_items(const text_search::array& each) {
+    const reg array = find_array(code_, each.ip, each.source);
+    code_.slow_if_nothing(array);
+    if (each.kind != item_kind::unbounded) return array;
+    const reg shape = code_.spare();
+    slow_unless_unbounded(code_, array, shape);
+    code_.release(shape);
+    return array;
+}
+
+// Leaves the next round in `end`.
+void search_writer::load_round() {
+    const reg round = code_.number(sought_.counter);
+    end_ = code_.spare();
+    code_.emit(sought_.is_short ? load_int : load, end_, round);
+    code_.release(round);
+    if (!sought_.is_short) return;
+    constexpr std::int32_t behind_last = INT16_MAX;
+    if (sought_.last) {
+        if (*sought_.last >= behind_last) code_.slow(always);
+        return;
+    }
+    code_.emit_number(compare, memory{at_frame, test_->b}, behind_last);
+    code_.slow(is_not_less);
+}
+
+void search_writer::write(const load_emitters& loads) {
+    for (const text_search::load& each : sought_.loads) {
+        loads.at(each.run)(code_, each.ip);
+        for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
+    }
+    array_ = find_items(sought_.items);
+    for (const text_search::array& each : sought_.others) {
+        const reg other = find_items(each), count = code_.spare();
+        code_.emit(load, count, count_of(sought_.items.kind, array_));
+        code_.emit(compare, count, count_of(each.kind, other));
+        code_.slow(is_above);
+        code_.release(count);
+        code_.release(other);
+    }
+    wanted_ = find_measured_text(code_, sought_.wanted);
+    load_round();
+    for (reg* each : {&item_, &text_, &place_, &left_, &right_}) *each = code_.spare();
+    code_.complete_all();
+    code_.place(next_block_);
+    begin_block();
+    code_.place(next_item_);
+    find_text();
+    compare_text();
+    compare_parting();
+    code_.emit_number(wide(add), item_, item_size);
+    code_.emit(wide(compare), item_, end_);
+    code_.jump(is_unequal, next_item_);
+    code_.emit(load, end_, memory{at_frame, sought_.counter});
+    code_.jump(always, next_block_);
+    finish();
+    code_.put_number(sought_.counter, end_);
+    code_.emit_number(compare, place_, found);
+    code_.go(is_equal, sought_.found);
+    code_.go(is_above, jump_target(test_));
+}
+
+}  // namespace
+
+void add_searches(emitter_table& table) {
+    load_emitters loads;
+    for (place_kind kind :
+         {place_kind::own_field, place_kind::field, place_kind::fixed, place_kind::referent})
+        for (reading how : {as_record, as_inline}) {
+            step* each = steps_of(kind).load[how];
+            loads[each] = table.find(each)->write;
+        }
+    const auto write = [loads](writer& code, const rt_instruction* test) {
+        if (!knows_blocks) return code.slow(always);
+        search_writer(code, test).write(loads);
+    };
+    table.add(find_round, write, may_come_back);
+}
+
+}  // namespace engine::machine

@@ -1,0 +1,324 @@
+#include "searches.h"
+
+#include <map>
+
+#include "numberoperands.h"
+#include "objectsteps.h"
+#include "places.h"
+#include "shr/sametext.h"
+#include "texts.h"
+#include "transfersteps.h"
+
+namespace engine {
+
+namespace {
+
+// ---- going through the items
+
+// Null for what takes a closer look.
+template <bool in_object>
+const char16_t* text_in(const value_record& item, std::uint32_t distance) {
+    const value_record* record = &item;
+    if constexpr (in_object) {
+        record = item.is_null() ? nullptr : places::field_of(item.pointer<OB_OBJECT>(), distance);
+        if (!record) [[unlikely]]
+            return nullptr;
+    }
+    constexpr std::uint16_t kind = value_flag::storage | value_flag::null;
+    return (record->flags & kind) == (value_word::heap & kind) ? record->pointer<char16_t>() : nullptr;
+}
+
+struct outcome {
+    std::uint32_t index;
+    bool is_found;
+};
+template <bool in_object>
+outcome go_through(const ob_array& items, std::uint32_t index, std::uint32_t end, const char16_t* wanted,
+                   std::uint32_t distance) {
+    while (index < end)
+        for (const value_record& each : items.run(index)) {
+            const char16_t* text = text_in<in_object>(each, distance);
+            const int is_same = text ? shr::tell_equality(text, wanted) : shr::undecided;
+            if (is_same) return {index, is_same == true};
+            if (++index == end) break;
+        }
+    return {end, false};
+}
+
+// False for what takes a closer look.
+bool load_all(const text_search& sought, frame* at) {
+    for (const text_search::load& each : sought.loads) {
+        const value_record* record = each.find(each.ip, at);
+        if (!record) return false;
+        copy_record(slot(at, each.ip->c).value, *record);
+    }
+    return true;
+}
+
+void put_round(const text_search& sought, frame* at, std::int32_t round) {
+    expr_stack_slot& counter = slot(at, sought.counter);
+    if (sought.is_short)
+        put_bare<type_int>(counter, static_cast<std::int16_t>(round));
+    else
+        put_bare<type_long>(counter, round);
+}
+
+// Gives where the routine goes on.
+[[gnu::noinline]] const rt_instruction* skip_rounds(const rt_instruction* test, frame* at) {
+    const text_search& sought = search_of(*test);
+    const expr_stack_slot& counter = slot(at, sought.counter);
+    const std::int32_t first = sought.is_short ? number_in<type_int>(counter) : number_in<type_long>(counter),
+                       last = sought.last ? *sought.last : number_in<type_long>(slot(at, test->b));
+    if (first > last) return jump_target(test);
+    if (first < 1 || (sought.is_short && last >= INT16_MAX) || !load_all(sought, at)) return test + 1;
+    const ob_array* items = sought.items.find(sought.items.ip, at);
+    const char16_t* wanted = texts::lent_units(sought.wanted, at);
+    if (!items || !wanted) return test + 1;
+    const auto begin = static_cast<std::uint32_t>(first) - 1;
+    std::uint32_t end = std::min(static_cast<std::uint32_t>(last), items->size());
+    for (const text_search::array& each : sought.others) {
+        const ob_array* other = each.find(each.ip, at);
+        end = std::min(end, other ? other->size() : 0);
+    }
+    if (begin >= end) return test + 1;
+    const outcome reached = sought.field ? go_through<true>(*items, begin, end, wanted, sought.field->b)
+                                         : go_through<false>(*items, begin, end, wanted, 0);
+    put_round(sought, at, static_cast<std::int32_t>(reached.index + 1));
+    if (reached.is_found) return sought.found;
+    return reached.index == static_cast<std::uint32_t>(last) ? jump_target(test) : test + 1;
+}
+
+// ---- recognising the loops
+
+template <item_kind kind, array_source source>
+const ob_array* array_of(const rt_instruction* ip, frame* at) {
+    const ob_array* items = places::item<kind, plain, source>::array(ip, at);
+    const bool is_here = items && (kind == item_kind::bounded || items->shape == ob_array::unbounded);
+    return is_here ? items : nullptr;
+}
+bool loads_from(const place_steps& place, step* run) {
+    return std::ranges::count(place.load, run) || std::ranges::count(place.load_value, run);
+}
+using found_array = std::optional<text_search::array>;
+template <item_kind kind, array_source source>
+void look_for(found_array& found, const rt_instruction* ip) {
+    if (loads_from(steps_of_items(kind, true, source), ip->run))
+        found = text_search::array{ip, kind, source, array_of<kind, source>};
+}
+// Nothing when the instruction loads no item.
+found_array array_at(const rt_instruction* ip) {
+    found_array found;
+    [&]<array_source... sources>(std::integer_sequence<array_source, sources...>) {
+        (look_for<item_kind::unbounded, sources>(found, ip), ...);
+        (look_for<item_kind::bounded, sources>(found, ip), ...);
+    }
+    (std::integer_sequence<array_source, array_source::slot, array_source::own_field, array_source::referent,
+                           array_source::field>());
+    return found;
+}
+
+template <typename Place>
+const value_record* record_of(const rt_instruction* ip, frame* at) {
+    return Place::find(ip, at);
+}
+auto find_record_finder(step* loads) -> decltype(text_search::load::find) {
+    const auto is_for = [loads](place_kind kind) {
+        return loads == steps_of(kind).load[as_record] || loads == steps_of(kind).load[as_inline];
+    };
+    return is_for(place_kind::own_field)  ? record_of<places::own_field>
+           : is_for(place_kind::field)    ? record_of<places::field>
+           : is_for(place_kind::fixed)    ? record_of<places::fixed>
+           : is_for(place_kind::referent) ? record_of<places::referent<false>>
+                                          : nullptr;
+}
+
+bool is_conversion(const rt_instruction& each) {
+    return each.run == find_conversion(type_int, type_long)->run[plain];
+}
+
+bool compares_numbers(step* run) {
+    for (std::uint16_t opcode = 0; opcode < opcode_count; ++opcode)
+        if (const comparison_steps* steps = find_comparison(opcode))
+            for (const auto& each : steps->value)
+                if (std::ranges::count(each, run)) return true;
+    return false;
+}
+
+// Reads the instructions of a round up to the end of its condition.
+class round_reader {
+  public:
+    round_reader(text_search& sought, const rt_instruction* first) : sought_(sought), ip_(first) {
+        if (!sought.is_short) places_[sought.counter] = {is_subscript};
+    }
+    // The jump there; null when the round may do anything else before it.
+    const rt_instruction* read();
+
+  private:
+    enum what { is_other, is_subscript, is_item, is_field, is_answer };
+    struct content {
+        what is = is_other;
+        const rt_instruction* item = nullptr;  // what has loaded it
+        const rt_instruction* field = nullptr;
+    };
+    content at(std::int32_t place) const {
+        const auto found = places_.find(place);
+        return found == places_.end() ? content{} : found->second;
+    }
+    bool read_load();
+    bool read_comparison();
+    bool finds_text(const rt_instruction* texts);
+    bool choose_array();
+    bool have_same_array(const rt_instruction* a, const rt_instruction* b) const;
+
+    text_search& sought_;
+    const rt_instruction* ip_;
+    std::map<std::int32_t, content> places_;
+    std::vector<text_search::array> arrays_;
+    std::vector<const rt_instruction*> holders_;  // items of which fields are read
+    const rt_instruction* item_ = nullptr;        // that has the text
+};
+
+bool round_reader::read_load() {
+    const content from = at(ip_->a);
+    const found_array array = array_at(ip_);
+    const auto find = find_record_finder(ip_->run);
+    const bool is_loaded = std::ranges::count(sought_.loads, ip_->c, [](auto& each) { return each.ip->c; });
+    if (sought_.is_short && is_conversion(*ip_) && ip_->a == sought_.counter) {
+        places_[ip_->c] = {is_subscript};
+    } else if (array && at(ip_->b).is == is_subscript &&
+               (from.is == is_other || array->source == array_source::own_field)) {
+        arrays_.push_back(*array);
+        places_[ip_->c] = {is_item, ip_};
+    } else if (from.is == is_item && loads_from(steps_of(place_kind::field), ip_->run)) {
+        holders_.push_back(from.item);
+        places_[ip_->c] = {is_field, from.item, ip_};
+    } else if (find && from.is == is_other && !is_loaded) {
+        sought_.loads.push_back({ip_, ip_->run, find});
+        places_[ip_->c] = {};
+    } else {
+        return false;
+    }
+    ++ip_;
+    return true;
+}
+
+// Whether the sought text is one of these two, and the other one stays as it is.
+bool round_reader::finds_text(const rt_instruction* texts) {
+    const auto content_of = [&](const rt_instruction& text) {
+        return text.b == text_record ? at(text.a) : content{text.b == text_constant ? is_other : is_answer};
+    };
+    const auto is_text = [](const content& each) { return each.is == is_item || each.is == is_field; };
+    const content both[] = {content_of(texts[0]), content_of(texts[1])};
+    const bool is_second = is_text(both[1]);
+    if (item_ || !is_text(both[is_second]) || both[!is_second].is != is_other) return false;
+    item_ = both[is_second].item;
+    sought_.field = both[is_second].field;
+    sought_.wanted = texts + !is_second;
+    return true;
+}
+
+bool round_reader::read_comparison() {
+    if (ip_->run == find_text_comparison(op_eq_string)->value) {
+        const bool finds = finds_text(ip_ + 1);
+        if (!finds && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
+        places_[ip_->c] = {finds ? is_answer : is_other};
+        ip_ += 3;
+        return true;
+    }
+    if (!compares_numbers(ip_->run)) return false;
+    const auto& joins = find_comparison(op_and)->value[from_slot];
+    const bool joins_answer =
+        std::ranges::count(joins, ip_->run) && (at(ip_->a).is == is_answer || at(ip_->b).is == is_answer);
+    places_[ip_->c] = {joins_answer ? is_answer : is_other};
+    ++ip_;
+    return true;
+}
+
+bool round_reader::have_same_array(const rt_instruction* a, const rt_instruction* b) const {
+    const auto origin = [&](const rt_instruction* item) {
+        const auto found = std::ranges::find(sought_.loads, item->a, [](auto& each) { return each.ip->c; });
+        return found == sought_.loads.end() ? item : found->ip;
+    };
+    const rt_instruction *first = origin(a), *second = origin(b);
+    return a->run == b->run && first->run == second->run && first->a == second->a && first->b == second->b;
+}
+
+// Only of items that have the text it is known that there is an object.
+bool round_reader::choose_array() {
+    const auto is_here = [this](const rt_instruction* item) { return have_same_array(item, item_); };
+    if (!std::ranges::all_of(holders_, is_here)) return false;
+    for (const text_search::array& each : arrays_)
+        if (each.ip == item_)
+            sought_.items = each;
+        else if (!is_here(each.ip))
+            sought_.others.push_back(each);
+    return true;
+}
+
+const rt_instruction* round_reader::read() {
+    while (read_load() || read_comparison()) {
+    }
+    const auto& joins = find_comparison(op_and)->jump[from_slot];
+    if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
+        if (!finds_text(ip_ + 1)) return nullptr;
+        sought_.found = ip_ + 3;
+    } else if (ip_->run != joins[plain][false] && ip_->run != joins[nullable][false]) {
+        return nullptr;
+    } else if (at(ip_->a).is != is_answer && at(ip_->b).is != is_answer) {
+        return nullptr;
+    }
+    return choose_array() ? ip_ : nullptr;
+}
+
+// What a test compares is computed again in each round: the counter as a long, and how many items there are.
+const rt_instruction* start_of_test(const rt_instruction* test) {
+    const auto prepares = [](const rt_instruction& each) {
+        return is_conversion(each) || each.run == take_upper_bound || find_record_finder(each.run);
+    };
+    while (prepares(test[-1])) --test;
+    return test;
+}
+
+// Whether nothing but counting happens from there on until the test comes again. An int stops before it
+// would begin anew.
+bool counts(const text_search& sought, const rt_instruction* ip, const rt_instruction* test) {
+    if (sought.is_short && is_conversion(*ip)) ip += 2;
+    const operation_steps& adds = *find_operation(sought.is_short ? op_add_int : op_add_long);
+    if (ip->run != adds.run[from_instruction][plain] || ip->a != sought.counter || ip->c != sought.counter ||
+        ip->bits != 1 || ip[1].run != jump_always)
+        return false;
+    const rt_instruction* again = jump_target(ip + 1);
+    return again >= start_of_test(test) && again <= test;
+}
+
+void join_search(rt_translation& code, rt_instruction& test) {
+    const comparison_steps& tests = *find_comparison(op_le_long);
+    const bool names_last = test.run == tests.jump[from_instruction][plain][false];
+    if (!names_last && test.run != tests.jump[from_slot][plain][false]) return;
+    text_search sought;
+    sought.counter = test.a;
+    for (const rt_instruction* each = start_of_test(&test); each < &test; ++each)
+        if (is_conversion(*each) && each->c == test.a) {
+            sought.is_short = true;
+            sought.counter = each->a;
+        }
+    if (names_last) sought.last = constant_of<std::int32_t>(&test);
+    const rt_instruction* jump = round_reader(sought, &test + 1).read();
+    const auto is_lost = [&](const text_search::load& each) { return !names_last && each.ip->c == test.b; };
+    if (!jump || !counts(sought, jump_target(jump), &test) || std::ranges::any_of(sought.loads, is_lost))
+        return;
+    if (!sought.found) sought.found = &test + 1;
+    code.searches.push_back(std::make_shared<text_search>(std::move(sought)));
+    test.run = find_round;
+    test.data = code.searches.back().get();
+}
+
+}  // namespace
+
+position find_round(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(skip_rounds(ip, at), at); }
+
+void join_searches(rt_translation& code) {
+    for (rt_instruction& each : code.instructions) join_search(code, each);
+}
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+// Loops that look for a text in an array.
+//
+//     for i = 1 to UpperBound(names)
+//         if names[i] = name then ...
+//
+// Until the text is found such a loop does nothing but count. So its test goes through the items at once: it
+// sets the counter to the round that finds the text, and goes on behind the comparison there. An item that
+// takes a closer look, or is not there, is left to its round. The same goes for conditions joined by `and`,
+// of which one is such a comparison, as long as nothing can go wrong in the others.
+#pragma once
+
+#include "placesteps.h"
+
+namespace engine {
+
+struct text_search {
+    struct array {
+        const rt_instruction* ip;  // loads an item of it
+        item_kind kind;
+        array_source source;
+        const ob_array* (*find)(const rt_instruction* ip, frame* at);
+    };
+    struct load {
+        const rt_instruction* ip;
+        step* run;  // its own one
+        const value_record* (*find)(const rt_instruction* ip, frame* at);
+    };
+
+    std::int32_t counter = 0;            // its place
+    bool is_short = false;               // it is an int
+    std::optional<std::int32_t> last{};  // round, if the loop names a number; else where the test finds it
+    array items{};
+    std::vector<array> others{};            // of which the rounds read items, too
+    const rt_instruction* field = nullptr;  // of the item, which is an object; null for the item itself
+    std::vector<load> loads{};              // of what leads to the arrays and the wanted text
+    const rt_instruction* wanted = nullptr;
+    // Where the round goes on that finds the text: in front of it if there are further conditions.
+    const rt_instruction* found = nullptr;
+};
+
+// In place of the test; data: the search.
+step find_round;
+inline const text_search& search_of(const rt_instruction& test) {
+    return *static_cast<const text_search*>(test.data);
+}
+
+// Finds such loops. Their last instruction jumps back to the test.
+void join_searches(rt_translation& code);
+
+}  // namespace engine

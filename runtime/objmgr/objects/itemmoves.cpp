@@ -1,0 +1,327 @@
+// Items that loops move (itemmoves.h).
+//
+// Where a loop shifts the items of one array by one place, all but one of them are moved as they are: only
+// the last source keeps its value and needs a copy. Where it takes them to another array, which then replaces
+// the first, they move within the first.
+#include <algorithm>
+#include <cstring>
+#include <span>
+#include <utility>
+
+#include "itemmoves.h"
+#include "objectparts.h"
+#include "plainvalues.h"
+
+namespace {
+
+using values::item_rounds;
+
+inline value_record& item_at(const ob_array& array, std::uint32_t index) {
+    return array.is_unbounded() ? *array.elements()->at(index) : array.items[index];
+}
+
+inline bool is_object(const value_record& item) { return item.bits && holds_object(item); }
+
+// The object, if there is one, lies there instead. There is room for the new place, since the old one goes.
+inline void tell_object(const value_record& to, const value_record* from) {
+    if (!is_object(to)) return;
+    ob_holder_list& holders = to.pointer<OB_OBJECT>()->holders;
+    holders.remove(from);
+    (void)holders.add(&to, false);
+}
+
+// An unbounded target may grow further up, but not for too long at once.
+std::uint32_t count_possible(const item_rounds& rounds) {
+    constexpr std::uint32_t most = 1 << 12;
+    const ob_array &to = rounds.to, &from = rounds.from;
+    const std::uint32_t room = to.size(), items = from.size();
+    if (rounds.first_from >= items) return 0;
+    if (rounds.go_down)
+        return rounds.first_to < room ? std::min({rounds.count, rounds.first_from + 1, rounds.first_to + 1})
+                                      : 0;
+    const std::uint32_t end = room + (to.is_unbounded() ? most : 0);
+    if (rounds.first_to >= end || rounds.first_to > room) return 0;
+    return std::min({rounds.count, items - rounds.first_from, end - rounds.first_to});
+}
+
+// The items from this one on, up or down, that lie side by side.
+std::uint32_t count_in_row(const ob_array& array, std::uint32_t index, bool go_down) {
+    if (!go_down) return static_cast<std::uint32_t>(array.run(index).size());
+    const std::uint32_t first_bit =
+        array.is_unbounded() ? (1u << ob_dynarray::block_bit(index)) - ob_dynarray::first_block : 0;
+    return index - first_bit + 1;
+}
+
+// Records as they are, in the order of the rounds. What has moved tells its object.
+template <bool tells>
+void copy_records(const item_rounds& rounds) {
+    const bool down = rounds.go_down;
+    for (std::uint32_t done = 0; done < rounds.count;) {
+        const std::uint32_t to = down ? rounds.first_to - done : rounds.first_to + done,
+                            from = down ? rounds.first_from - done : rounds.first_from + done;
+        const std::uint32_t count = std::min(
+            {rounds.count - done, count_in_row(rounds.to, to, down), count_in_row(rounds.from, from, down)});
+        value_record* target = &item_at(rounds.to, down ? to - (count - 1) : to);
+        const value_record* source = &item_at(rounds.from, down ? from - (count - 1) : from);
+        const bool repeats =
+            down ? target < source && source < target + count : source < target && target < source + count;
+        if (!repeats)
+            std::memmove(target, source, count * sizeof(value_record));
+        else
+            for (std::uint32_t i = 0; i < count; ++i)
+                target[down ? count - 1 - i : i] = source[down ? count - 1 - i : i];
+        for (std::uint32_t i = 0; tells && i < count; ++i) tell_object(target[i], source + i);
+        done += count;
+    }
+}
+void move_records(const item_rounds& rounds) {
+    const ob_array& array = rounds.from;
+    if (is_class_type(array.item_type) || array.item_type == type_any)
+        copy_records<true>(rounds);
+    else
+        copy_records<false>(rounds);
+}
+
+// ---- within one array
+
+// Whether the items can lie elsewhere from now on. A structure may be in use where it is, and an any may hold
+// what is no plain value.
+bool can_move(const ob_array& array, std::uint32_t first, std::uint32_t count) {
+    const auto can_move = [&](const value_record& item) {
+        if (!item.bits || (!item.is_array() && item.kind() != storage_kind::heap)) return true;
+        return array.structure ? item.pointer<OB_OBJECT>()->is_held_once()
+                               : values::has_plain_cell(item) || values::refers_to_object(item);
+    };
+    if (!array.structure && array.item_type != type_any) return true;
+    for (std::uint32_t i = first, end = first + count; i < end;) {
+        const auto run = array.run(i).first(std::min<std::size_t>(array.run(i).size(), end - i));
+        if (!std::all_of(run.begin(), run.end(), can_move)) return false;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return true;
+}
+
+// An object counts the place once more.
+bool copy_for(COB_THIS* session, const value_record& place, value_record& copy) {
+    if (!values::refers_to_object(place)) return values::copy_data(session, copy, place);
+    copy = place;
+    return !place.bits || place.pointer<OB_OBJECT>()->holders.add(&place, false);
+}
+void drop_copy(COB_THIS* session, const value_record& place, value_record& copy) {
+    if (!values::refers_to_object(place))
+        (void)objmgr::end_plain_item(session, copy);
+    else if (place.bits)
+        place.pointer<OB_OBJECT>()->holders.remove(&place);
+}
+
+// The first target's value goes, and the last source keeps its own.
+bool shift(COB_THIS* session, const item_rounds& rounds) {
+    const ob_array& array = rounds.to;
+    const std::uint32_t last =
+        rounds.go_down ? rounds.first_to - rounds.count : rounds.first_to + rounds.count;
+    value_record &former = item_at(array, rounds.first_to), &kept = item_at(array, last);
+    value_record copy;
+    if (!can_move(array, std::min(last, rounds.first_to), rounds.count + 1) || !copy_for(session, kept, copy))
+        return false;
+    if (!objmgr::end_plain_item(session, former)) return drop_copy(session, kept, copy), false;
+    move_records(rounds);
+    kept = copy;
+    if (!values::refers_to_object(kept)) tell_object(kept, &copy);
+    return true;
+}
+
+bool is_shift(const item_rounds& rounds) {
+    return &rounds.to == &rounds.from && rounds.count > 1 &&
+           (rounds.go_down ? rounds.first_to == rounds.first_from + 1
+                           : rounds.first_from == rounds.first_to + 1);
+}
+
+// ---- from one array to another
+
+// Without the value there is no new item.
+bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
+    const std::uint32_t index = to.size();
+    if (holds_structure(value)) return values::append_copy(to, index, value);
+    if (!ob_array_reach_quietly(&to, index)) return false;
+    value_record& item = item_at(to, index);
+    if (objmgr::take_item(session, item, value)) return true;
+    (void)objmgr::end_plain_item(session, item);  // it is new
+    to.elements()->used = index;
+    return false;
+}
+
+std::uint32_t assign_each(COB_THIS* session, const item_rounds& rounds) {
+    for (std::uint32_t i = 0; i < rounds.count; ++i) {
+        const std::uint32_t to = rounds.go_down ? rounds.first_to - i : rounds.first_to + i,
+                            from = rounds.go_down ? rounds.first_from - i : rounds.first_from + i;
+        const value_record& value = item_at(rounds.from, from);
+        const bool is_done = to == rounds.to.size()
+                                 ? append_item(session, rounds.to, value)
+                                 : objmgr::take_item(session, item_at(rounds.to, to), value);
+        if (!is_done) return i;
+    }
+    return rounds.count;
+}
+
+// ---- through another array
+
+// The objects that the array loses to which the target is assigned. That must end none of them.
+class lost_objects {
+  public:
+    // False when there are too many to look at.
+    bool add(value_record& item) {
+        if (!is_object(item)) return true;
+        if (count_ == std::size(items_)) return false;
+        items_[count_++] = &item;
+        return true;
+    }
+    bool are_held_elsewhere() const {
+        return std::all_of(items_, items_ + count_, [this](const value_record* item) {
+            const auto is_same = [=](const value_record* other) { return other->bits == item->bits; };
+            return item->pointer<OB_OBJECT>()->holder_count() >
+                   static_cast<std::uint32_t>(std::count_if(items_, items_ + count_, is_same));
+        });
+    }
+    void let_go() const {
+        for (value_record* item : std::span(items_, count_)) (void)values::refer_to_none(*item);
+    }
+
+  private:
+    value_record* items_[8];
+    std::size_t count_ = 0;
+};
+
+// Whether nobody notices when items end later than they would.
+bool can_end_later(COB_THIS* session, const ob_array& array) {
+    const value_record item{0, array.item_flags, array.item_type};
+    if (!holds_structure(item))
+        return array.plain_items || values::has_plain_cell(item) || values::refers_to_object(item) ||
+               array.item_type == type_any;
+    return array.structure && array.structure->holds != OB_RUNTIME_CLASS::contents::anything &&
+           objmgr::come_and_go_unseen(session, array.structure);
+}
+
+// How the array gets the target's items where its own are: what the target has by now changes places with
+// what lies there, and the items of the coming rounds move down.
+class passage {
+  public:
+    passage(COB_THIS* session, const item_rounds& rounds)
+        : session_(session), rounds_(rounds), targets_(rounds.count - (rounds.passed_by < rounds.count)) {}
+
+    bool is_possible() {
+        constexpr std::uint32_t small = 1024;  // a larger array gives memory back when it gets shorter
+        const std::uint32_t items = from().size(), room = to().size(), count = rounds_.count;
+        if (!targets_ || rounds_.first_from >= items) return false;
+        if (rounds_.go_down ? count > rounds_.first_from + 1 || targets_ > rounds_.first_to + 1
+                            : count > items - rounds_.first_from)
+            return false;
+        source_ = rounds_.go_down ? rounds_.first_from - (count - 1) : rounds_.first_from;
+        target_ = rounds_.go_down ? rounds_.first_to - (targets_ - 1) : rounds_.first_to;
+        if (rounds_.passed_by < count)
+            passed_by_ =
+                rounds_.go_down ? rounds_.first_from - rounds_.passed_by : source_ + rounds_.passed_by;
+        size_ = std::max(room, target_ + targets_);
+        return target_ <= source_ && target_ <= room && size_ <= items &&
+               (from().elements()->room <= small || size_ >= from().elements()->room / 4) && can_move_all() &&
+               find_lost();
+    }
+    void run() {
+        const std::uint32_t end = source_ + rounds_.count, before = std::min(passed_by_, end) - source_;
+        lost_.let_go();
+        for (std::uint32_t i = 0; i < target_; ++i) exchange(i);
+        end_items(target_, source_);
+        move(target_, source_, before);
+        if (passed_by_ < end) {
+            end_items(passed_by_, passed_by_ + 1);
+            move(target_ + before, passed_by_ + 1, end - passed_by_ - 1);
+        }
+        for (std::uint32_t i = target_ + targets_; i < end; ++i) item_at(from(), i).bits = 0;
+        for (std::uint32_t i = target_ + targets_; i < to().size(); ++i) exchange(i);
+        end_items(size_, from().size());
+        from().elements()->used = size_;
+    }
+
+  private:
+    ob_array& to() const { return rounds_.to; }
+    ob_array& from() const { return rounds_.from; }
+
+    // Those before the first one that moves change places or stay.
+    bool can_move_all() const {
+        const std::uint32_t first = target_ < source_ ? target_ : std::min(passed_by_, size_);
+        return can_move(from(), 0, target_) && can_move(from(), first, from().size() - first);
+    }
+    // False when an object might end, or too many must be looked at.
+    bool find_lost() {
+        const value_record item{0, from().item_flags, from().item_type};
+        if (!values::refers_to_object(item) && from().item_type != type_any) return true;
+        const auto add = [this](std::uint32_t first, std::uint32_t end) {
+            for (std::uint32_t i = first; i < end; ++i)
+                if (!lost_.add(item_at(from(), i))) return false;
+            return true;
+        };
+        for (std::uint32_t i = target_; i < std::min(target_ + targets_, to().size()); ++i)
+            if (is_object(item_at(to(), i))) return false;
+        return add(0, source_) && (passed_by_ == none || add(passed_by_, passed_by_ + 1)) &&
+               add(source_ + rounds_.count, from().size()) && lost_.are_held_elsewhere();
+    }
+
+    void exchange(std::uint32_t index) const {
+        value_record &a = item_at(to(), index), &b = item_at(from(), index);
+        std::swap(a, b);
+        tell_object(a, &b);
+        tell_object(b, &a);
+    }
+    void move(std::uint32_t target, std::uint32_t source, std::uint32_t count) const {
+        if (target != source) move_records({from(), from(), target, source, count, false});
+    }
+    void end_items(std::uint32_t first, std::uint32_t end) const {
+        for (std::uint32_t i = first; i < end; ++i)
+            (void)objmgr::end_plain_item(session_, item_at(from(), i));  // all are plain
+    }
+
+    static constexpr std::uint32_t none = UINT32_MAX;
+    COB_THIS* session_;
+    const item_rounds& rounds_;
+    std::uint32_t targets_;                      // that get an item
+    std::uint32_t source_ = 0, target_ = 0;      // the lowest ones
+    std::uint32_t passed_by_ = none, size_ = 0;  // in the end
+    lost_objects lost_;
+};
+
+// Whether items can be written to, and read, without a look at who lends them.
+bool are_at_home(const ob_array& to, const ob_array& from) {
+    return !from.is_lending() && !(to.is_unbounded() && to.partner) && !(to.item_flags & value_flag::null);
+}
+
+}  // namespace
+
+std::uint32_t values::assign_items(COB_THIS* session, const item_rounds& asked) {
+    ob_array &to = asked.to, &from = asked.from;
+    if (!objmgr::have_same_items(to, from) || !are_at_home(to, from)) return 0;
+    item_rounds rounds = asked;
+    rounds.count = count_possible(asked);
+    if (!rounds.count) return 0;
+    if (from.plain_items && from.item_type != type_any) {
+        const std::uint32_t end = rounds.go_down ? 0 : rounds.first_to + rounds.count;
+        if (end > to.size() && !objmgr::extend_unwritten(to, end)) return 0;
+        copy_records<false>(rounds);
+        return rounds.count;
+    }
+    if (from.structure && !objmgr::come_and_go_unseen(session, from.structure)) return 0;
+    const bool can_copy = objmgr::can_take_items(to, from);
+    if (is_shift(rounds) && (can_copy || from.item_type == type_any) && shift(session, rounds))
+        return rounds.count;
+    return can_copy ? assign_each(session, rounds) : 0;
+}
+
+bool values::pass_items_through(COB_THIS* session, const item_rounds& rounds) {
+    ob_array &to = rounds.to, &from = rounds.from;
+    if (&to == &from || !to.is_unbounded() || !from.is_unbounded() || from.partner || !from.owns_items ||
+        to.subpool != from.subpool || !objmgr::have_same_items(to, from) || !are_at_home(to, from) ||
+        !can_end_later(session, from))
+        return false;
+    passage through(session, rounds);
+    if (!through.is_possible()) return false;
+    through.run();
+    return true;
+}

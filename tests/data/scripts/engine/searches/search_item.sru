@@ -1,0 +1,4 @@
+global type search_item from nonvisualobject
+    string name
+    long number
+end type

@@ -1,0 +1,3 @@
+global type search_other_item from search_item
+    string remark
+end type
