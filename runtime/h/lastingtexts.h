@@ -7,6 +7,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "convert.h"
 #include "runstate.h"
 #include "session.h"
 #include "shr/lastingblocks.h"
@@ -37,6 +38,11 @@ char16_t* lasting_letter(COB_THIS* session, char16_t letter);
 inline bool is_lasting(char16_t* text) {
     const shr_block_measure measure = shr_heap_own_measure(text);
     return measure.number && !measure.size;
+}
+
+// The same for a record of any type.
+inline bool owns_lasting_text(const value_record& record) {
+    return record.type == type_string && owns_text(record) && is_lasting(record.pointer<char16_t>());
 }
 
 }  // namespace values

@@ -33,16 +33,34 @@ void jump_unless_cell(writer& code, reg type, reg other, label otherwise) {
     slow_unless_double_or_decimal(code, other);
 }
 
+// The same for texts, which must be lasting ones: these need no copy.
+void jump_if_text(writer& code, reg value, reg type, reg other, label to) {
+    const label is_none = code.new_label();
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, all_types | kind);
+    code.emit_number(compare, other, type_word(type_string) | heap);
+    code.jump(is_unequal, is_none);
+    if (!knows_blocks) code.slow(always);
+    code.emit(wide(test), value, value);
+    code.slow(is_equal);
+    slow_unless_lasting(code, value);
+    code.jump(always, to);
+    code.place(is_none);
+}
+
 // To the slot c, which owns what it gets. It may be the same slot.
 void write_held_copy(writer& code, const rt_instruction* ip) {
-    const reg value = code.spare(), type = code.spare(), low = code.spare(), high = code.spare();
+    const reg value = code.spare(), type = code.spare(), low = code.spare(), high = code.spare(),
+              owner = code.spare();
     code.emit(wide(load), value, code.number(ip->a));
+    code.load_number(owner, static_cast<std::uint16_t>(ip->b));
     code.emit(load, type, flags_at(ip->a));
     code.emit_number(test, type, value_flag::array | value_flag::reference_mode | value_flag::null);
     code.slow(is_unequal);
     code.emit_number(compare, type, first_class);
     code.slow(is_not_below);
-    const label is_ready = code.new_label(), is_double = code.new_label();
+    const label is_text = code.new_label(), is_ready = code.new_label(), is_double = code.new_label();
+    jump_if_text(code, value, type, low, is_text);
     jump_unless_cell(code, type, low, is_ready);
     code.jump(is_unequal, is_double);
     code.emit(wide(load), high, memory{value, second_half});
@@ -51,12 +69,15 @@ void write_held_copy(writer& code, const rt_instruction* ip) {
     code.emit(load_address, value, memory{at_frame, cell_of(ip->c)});
     code.emit_number(intersect, type, all_types);
     code.emit_number(join, type, value_word::heap);
+    code.jump(always, is_ready);
+    code.place(is_text);
+    code.emit_number(join, owner, expr_stack_slot::owns_value << 16);
     code.place(is_ready);
     code.put_number(cell_of(ip->c), low);
     code.put_number(cell_of(ip->c) + second_half, high);
     code.put_number(ip->c, value);
     code.put_type(ip->c, type);
-    code.store_number(memory{at_frame, ip->c + group_place}, static_cast<std::uint16_t>(ip->b));
+    code.emit(store, owner, memory{at_frame, ip->c + group_place});
 }
 
 // ---- reading
@@ -183,7 +204,7 @@ void add_operation(emitter_table& table, std::uint16_t operation, const opcode& 
 
 // ---- what gets them
 
-// A parameter of type any. Texts must be its own by now.
+// A parameter of type any. Texts must be its own by now, or lasting ones.
 void write_parameter(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t modes = value_flag::array | value_flag::reference_mode;
     const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
@@ -194,6 +215,7 @@ void write_parameter(writer& code, const rt_instruction* ip) {
     jump_if_object(code, type, other, is_object);
     test_flags(code, ip->a, expr_stack_slot::owns_value);
     code.jump(is_unequal, is_plain);
+    jump_if_text(code, value, type, other, is_plain);
     jump_unless_cell(code, type, other, is_plain);
     code.jump(is_unequal, is_plain);
     code.emit_number(join, type, any_places);

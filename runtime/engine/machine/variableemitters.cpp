@@ -131,37 +131,45 @@ void jump_if_number(writer& code, std::int32_t place, reg value, reg type, reg o
     code.emit_number(intersect, other, value_flag::storage);
     code.emit_number(compare, other, value_word::heap & value_flag::storage);
     code.jump(is_equal, is_held);
-    code.emit_number(test, type, value_flag::array);
+    code.emit_number(test, type, value_flag::array | value_flag::reference_mode);
     code.jump(is_equal, to);
     code.place(is_held);
 }
 
-bool is_any(const rt_translation& routine, std::int32_t place) {
+const value_record& declared_at(const rt_translation& routine, std::int32_t place) {
     const std::int32_t from_end = place / std::int32_t{sizeof(expr_stack_slot)};
-    const auto index =
-        static_cast<std::uint32_t>(from_end + static_cast<std::int32_t>(routine.variable_count));
-    return routine.routine->locals.entry(index)->value.is_any();
+    const auto index = from_end + static_cast<std::int32_t>(routine.variable_count);
+    return routine.routine->locals.entry(static_cast<std::uint32_t>(index))->value;
 }
 
-void release_variable(writer& code, std::int32_t place, bool takes_any) {
+void release_object(writer& code, reg object, reg other) {
+    slow_if_last(code, object, other, variables_of(object));
+    code.emit_number(subtract, variables_of(object), 1);
+}
+
+// What it can't hold, as it is declared, is not looked for.
+void release_variable(writer& code, std::int32_t place, passing declared) {
     const reg value = code.number(place), type = code.spare(), other = code.spare();
     const assembler::label is_object = code.new_label(), is_done = code.new_label();
+    const bool may_be_object = declared != passing::data && declared != passing::packet;
     code.emit(wide(test), value, value);
     code.jump(is_equal, is_done);
-    code.emit(load, type, flags_at(place));
-    jump_if_object(code, type, other, is_object);
-    if (takes_any) jump_if_number(code, place, value, type, other, is_done);
-    slow_if_owned(code, place, value, type, other);
-    code.jump(always, is_done);
+    if (declared != passing::object) {
+        code.emit(load, type, flags_at(place));
+        if (may_be_object) jump_if_object(code, type, other, is_object);
+        if (declared == passing::any) jump_if_number(code, place, value, type, other, is_done);
+        slow_if_owned(code, place, value, type, other);
+        code.jump(always, is_done);
+    }
     code.place(is_object);
-    slow_if_last(code, value, other, variables_of(value));
-    code.emit_number(subtract, variables_of(value), 1);
+    if (may_be_object) release_object(code, value, other);
     code.place(is_done);
     for (reg each : {value, type, other}) code.release(each);
     code.put_constant(place, 0);
 }
 void write_releases(writer& code, const rt_instruction* ip) {
-    for (std::int32_t place : ip->owner->owners) release_variable(code, place, is_any(*ip->owner, place));
+    for (std::int32_t place : ip->owner->owners)
+        release_variable(code, place, passing_of(declared_at(*ip->owner, place)));
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "frames.h"
 
+#include "lastingtexts.h"
+
 #include "../exceptions.h"
 #include "../loop.h"
 #include "../results.h"
@@ -224,6 +226,8 @@ void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& fr
     const value_record value = from.value;
     if (value.is_array() || !lies_in_cell(value.type)) {
         share_variable(to, from);
+        if (values::owns_lasting_text(value))
+            return static_cast<void>(to.flags = expr_stack_slot::owns_value);
         return make_owned(session, to);
     }
     numbers::visit(value.type, [&](auto type) {

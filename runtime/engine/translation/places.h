@@ -183,6 +183,13 @@ struct item : any_place {
         return kind == item_kind::unbounded && items && items->is_unbounded() &&
                values::append_copy(*items, index(ip, at), given);
     }
+    // Makes it, if it is the next one.
+    template <auto* append>
+    [[gnu::noinline]] static value_record* next(const rt_instruction* ip, frame* at) {
+        ob_array* items = array(ip, at);
+        const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
+        return may_grow ? append(*items, index(ip, at)) : nullptr;
+    }
     // While a routine borrows the items, nobody else finds them.
     [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);

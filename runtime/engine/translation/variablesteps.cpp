@@ -69,7 +69,8 @@ position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (value.bits && holds_object(value)) {
         --value.pointer<OB_OBJECT>()->on_stack.operands;
         ++value.pointer<OB_OBJECT>()->on_stack.variables;
-    } else if (!(parameter.flags & expr_stack_slot::owns_value) && objmgr::has_data(value)) {
+    } else if (!(parameter.flags & expr_stack_slot::owns_value) && objmgr::has_data(value) &&
+               !values::owns_lasting_text(value)) {
         ot_duplicate_any(session, &value);
     }
     const std::uint16_t places = value.type == type_decimal ? value_flag::detail : std::uint16_t{0};

@@ -1,5 +1,6 @@
 // Descriptors of arrays and the memory of their items.
 #include "arrays.h"
+#include "assign.h"
 #include "calls.h"
 #include "engine.h"
 #include "errornumbers.h"
@@ -187,6 +188,16 @@ inline bool start_item(const ob_array& array, value_record& place) {
     return true;
 }
 
+// Where the next item of an unbounded array will be. Null when it is not the one at the index, or there is no
+// memory.
+inline value_record* next_place(ob_array& array, std::uint32_t index) {
+    ob_dynarray& elements = *array.elements();
+    if (index != elements.used || !end_sharing(array) ||
+        (index >= elements.room && !add_blocks(array, index)))
+        return nullptr;
+    return elements.at(index);
+}
+
 void start_items(ob_array& array, std::uint32_t first, bool initialise) {
     value_record empty = initialise && array.plain_items ? plain_item(array) : value_record{};
     std::uint32_t end = array.size();
@@ -355,20 +366,40 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
 }
 
 bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
-    ob_dynarray& elements = *array.elements();
     const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
-    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
-        from->runtime_class != array.structure || !makes_plain_structures(array) || !end_sharing(array) ||
-        (index >= elements.room && !add_blocks(array, index)))
+    if (!from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array))
         return false;
+    value_record* const place = next_place(array, index);
+    if (!place) return false;
     item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
     if (!item.bits) return false;
-    value_record& place = *elements.at(index);
-    place = item;
-    objmgr::hold_structure(place);
-    ++elements.used;
+    *place = item;
+    objmgr::hold_structure(*place);
+    ++array.elements()->used;
     return true;
+}
+
+value_record* values::append_item(ob_array& array, std::uint32_t index) {
+    value_record* const place = next_place(array, index);
+    if (!place || !start_item(array, *place)) return nullptr;
+    ++array.elements()->used;
+    return place;
+}
+
+value_record* values::append_number(ob_array& array, std::uint32_t index) {
+    value_record item = plain_item(array);
+    if (!has_plain_cell(item) || !is_number_in_cell(item) || item.is_null() ||
+        array.item_callback != ob_array_item_init_callback)
+        return nullptr;
+    value_record* const place = next_place(array, index);
+    if (!place) return nullptr;
+    item.set_pointer(shr_heap_alloc(array.session->heap, sizeof(shr_dec), array.session->value_subpool));
+    if (!item.bits) return nullptr;
+    *place = item;
+    ++array.elements()->used;
+    return place;
 }
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
