@@ -90,10 +90,7 @@ void search_writer::begin_block() {
     if (is_unbounded) {
         code_.emit_number(add, left_, ob_dynarray::first_block);
         code_.emit(highest_bit, place_, left_);
-        constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
-                               first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
-        code_.emit(wide(load), item_, memory{array_, table});
-        code_.emit(wide(load), item_, memory{item_, -first, place_, 3});
+        load_block(code_, array_, place_, item_);
         code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
         code_.emit(load, text_, memory{text_, 0, place_, 2});
         code_.emit(compare, right_, text_);
