@@ -36,7 +36,8 @@ constexpr auto excess_of = [] {
     return table;
 }();
 
-// Drops digits until magnitude and scale fit, rounding once. Null when it is too large without any place.
+// Drops digits until magnitude and scale fit, rounding once. Null, and nothing is written, when it is too
+// large without any place.
 // Inline, since a number of 256 bits that is handed over has to be waited for.
 [[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
     const int bits = bit_length(magnitude);
@@ -47,7 +48,7 @@ constexpr auto excess_of = [] {
     const excess& known = excess_of[bits];
     int drop = std::max(known.least + (first > known.border), scale - shr_dec_max_scale);
     for (;; drop++) {
-        if (drop > scale) return fail(result);
+        if (drop > scale) return nullptr;
         if (drop >= powers_of_ten) return put_together(result, 0, 0, false);
         const u128 rounded = drop_digits(magnitude, first, bits, drop);
         if (rounded >= magnitude_end) continue;
@@ -55,13 +56,16 @@ constexpr auto excess_of = [] {
     }
 }
 
+shr_dec* made_or_failed(shr_dec* result, bool is_made) { return is_made ? result : fail(result); }
+
 }  // namespace
 
 shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) {
     if (digits == 0) return put_together(result, 0, std::clamp(-exponent, 0, shr_dec_max_scale), false);
-    if (exponent <= 0) return fit(result, {0, digits}, -exponent, negative);
     if (exponent >= 34) return fail(result);
-    return fit(result, multiply(digits, power_of_ten[exponent]), 0, negative);
+    return made_or_failed(result, exponent <= 0
+                                      ? fit(result, {0, digits}, -exponent, negative)
+                                      : fit(result, multiply(digits, power_of_ten[exponent]), 0, negative));
 }
 
 namespace {
@@ -124,7 +128,7 @@ u256 raised(u128 value, int digits) {
     return true;
 }
 
-// The dividend gets as many digits as make the quotient fill its place.
+// The dividend gets as many digits as make the quotient fill its place. Null as above.
 shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const int bits = magnitude_bits + 1 + bit_length(b.magnitude) - bit_length(a.magnitude);
     int digits = std::min(bits * 30103 / 100000, shr_dec_max_scale - a.scale + b.scale);
@@ -132,11 +136,11 @@ shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& 
         const u256 dividend = raised(a.magnitude, digits);
         if (overhang(dividend) >= b.magnitude) continue;
         int scale = a.scale - b.scale + digits;
-        if (scale < 0) return fail(result);
+        if (scale < 0) return nullptr;
         u128 rest = 0, whole = divide(dividend, b.magnitude, rest);
         if (rest >= b.magnitude - rest) ++whole;
         if (whole == magnitude_end) {
-            if (scale-- == 0) return fail(result);
+            if (scale-- == 0) return nullptr;
             whole = (whole + 4) / 10;
         }
         strip_zeros(whole, scale);
@@ -220,40 +224,45 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 
 using namespace shr;
 
-shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return exact_decimal::compute<exact_decimal::add>(*result, *a, *b)
-               ? result
-               : long_sum(result, take_apart(a), take_apart(b));
+bool exact_decimal::add_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    return long_sum(&result, shr::take_apart(&a), shr::take_apart(&b));
 }
-
-shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    if (exact_decimal::compute<exact_decimal::subtract>(*result, *a, *b)) return result;
-    decimal_parts other = take_apart(b);
+bool exact_decimal::subtract_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    decimal_parts other = shr::take_apart(&b);
     other.negative = !other.negative;
-    return long_sum(result, take_apart(a), other);
+    return long_sum(&result, shr::take_apart(&a), other);
 }
-
-shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    if (exact_decimal::compute<exact_decimal::multiply>(*result, *a, *b)) return result;
-    const decimal_parts left = take_apart(a), right = take_apart(b);
-    return fit(result, multiply(left.magnitude, right.magnitude), left.scale + right.scale,
+bool exact_decimal::multiply_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
+    return fit(&result, shr::multiply(left.magnitude, right.magnitude), left.scale + right.scale,
                left.negative != right.negative);
 }
-
-shr_dec* exact_decimal::divide(shr_dec* result, const shr_dec& a, const shr_dec& b) {
+bool exact_decimal::divide_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
-    if (!right.magnitude) return fail(result);
-    if (!left.magnitude) return shr::put_together(result, 0, 0, false);
-    if (!((left.magnitude | right.magnitude) >> 64) &&
-        divide_short(result, static_cast<std::uint64_t>(left.magnitude),
-                     static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
-                     left.negative != right.negative))
-        return result;
-    return quotient(result, left, right);
+    if (!right.magnitude) return false;
+    if (!left.magnitude) return shr::put_together(&result, 0, 0, false);
+    return (!((left.magnitude | right.magnitude) >> 64) &&
+            divide_short(&result, static_cast<std::uint64_t>(left.magnitude),
+                         static_cast<std::uint64_t>(right.magnitude), left.scale - right.scale,
+                         left.negative != right.negative)) ||
+           quotient(&result, left, right);
 }
 
+shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    using namespace exact_decimal;
+    return made_or_failed(result, compute<add>(*result, *a, *b) || add_long(*result, *a, *b));
+}
+shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    using namespace exact_decimal;
+    return made_or_failed(result, compute<subtract>(*result, *a, *b) || subtract_long(*result, *a, *b));
+}
+shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    using namespace exact_decimal;
+    return made_or_failed(result, compute<multiply>(*result, *a, *b) || multiply_long(*result, *a, *b));
+}
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return small_decimal::divide(*result, *a, *b) ? result : exact_decimal::divide(result, *a, *b);
+    return made_or_failed(
+        result, small_decimal::divide(*result, *a, *b) || exact_decimal::divide_long(*result, *a, *b));
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {

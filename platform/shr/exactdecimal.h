@@ -32,16 +32,19 @@ inline bool put_together(shr_dec& result, const parts& number) {
 
 // ---- with numbers that are taken apart: the result is the first of them
 
-// Both get the larger scale.
-inline bool align(parts& a, parts& b) {
-    if (a.scale == b.scale) return true;
-    parts& shorter = a.scale < b.scale ? a : b;
-    const unsigned scale = a.scale < b.scale ? b.scale : a.scale, more = scale - shorter.scale;
+[[gnu::always_inline]] inline bool raise(parts& number, unsigned scale) {
     if (scale > unsigned{shr_dec_max_scale}) return false;
-    const auto most = static_cast<i128>(largest_before[more]);
-    if (shorter.digits > most || shorter.digits < -most) return false;
-    shorter = {shorter.digits * static_cast<i128>(power_of_ten[more]), scale};
+    const unsigned more = scale - number.scale;
+    const u128 most = largest_before[more];
+    if (static_cast<u128>(number.digits) + most > 2 * most) return false;
+    number = {number.digits * static_cast<i128>(power_of_ten[more]), scale};
     return true;
+}
+
+// Both get the larger scale. A reference to the one that is raised would keep them out of registers.
+[[gnu::always_inline]] inline bool align(parts& a, parts& b) {
+    if (a.scale == b.scale) return true;
+    return a.scale < b.scale ? raise(a, b.scale) : raise(b, a.scale);
 }
 
 inline bool add(parts& a, parts b) {
@@ -69,7 +72,12 @@ inline bool compute(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     return operation(left, take_apart(b)) && put_together(result, left);
 }
 
-// As shr_dec_div, for numbers that smalldecimal.h has left alone.
-shr_dec* divide(shr_dec* result, const shr_dec& a, const shr_dec& b);
+// ---- for numbers that the functions above, or those of smalldecimal.h, have left alone: digits may get
+// lost. Only what has no result gives false, and writes nothing.
+
+bool add_long(shr_dec& result, const shr_dec& a, const shr_dec& b);
+bool subtract_long(shr_dec& result, const shr_dec& a, const shr_dec& b);
+bool multiply_long(shr_dec& result, const shr_dec& a, const shr_dec& b);
+bool divide_long(shr_dec& result, const shr_dec& a, const shr_dec& b);
 
 }  // namespace shr::exact_decimal

@@ -12,7 +12,7 @@ namespace shr::heap_part {
 
 static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096,
                              mapped_bytes_kept = 32 << 20, large_page = 2 << 20,
-                             least_for_large_pages = 2 * large_page, bytes_of_every_program = 2 * large_page,
+                             least_for_large_pages = large_page, bytes_of_every_program = 2 * large_page,
                              bytes_of_every_pool = 4 * page_size;
 
 static std::size_t pages_of(const chunk_head* chunk) {
@@ -22,6 +22,7 @@ static std::size_t pages_of(const chunk_head* chunk) {
 struct chunk_region {
     char* next;
     char* end;
+    char* end_of_large_pages;
 };
 struct chunk_store {
     std::mutex lock;
@@ -67,13 +68,18 @@ chunk_head* take_chunk(bool will_be_full) {
         // The first session and the system classes touch hundreds of small pages, which take longer than two
         // large ones.
         const bool is_first = !will_be_full && !region.end;
-        if (will_be_full || is_first) want_large_pages(start, is_first ? bytes_of_every_program : bytes);
-        region = {start, start + bytes};
+        const std::size_t large = will_be_full ? bytes
+                                  : is_first   ? std::min(bytes, bytes_of_every_program)
+                                               : 0;
+        want_large_pages(start, large);
+        region = {start, start + bytes, start + large};
     }
     auto* chunk = reinterpret_cast<chunk_head*>(region.next);
+    const bool has_large_pages = region.next < region.end_of_large_pages;
     region.next += chunk_size;
     // A program has a pool for each of its classes at least. One call takes less time than two first touches.
-    madvise(chunk, bytes_of_every_pool, MADV_POPULATE_WRITE);
+    if (!has_large_pages) madvise(chunk, bytes_of_every_pool, MADV_POPULATE_WRITE);
+    chunk->has_large_pages = has_large_pages;
     return chunk;
 }
 
@@ -83,6 +89,7 @@ void give_chunk(chunk_head* chunk) {
     if (store.warm_pages + pages > warm_pages_kept && pages > 1) {
         madvise(reinterpret_cast<char*>(chunk) + page_size, (pages - 1) * page_size, MADV_DONTNEED);
         chunk->slices = 1;
+        chunk->has_large_pages = false;  // the system has cut them
     }
     store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
@@ -91,7 +98,7 @@ void give_chunk(chunk_head* chunk) {
 
 void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to) {
     constexpr std::size_t step = 64 * 1024;
-    if (from / step == to / step) return;
+    if (chunk->has_large_pages || from / step == to / step) return;
     const std::size_t first = (from + page_size - 1) / page_size * page_size,
                       end = std::min((to / step + 1) * step, chunk_size);
     madvise(reinterpret_cast<char*>(chunk) + first, end - first,

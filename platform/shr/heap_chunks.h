@@ -16,6 +16,7 @@ struct chunk_head : chunk {
     chunk_head* previous;
     std::size_t mapped;  // of a large block with a mapping of its own, otherwise 0
     std::size_t slices;  // in use, from the start
+    bool has_large_pages;
 };
 inline constexpr std::size_t head_size = (sizeof(chunk_head) + 63) / 64 * 64;
 

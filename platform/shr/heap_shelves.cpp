@@ -60,11 +60,19 @@ void free_blocks(pool& pool) {
     }
 }
 
+// A pool that outgrows these small pages goes on in large ones, of which one takes as long as a dozen of
+// them. The rest of its first chunk is never touched.
+static std::size_t room_in(const chunk_head& chunk) {
+    constexpr std::size_t most_in_small_pages = 128 << 10;
+    const std::size_t used = chunk.slices * slice_size,
+                      limit = chunk.has_large_pages ? chunk_size : most_in_small_pages;
+    return limit > used ? limit - used : 0;
+}
+
 // Where a run of slices of this class can start, in a chunk that has room for one block at least.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
-    if (shelf.current && chunk_size - shelf.current->slices * slice_size >= size) return shelf.current;
-    // Who has filled two fills the next, too.
-    chunk_head* chunk = take_chunk(shelf.current && shelf.current->next);
+    if (shelf.current && room_in(*shelf.current) >= size) return shelf.current;
+    chunk_head* chunk = take_chunk(shelf.current != nullptr);
     if (!chunk) return nullptr;
     chunk->mapped = 0;
     chunk->slices = 0;
@@ -160,7 +168,7 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
 
 static void* allocate_large(pool& pool, std::size_t bytes, bool will_be_full = true) {
     bool own_mapping = bytes > chunk_size - head_size;
-    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size, will_be_full) : take_chunk(false);
+    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size, will_be_full) : take_chunk(will_be_full);
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
     chunk->slices = chunk_size / slice_size;

@@ -122,8 +122,8 @@ constexpr u128 first_bits(const u256& value, int length) {
 }
 
 // value / 10^digits, from 1 to 38, rounded half up. The quotient fits 128 bits. `first` are the first bits of
-// the value, which has so many.
-constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
+// the value, which has so many. Inline, since a number of 256 bits that is handed over has to be waited for.
+[[gnu::always_inline]] constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
     // The first bits tell the quotient, and some more, at most two too small. That is enough but for what
     // lies about half way.
     constexpr int enough = 4, least = 2;

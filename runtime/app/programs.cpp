@@ -1,7 +1,6 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
 #include <malloc.h>
 #include <sys/mman.h>
-#include <unistd.h>
 
 #include <cstdio>
 #include <new>
@@ -39,15 +38,18 @@ void keep_freed_memory() {
     mallopt(M_TRIM_THRESHOLD, 2 * largest_block);
 }
 
-// The pages that every start fills with small blocks, all at once: one by one each takes ten times as long.
-void warm_memory() {
-    constexpr std::size_t bytes_of_start = 256 << 10;
-    void* const room = std::malloc(bytes_of_start);
-    if (!room) return;
-    const std::uintptr_t start = reinterpret_cast<std::uintptr_t>(room), page = sysconf(_SC_PAGESIZE),
-                         first = (start + page - 1) / page * page;
-    madvise(reinterpret_cast<void*>(first), (start + bytes_of_start - first) / page * page,
-            MADV_POPULATE_WRITE);
+// What the C library gives in small blocks, for the start and the first translations, comes from one large
+// page, which takes as long as a dozen small ones. Nothing may touch that before: a block that stays leads
+// there, and another one behind it makes the memory that the page lies in.
+void begin_large_page() {
+    constexpr std::uintptr_t large_page = 2 << 20, heads = 64;
+    void* const first = std::malloc(large_page / 16);
+    const auto start = reinterpret_cast<std::uintptr_t>(first);
+    std::free(first);
+    const std::uintptr_t page = (start + 2 * heads + large_page - 1) / large_page * large_page;
+    const void* const kept = std::malloc(page - start - heads);
+    void* const room = std::malloc(large_page + 2 * heads);
+    if (kept && room) madvise(reinterpret_cast<void*>(page), large_page, MADV_HUGEPAGE);
     std::free(room);
 }
 
@@ -58,7 +60,7 @@ int tell_no_memory() {
 
 int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) try {
     keep_freed_memory();
-    warm_memory();
+    begin_large_page();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -94,7 +96,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
 
 int FN_RunOwnProgram(int count, const char* const* arguments) try {
     keep_freed_memory();
-    warm_memory();
+    begin_large_page();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
         return failed;

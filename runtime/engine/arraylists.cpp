@@ -125,7 +125,7 @@ std::int32_t push_bound(COB_THIS* session, const std::uint16_t* ip, std::int32_t
 
 OPCODE(build_unbounded_arraylist) {
     ob_array* array = ot_array_create_unbounded(session, item_handle(session, ip[1]), ip[2]);
-    if (array && !ob_dynarray_grow(session, array->elements, ip[3], 1)) {
+    if (array && !ob_dynarray_grow(session, array->elements(), ip[3], 1)) {
         ob_free_array(session, array);
         array = nullptr;
     }

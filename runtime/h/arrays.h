@@ -22,18 +22,20 @@ using ob_item_callback = std::uint32_t (*)(COB_THIS* session, ob_array* array, v
 // Their bytes fit in 32 bits.
 inline constexpr std::uint32_t largest_item_count = 0xFFFFFFFF / sizeof(value_record);
 
-// The items of an unbounded array. The first block has 8 items, so that the highest bit of a position plus 8
-// tells the block. A block's address is kept less that of its first position plus 8: one multiplication and
-// one addition then give the item.
+// The items of an unbounded array, behind its descriptor. The first block has 8 items, so that the highest
+// bit of a position plus 8 tells the block. A block's address is kept less that of its first position plus 8:
+// one multiplication and one addition then give the item. Few arrays have more blocks than are named here;
+// those that do have a table of all.
 struct ob_dynarray {
     static constexpr std::uint32_t first_block = 8;
-    static constexpr unsigned first_bit = 3, last_bit = 28;
+    static constexpr unsigned first_bit = 3, far_bit = 8, last_bit = 28;
+    static constexpr std::uint32_t near_room = (1u << far_bit) - first_block;
     static_assert(std::uint64_t{largest_item_count} + first_block <= 1u << (last_bit + 1));
 
-    ob_array* owner;
     std::uint32_t used;
-    std::uint32_t room;  // items in the blocks there are
-    std::uintptr_t blocks[last_bit - first_bit + 1];
+    std::uint32_t room;     // items in the blocks there are
+    std::uintptr_t* table;  // while the room is above near_room
+    std::uintptr_t blocks[far_bit - first_bit];
 
     static unsigned block_bit(std::uint32_t index) {
         return 31 - static_cast<unsigned>(__builtin_clz(index + first_block));
@@ -41,9 +43,13 @@ struct ob_dynarray {
     // The caller keeps the index below `room`.
     value_record* at(std::uint32_t index) const {
         std::uintptr_t place = index + first_block;
-        return reinterpret_cast<value_record*>(blocks[std::size_t{block_bit(index)} - first_bit] +
+        const std::uintptr_t* named = blocks;
+        if (index >= near_room) [[unlikely]]
+            named = table;
+        return reinterpret_cast<value_record*>(named[std::size_t{block_bit(index)} - first_bit] +
                                                place * sizeof(value_record));
     }
+    ob_array* owner();
 };
 
 struct ob_array {
@@ -52,18 +58,16 @@ struct ob_array {
     std::uint16_t item_flags;  // of new items; the null bit is also the array's own
     std::uint16_t item_type;   // behind the flags, as in a record
     std::uint32_t count;       // of a bounded array, else 0
-    std::uint16_t item_size;
     std::uint16_t dimensions;
+    bool owns_items;
+    bool plain_items;  // new items differ in nothing and own nothing
     union {
         value_record* items;  // bounded
         ob_array* partner;    // unbounded: who borrows the items, or lends them (lentitems.cpp)
     };
-    ob_dynarray* elements;  // unbounded; it lies behind the descriptor
     COB_THIS* session;
     shr_subpool subpool;
     ob_item_callback item_callback;
-    std::uint16_t owns_items;
-    bool plain_items;  // new items differ in nothing and own nothing
     // Of items that are structures, once it is known that their objects are plain (objects.h).
     class OB_RUNTIME_CLASS* structure;
 
@@ -79,7 +83,10 @@ struct ob_array {
     std::uint16_t group_of_items(std::uint16_t otherwise) const {
         return item_group == no_index ? otherwise : item_group;
     }
-    std::uint32_t size() const { return is_unbounded() ? elements->used : count; }
+    // Of an unbounded array.
+    ob_dynarray* elements() { return reinterpret_cast<ob_dynarray*>(this + 1); }
+    const ob_dynarray* elements() const { return reinterpret_cast<const ob_dynarray*>(this + 1); }
+    std::uint32_t size() const { return is_unbounded() ? elements()->used : count; }
     // Bounds of a bounded array, one for each dimension.
     ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
     const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
@@ -89,9 +96,11 @@ struct ob_array {
     std::span<value_record> run(std::uint32_t index) const {
         if (!is_unbounded()) return {items + index, count - index};
         std::uint32_t block_end = (2u << ob_dynarray::block_bit(index)) - ob_dynarray::first_block;
-        return {elements->at(index), (block_end < elements->used ? block_end : elements->used) - index};
+        return {elements()->at(index), (block_end < elements()->used ? block_end : elements()->used) - index};
     }
 };
+
+inline ob_array* ob_dynarray::owner() { return reinterpret_cast<ob_array*>(this) - 1; }
 
 // Makes an item of an unbounded array exist, with all before it. The array lends none any more.
 value_record* ob_array_reach(ob_array* array, std::uint32_t index);
@@ -102,8 +111,8 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {
     if (array->shape == ob_array::unbounded) {
-        if (index < array->elements->used) [[likely]]
-            return array->elements->at(index);
+        if (index < array->elements()->used) [[likely]]
+            return array->elements()->at(index);
     } else if (!array->is_unbounded() && index < array->count) [[likely]] {
         return array->items + index;
     }

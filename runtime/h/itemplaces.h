@@ -24,8 +24,8 @@ inline bool lies_in(const void* item, const value_record* first, std::uint32_t c
 // Items that were given up count too, as long as their memory is there.
 inline bool has_item(const ob_array& array, const void* item) {
     if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
-    for (std::uint32_t i = 0; i < array.elements->room; i += i + ob_dynarray::first_block)
-        if (lies_in(item, array.elements->at(i), i + ob_dynarray::first_block)) return true;
+    for (std::uint32_t i = 0; i < array.elements()->room; i += i + ob_dynarray::first_block)
+        if (lies_in(item, array.elements()->at(i), i + ob_dynarray::first_block)) return true;
     return false;
 }
 

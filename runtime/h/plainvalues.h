@@ -51,6 +51,11 @@ bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
 // The next item of an unbounded array begins as a copy of a structure. False, and nothing has happened, when
 // it is not the one at the index, or when that takes more.
 bool append_copy(ob_array& array, std::uint32_t index, const value_record& structure);
+// The next item of an unbounded array, as it begins. Null, and nothing has happened, when it is not the one
+// at the index, or when that takes more.
+value_record* append_item(ob_array& array, std::uint32_t index);
+// The same for a number that has a cell, which the caller is to write.
+value_record* append_number(ob_array& array, std::uint32_t index);
 // An array with the items of another one, for a routine that only looks at them. They are lent until it is
 // freed, or somebody else wants to write to them. Null when that can't be.
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
@@ -64,9 +69,6 @@ bool resize_plainly(ob_array& array, std::uint32_t count);
 // An array gets copies of the items of another one, where its own are. False when it takes more than that: it
 // is to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
-// The same for an array that is to end, to whose items and those of the other nothing leads: instead of
-// copies it gives them away, and gets the former ones.
-bool exchange_items(COB_THIS* session, ob_array& to, ob_array& from);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
 // For an array that no operand shares. False when an item leads to something else, or to an object that would

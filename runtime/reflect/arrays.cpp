@@ -132,7 +132,7 @@ OVRESULT make_array(OVIArrayBoundsList* list, const session_link& link, reflecti
                          : ot_array_create_unbounded(runtime, handle, flags);
     if (!made) return OVRESULT_FAIL;
     value_record value{reinterpret_cast<std::uint64_t>(made), value_word::array, type.type};
-    const bool has_grown = is_bounded || ob_dynarray_grow(runtime, made->elements, count, 1);
+    const bool has_grown = is_bounded || ob_dynarray_grow(runtime, made->elements(), count, 1);
     OVRESULT status = has_grown ? wrap(link, value, array) : OVRESULT_FAIL;
     rtDataFree(runtime, &value);
     return status;

@@ -228,7 +228,7 @@ ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t ite
                                        sizeof(value_record), static_cast<std::uint16_t>(form.bounds.size()),
                                        form.bounds.data(), item_flags, 0, 1, nullptr);
     ob_array* array = ot_array_create_unbounded(session, item_handle, item_flags);
-    if (!array || ob_dynarray_grow(session, array->elements, count, 0)) return array;
+    if (!array || ob_dynarray_grow(session, array->elements(), count, 0)) return array;
     ob_narray_free(session, array);
     return nullptr;
 }

@@ -45,7 +45,7 @@ std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint3
     ob_array* array =
         ot_array_create_unbounded(session, class_handle(old->item_group, old->item_type), old->item_flags);
     if (!array) return 1;
-    if (!ob_dynarray_grow(session, array->elements, count, 1)) {
+    if (!ob_dynarray_grow(session, array->elements(), count, 1)) {
         ob_free_array(session, array);
         return 1;
     }

@@ -77,11 +77,12 @@ shr_dec zero_with_places(unsigned places) {
     return zero;
 }
 
-shr_datetime first_date() {
-    shr_datetime date;
-    shr_datetime_set(&date, 1900, 1, 1, 0, 0, 0, 0);
+// January 1, 1900.
+constexpr shr_datetime first_date = [] {
+    shr_datetime date{};
+    date.day = 1;
     return date;
-}
+}();
 
 void create_cell(COB_THIS* session, value_record* record, shr_subpool subpool) {
     if (record->type == type_blob)
@@ -105,7 +106,7 @@ void* values::first_cell(COB_THIS* session, const value_record& declared, shr_su
         case type_decimal: return new_cell(session, subpool, zero_with_places(declared.detail()));
         case type_string: return empty_text(session);
         case type_date:
-        case type_datetime: return new_cell(session, subpool, first_date());
+        case type_datetime: return new_cell(session, subpool, first_date);
         case type_time: return new_cell(session, subpool, shr_datetime{});
         default: return new_cell(session, subpool, std::uint64_t{0});
     }

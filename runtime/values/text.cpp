@@ -81,7 +81,7 @@ char16_t* ot_get_string_from_chararray(COB_THIS* session, ob_array* array) {
 value_record* ot_create_chararray_from_string(COB_THIS* session, const char16_t* text, value_record* record) {
     ob_array* array = ot_array_create_unbounded(session, char_items, value_word::inline16);
     if (array && text) {
-        if (ob_dynarray_grow(session, array->elements, shr_text_length(text), 0)) {
+        if (ob_dynarray_grow(session, array->elements(), shr_text_length(text), 0)) {
             write_chars(array, text);
         } else {
             ob_narray_free(session, array);

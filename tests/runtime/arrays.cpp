@@ -56,9 +56,18 @@ TEST_F(Arrays, GrowWithoutMovingItems) {
     }
     EXPECT_EQ(next, count);
     EXPECT_EQ(wrong, 0u);
-    EXPECT_EQ(ob_dynarray_index(session, array->elements, count, 0), nullptr);
+    EXPECT_EQ(ob_dynarray_index(session, array->elements(), count, 0), nullptr);
     ob_free_array(session, array);
     EXPECT_EQ(live(), before);
+}
+
+// Objects have many, most of them empty.
+TEST_F(Arrays, TakeLittleWithoutItems) {
+    const auto bytes = [this] { return shr_subpool_stats(session->heap, session->value_subpool).live_bytes; };
+    const std::size_t others = bytes();
+    ob_array* array = unbounded(ints);
+    EXPECT_LE(bytes(), others + 96);
+    ob_free_array(session, array);
 }
 
 TEST_F(Arrays, RefuseWhatNoMemoryCanHold) {

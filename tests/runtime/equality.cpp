@@ -15,7 +15,7 @@ class Equality : public testing::Test {
             session.make(slot, text);
             if (slot.value.bits == reinterpret_cast<std::uint64_t>(slot.cell))
                 ot_dup_heap_cell(session, &slot.value);
-            ob_dynarray_grow(session, made->elements, made->size() + 1, 0);
+            ob_dynarray_grow(session, made->elements(), made->size() + 1, 0);
             *array_item(made, made->size() - 1) = slot.value;
         }
         return made;
@@ -93,7 +93,7 @@ TEST_F(Equality, OfArrays) {
     ob_array_bound bounds{1, 100};
     ob_array* fixed = ot_array_create_bounded(session, 100, class_handle(no_index, type_long),
                                               value_word::inline32, 1, &bounds);
-    ob_dynarray_grow(session, grown->elements, 100, 1);
+    ob_dynarray_grow(session, grown->elements(), 100, 1);
     EXPECT_EQ(compare(grown, fixed), 'y');
     array_item(fixed, 99)->bits = 1;
     EXPECT_EQ(compare(grown, fixed), 'n');

@@ -146,7 +146,7 @@ TEST_F(InstanceImage, HoldsArraysWithTheirBounds) {
     // With items that have values.
     ob_array* array = ot_array_create_unbounded(session(), class_handle(no_index, type_string), 0);
     for (const char16_t* text : {u"a", u"b"})
-        ob_dynarray_index(session(), array->elements, array->size(), 1)
+        ob_dynarray_index(session(), array->elements(), array->size(), 1)
             ->set_pointer(ob_dup_string(session(), text));
     ob_get_field_init_value(session(), base, main, entry)->set_pointer(array);
     EXPECT_EQ(ob_convert_fields_to_const(session(), base, main), 1u);

@@ -278,7 +278,7 @@ TEST_F(RunningVariables, OfDynamicCallsAreReleasedAsTheyWerePassed) {
     std::size_t before = session.live();
     ob_array* arguments = ot_array_create_unbounded(session, class_handle(no_index, type_any), 0);
     for (std::uint32_t i = 0; i < 2; ++i)
-        *ob_dynarray_index(session, arguments->elements, i, 1) = {
+        *ob_dynarray_index(session, arguments->elements(), i, 1) = {
             reinterpret_cast<std::uintptr_t>(ob_dup_string(session, u"text")), value_word::heap, type_string};
     value_record kept = *array_item(arguments, 0);
     const std::uint16_t kinds[] = {1, 3};

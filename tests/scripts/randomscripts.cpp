@@ -246,7 +246,9 @@ class program_writer {
 
     // Often nothing else happens in a round.
     void write_search() {
-        std::string text = place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+        std::string text =
+            chance(30) ? place("long", false) + " = " + place("long", false)
+                       : place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
         if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
         line("if " + text + " then");
         write_simple(true);
@@ -289,6 +291,10 @@ class program_writer {
             "for % = 1 to UpperBound(@)\n#[%] = @[%]\nend for",
             "% = 1\nwhile % < UpperBound(@)\n@[%] = @[% + 1]\n%++\nend while",
             "for % = 1 to 3\n@[%] = #[% + 1]\nend for",
+            "for % = 1 to UpperBound(@) - 1\n@[%] = @[% + 1]\n#[%] = #[% + 1]\nend for",
+            "for % = 4 to two step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nk0 = %\nend for",
+            "for % = 3 to 1 step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nend for",
+            "for % = k0 + 1 to UpperBound(@)\n$[% - k0] = @[%]\nend for\n@ = $",
         });
         line(item_of(type) + " " + rest + "[]\nk1 = 0\nif UpperBound(" + a + ") < 9 then");
         for (char each : loop)
@@ -436,7 +442,12 @@ class program_writer {
         if (chance(10))
             return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                    value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
-        if (chance(8)) return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)"}), {"string"}, depth);
+        if (chance(8))
+            return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)", "Match(%, '^[ -m]+ ?[^a]$')"}),
+                          {"string"}, depth);
+        if (chance(8))
+            return filled(one_of({"(Left(%, %) = %)", "(Mid(%, %) <> %)", "(Right(%, %) = %)"}),
+                          {"string", "long", "string"}, depth);
         std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
         return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
                       depth);
@@ -453,13 +464,14 @@ class program_writer {
                         "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))", "(% + Char(Mod(%, 300) + 300))"}),
                 {"string", "long"}, depth);
         return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
-                              "(Lower(Left(%, 1)) + %)"}),
+                              "Reverse(%)", "(LeftTrim(%) + RightTrim(%))", "(Lower(Left(%, 1)) + %)"}),
                       {chance(80) ? "string" : "char", "string"}, depth);
     }
 
     std::string computed_number(const std::string& type, int depth) {
         if (!is_steady_ && chance(12))
-            return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))"}), {"string", "string"}, depth);
+            return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))", "LastPos(%, %)"}),
+                          {"string", "string"}, depth);
         if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
         if (!is_steady_ && chance(7))
             return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
@@ -481,6 +493,7 @@ class program_writer {
                                       "Max(%, %)",
                                       "Abs(%)",
                                       "(-(%))",
+                                      "Sign(%)",
                                       "Int(% / 3)",
                                       "Int(% / %)",
                                       "Round(% / %, 2)",

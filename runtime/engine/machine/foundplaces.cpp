@@ -121,14 +121,17 @@ namespace {
 
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {
-    constexpr std::int32_t blocks = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, blocks)},
+    constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
                            first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
     slow_unless_unbounded(code, array, block);
     code.emit(compare, index, item_count_of(array));
     code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
     code.emit(highest_bit, block, index);
-    code.emit(wide(load), block, memory{array, blocks - first, block, 3});
+    const reg blocks = code.spare();
+    code.emit(wide(load), blocks, memory{array, table});
+    code.emit(wide(load), block, memory{blocks, -first, block, 3});
+    code.release(blocks);
 }
 void find_bounded_item(writer& code, reg array, reg index, reg block) {
     code.emit(compare, index, memory{array, offsetof(ob_array, count)});

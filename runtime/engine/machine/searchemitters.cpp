@@ -1,6 +1,6 @@
-// Looking for a text in an array (translation/searches.h), one block of items after the other.
+// Looking for a text or a long in an array (translation/searches.h), one block of items after the other.
 //
-// Items are compared four letters at a time, since texts begin at whole eighths of bytes. Two of them differ
+// Texts are compared four letters at a time, since they begin at whole eighths of bytes. Two of them differ
 // when letters that stand alone do, where they part. What takes a closer look is left to the loop's round.
 #include "../translation/searches.h"
 
@@ -40,20 +40,22 @@ class search_writer {
   private:
     enum result : std::int32_t { stopped, found, ended };
 
-    reg find_items(const text_search::array& each);
+    reg find_items(const item_search::array& each);
     void load_round();
     void begin_block();
-    void find_text();
+    memory find_record();
+    void compare_number(const memory& record);
+    void find_text(const memory& record);
     void compare_text();
     void compare_parting();
     void finish();
-    void test_text_type(const memory& record);
+    void load_address_of(const memory& from);
     void compare_with_last(reg round);
     void jump_behind_end(reg letter);
 
     writer& code_;
     const rt_instruction* test_;
-    const text_search& sought_;
+    const item_search& sought_;
     // `end` has the next round while no block is looked at.
     reg array_, wanted_, item_, end_, text_, place_, left_, right_;
     const label next_block_ = code_.new_label(), next_item_ = code_.new_label(),
@@ -109,24 +111,15 @@ void search_writer::begin_block() {
     code_.emit(load_address, end_, memory{item_, 0, right_, 2});
 }
 
-void search_writer::test_text_type(const memory& record) {
-    constexpr std::int32_t kind = value_flag::storage | value_flag::null;
-    code_.emit(load, place_, record.part(type_place));
-    code_.emit_number(intersect, place_, kind);
-    code_.emit_number(compare, place_, value_word::heap & kind);
-    code_.jump(is_unequal, stops_);
+void search_writer::load_address_of(const memory& from) {
+    code_.emit(wide(load), text_, from);
+    code_.emit(wide(test), text_, text_);
+    code_.jump(is_equal, stops_);
 }
 
-void search_writer::find_text() {
-    const auto load_address_of = [&](const memory& from) {
-        code_.emit(wide(load), text_, from);
-        code_.emit(wide(test), text_, text_);
-        code_.jump(is_equal, stops_);
-    };
-    if (!sought_.field) {
-        test_text_type({item_});
-        return load_address_of({item_});
-    }
+// That of the item, or of its field.
+memory search_writer::find_record() {
+    if (!sought_.field) return {item_};
     const auto distance = static_cast<std::int32_t>(sought_.field->b);
     code_.emit_number(test, memory{item_, type_place}, value_flag::null);
     code_.jump(is_unequal, stops_);
@@ -137,14 +130,29 @@ void search_writer::find_text() {
                       distance / item_size);
     code_.jump(is_not_above, stops_);
     code_.emit(wide(load), text_, memory{text_, place_in_object(&OB_OBJECT::fields)});
-    test_text_type({text_, distance});
-    load_address_of({text_, distance});
+    return {text_, distance};
+}
+
+void search_writer::compare_number(const memory& record) {
+    code_.emit_number(test, record.part(type_place), value_flag::null);
+    code_.jump(is_unequal, stops_);
+    code_.emit(compare, wanted_, record);
+    code_.jump(is_equal, is_found_);
+}
+
+void search_writer::find_text(const memory& record) {
+    constexpr std::int32_t kind = value_flag::storage | value_flag::null;
+    code_.emit(load, place_, record.part(type_place));
+    code_.emit_number(intersect, place_, kind);
+    code_.emit_number(compare, place_, value_word::heap & kind);
+    code_.jump(is_unequal, stops_);
+    load_address_of(record);
 }
 
 // Behind the end of the wanted text nothing counts.
 void search_writer::jump_behind_end(reg letter) {
-    if (sought_.wanted->b == text_constant)
-        code_.emit_number(compare, letter, sought_.wanted->c);
+    if (sought_.text->b == text_constant)
+        code_.emit_number(compare, letter, sought_.text->c);
     else
         code_.emit(compare, letter, memory{wanted_, length_place});
     code_.jump(is_above, is_found_);
@@ -203,7 +211,7 @@ void search_writer::finish() {
     code_.place(is_done_);
 }
 
-reg search_writer::find_items(const text_search::array& each) {
+reg search_writer::find_items(const item_search::array& each) {
     const reg array = find_array(code_, each.ip, each.source);
     code_.slow_if_nothing(array);
     if (each.kind != item_kind::unbounded) return array;
@@ -230,12 +238,12 @@ void search_writer::load_round() {
 }
 
 void search_writer::write(const load_emitters& loads) {
-    for (const text_search::load& each : sought_.loads) {
+    for (const item_search::load& each : sought_.loads) {
         loads.at(each.run)(code_, each.ip);
         for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
     }
     array_ = find_items(sought_.items);
-    for (const text_search::array& each : sought_.others) {
+    for (const item_search::array& each : sought_.others) {
         const reg other = find_items(each), count = code_.spare();
         code_.emit(load, count, count_of(sought_.items.kind, array_));
         code_.emit(compare, count, count_of(each.kind, other));
@@ -243,16 +251,21 @@ void search_writer::write(const load_emitters& loads) {
         code_.release(count);
         code_.release(other);
     }
-    wanted_ = find_measured_text(code_, sought_.wanted);
+    wanted_ = sought_.text ? find_measured_text(code_, sought_.text) : code_.number(sought_.place);
     load_round();
     for (reg* each : {&item_, &text_, &place_, &left_, &right_}) *each = code_.spare();
     code_.complete_all();
     code_.place(next_block_);
     begin_block();
     code_.place(next_item_);
-    find_text();
-    compare_text();
-    compare_parting();
+    const memory record = find_record();
+    if (sought_.text) {
+        find_text(record);
+        compare_text();
+        compare_parting();
+    } else {
+        compare_number(record);
+    }
     code_.emit_number(wide(add), item_, item_size);
     code_.emit(wide(compare), item_, end_);
     code_.jump(is_unequal, next_item_);
@@ -271,10 +284,9 @@ void add_searches(emitter_table& table) {
     load_emitters loads;
     for (place_kind kind :
          {place_kind::own_field, place_kind::field, place_kind::fixed, place_kind::referent})
-        for (reading how : {as_record, as_inline}) {
-            step* each = steps_of(kind).load[how];
+        for (step* each : {steps_of(kind).load[as_record], steps_of(kind).load[as_inline],
+                           steps_of(kind).load_value[as_inline]})
             loads[each] = table.find(each)->write;
-        }
     const auto write = [loads](writer& code, const rt_instruction* test) {
         if (!knows_blocks) return code.slow(always);
         search_writer(code, test).write(loads);

@@ -68,7 +68,7 @@ void write_expectation(writer& code, const rt_instruction* ip) {
 }  // namespace
 
 void add_transfers(emitter_table& table) {
-    table.add(pass_over_loop, [](writer& code, const rt_instruction*) { code.take_next(2); });
+    table.add(pass_over_loop, [](writer&, const rt_instruction*) {});
     table.add(store_inline, moves(false, nullable));
     table.add(store_inline_plain, moves(false, plain));
     table.add(store_cell, moves(true, nullable));

@@ -8,7 +8,8 @@ namespace {
 
 class loop_reader {
   public:
-    explicit loop_reader(const ob_pcode_blk& code) : words_(code.code), count_(code.code_bytes / 2) {}
+    loop_reader(const ob_pcode_blk& code, item_loop& loop)
+        : words_(code.code), count_(code.code_bytes / 2), loop_(loop) {}
 
     bool read(std::uint32_t start) {
         at_ = start;
@@ -17,18 +18,19 @@ class loop_reader {
         end_ = out[1] / 2u;
         skip_range_test();
         loop_.end_of_round = at_;
-        std::int32_t increased = 0;
-        number_form form;
+        loop_number increased;
         bool goes_down;
-        if (!step(increased, form, goes_down) || increased != loop_.counter || form != loop_.form.counter ||
-            goes_down != loop_.form.go_down || !jumps_to(take(op_jump), start) || at_ != end_)
+        if (!step(increased, goes_down) || increased != loop_.counter || goes_down != loop_.go_down ||
+            !jumps_to(take(op_jump), start) || at_ != end_)
             return false;
         find_replacement();
         return true;
     }
-    const item_loop& found() const { return loop_; }
 
   private:
+    using array = item_loop::array;
+    using subscript = item_loop::subscript;
+
     bool is_next(std::uint16_t opcode) const { return at_ < count_ && words_[at_] == opcode; }
     // The instruction, when it is the next one.
     const std::uint16_t* take(std::uint16_t opcode) {
@@ -54,47 +56,44 @@ class loop_reader {
     static std::int32_t wide_at(const std::uint16_t* words) {
         return static_cast<std::int32_t>(words[0] | std::uint32_t{words[1]} << 16);
     }
+    static bool jumps_to(const std::uint16_t* jump, std::uint32_t word) {
+        return jump && jump[1] / 2u == word;
+    }
 
-    bool constant(std::int32_t& value) {
+    // ---- numbers
+
+    bool constant(loop_number& number) {
         const std::uint16_t* pushed = take(op_push_const_long);
-        if (pushed) value = wide_at(pushed + 1);
+        if (pushed) number = {loop_number::constant, wide_at(pushed + 1)};
         return pushed;
     }
     bool is_one() {
-        std::int32_t value = 0;
-        return constant(value) && value == 1;
+        loop_number number;
+        return constant(number) && number.value == 1;
     }
-    bool variable(std::int32_t& index, number_form& form) {
+    bool variable(loop_number& number) {
         const std::uint16_t* pushed = take(op_push_local_var);
-        if (!pushed) return false;
-        index = pushed[1];
-        form = take(op_cnv_int_to_long) ? number_form::as_int : number_form::as_long;
-        return true;
+        if (pushed)
+            number = {take(op_cnv_int_to_long) ? loop_number::as_int : loop_number::as_long, pushed[1]};
+        return pushed;
     }
-    bool is_variable(std::int32_t index) {
-        std::int32_t found;
-        number_form form;
-        return variable(found, form) && found == index;
+    bool is_variable(const loop_number& wanted) {
+        loop_number found;
+        return variable(found) && found == wanted;
     }
-    bool number(std::int32_t& value, number_form& form) {
-        if (variable(value, form)) return true;
-        form = number_form::constant;
-        return constant(value);
-    }
+    bool number(loop_number& number) { return constant(number) || variable(number); }
 
     // A variable becomes one more, or one less.
-    bool step(std::int32_t& index, number_form& form, bool& goes_down) {
+    bool step(loop_number& number, bool& goes_down) {
         const std::uint16_t* changed = take(op_push_local_var_lv);
         if (!changed) return false;
-        index = changed[1];
-        form = number_form::as_long;
+        number = {loop_number::as_long, changed[1]};
         if (const std::uint16_t* by_one = take_one(op_incr_long, op_decr_long, op_incr_int, op_decr_int)) {
-            const bool is_int = *by_one == op_incr_int || *by_one == op_decr_int;
-            if (is_int) form = number_form::as_int;
+            if (*by_one == op_incr_int || *by_one == op_decr_int) number.is = loop_number::as_int;
             goes_down = *by_one == op_decr_long || *by_one == op_decr_int;
             return true;
         }
-        const bool reads_itself = attempt([&] { return is_variable(index); });
+        const bool reads_itself = attempt([&] { return is_variable(number); });
         if (!is_one()) return false;
         const std::uint16_t* computed = reads_itself ? take_one(op_add_long, op_sub_long)
                                                      : take_one(op_addassign_long, op_subassign_long);
@@ -102,196 +101,167 @@ class loop_reader {
         return computed && (!reads_itself || take(op_assign_long));
     }
 
+    // ---- arrays
+
     // An array, or the object and the field that it lies in.
-    bool place(item_loop::array& found) {
+    bool place(array& found) {
         const std::uint16_t* pushed = take_one(op_push_local_var, op_push_local_argref, op_push_this);
         if (!pushed) return false;
-        found = {*pushed == op_push_local_argref ? array_holder::referent : array_holder::variable,
-                 *pushed == op_push_this ? no_index : pushed[1]};
-        const std::uint16_t* field =
-            found.holder == array_holder::variable ? take(op_push_const_ref) : nullptr;
+        found.lies_in = *pushed == op_push_local_argref ? array::referent : array::variable;
+        found.number = *pushed == op_push_this ? no_index : pushed[1];
+        const std::uint16_t* field = found.lies_in == array::variable ? take(op_push_const_ref) : nullptr;
         if (!field) return *pushed != op_push_this;
-        found.holder = array_holder::field;
+        found.lies_in = array::field;
         found.reference = static_cast<std::uint32_t>(wide_at(field + 1));
         return true;
     }
-    bool array(item_loop::array& found) {
-        return place(found) && (found.holder != array_holder::field || take(op_dot));
+    bool whole(array& found) { return place(found) && (found.lies_in != array::field || take(op_dot)); }
+
+    // The loop's counter, and what is added to it or subtracted.
+    bool from_counter(subscript& found) {
+        if (!is_variable(loop_.counter)) return false;
+        const bool is_apart = attempt([&] {
+            const std::uint16_t* sign = number(found.by) ? take_one(op_add_long, op_sub_long) : nullptr;
+            found.is_subtracted = sign && *sign == op_sub_long;
+            return sign;
+        });
+        if (!is_apart) found.by = {loop_number::constant, 0};
+        return true;
     }
+    bool behind_last(const array& of) {
+        array found;
+        return whole(found) && take(op_upperbound) && found == of && is_one() && take(op_add_long);
+    }
+    bool of_target(const array& target, subscript& found) {
+        if (found.is == subscript::counted) return is_variable(found.by);
+        if (attempt([&] { return from_counter(found); })) return true;
+        if (attempt([&] { return behind_last(target); })) return found.is = subscript::next, true;
+        found.is = subscript::counted_later;
+        return variable(found.by);
+    }
+
+    // ---- the loop
 
     // A number, or the bound of an array, also less one.
     bool limit() {
-        if (attempt([this] {
-                return array(limiting_) && take(op_upperbound) &&
-                       (attempt([this] { return is_one() && take(op_sub_long); }) || true);
-            })) {
-            limit_is_bound_ = true;
-            loop_.limit = words_[at_ - 1] == op_sub_long ? -1 : 0;
-            return true;
-        }
-        number_form form;
-        const bool is_number = number(loop_.limit, form);
-        loop_.form.limit = form;
-        return is_number;
+        loop_.has_bound = attempt([this] { return whole(loop_.bounded) && take(op_upperbound); });
+        if (!loop_.has_bound) return number(loop_.limit);
+        const bool is_less = attempt([this] { return is_one() && take(op_sub_long); });
+        loop_.limit = {loop_number::constant, is_less ? -1 : 0};
+        return true;
     }
     // Gives the jump out of the loop.
     const std::uint16_t* head() {
-        number_form form;
-        if (!variable(loop_.counter, form)) return nullptr;
-        loop_.form.counter = form;
-        const std::uint16_t* test =
-            limit() ? take_one(op_le_long, op_lt_long, op_ge_long, op_gt_long) : nullptr;
+        const std::uint16_t* test = variable(loop_.counter) && limit()
+                                        ? take_one(op_le_long, op_lt_long, op_ge_long, op_gt_long)
+                                        : nullptr;
         if (!test) return nullptr;
-        loop_.form.go_down = *test == op_ge_long || *test == op_gt_long;
-        loop_.form.ends_before_limit = *test == op_gt_long || *test == op_lt_long;
+        loop_.go_down = *test == op_ge_long || *test == op_gt_long;
+        loop_.ends_before_limit = *test == op_gt_long || *test == op_lt_long;
         return take(op_jumpfalse);
     }
-
-    // One value of the counter may be passed by. The round then ends at `skipped_`.
-    bool exception() {
-        if (!is_counter() || !number(loop_.form.passed_by, passed_)) return false;
-        const std::uint16_t* test = take_one(op_ne_long, op_eq_long);
+    // Gives where the round ends that does nothing.
+    std::uint32_t exception() {
+        const bool compares = is_variable(loop_.counter) && number(loop_.passed_by);
+        const std::uint16_t* test = compares ? take_one(op_ne_long, op_eq_long) : nullptr;
         const std::uint16_t* jump = test ? take(op_jumpfalse) : nullptr;
         if (jump && *test == op_eq_long) {
             const std::uint16_t* next = take(op_jump);
-            if (!next || !jumps_to(jump, at_)) return false;
-            jump = next;
+            jump = next && jumps_to(jump, at_) ? next : nullptr;
         }
-        if (jump) skipped_ = jump[1] / 2u;
-        return jump;
-    }
-    // The target's subscript: the counter with a distance, the next free one, or a counter of its own.
-    bool target_subscript() {
-        if (loop_.form.counted != number_form::none) return is_variable(loop_.counted);
-        if (attempt([this] { return subscript(loop_.target_distance); })) return true;
-        number_form form;
-        loop_.form.counts_later =
-            attempt([&] { return variable(loop_.counted, form) && !is_next(op_upperbound); });
-        if (loop_.form.counts_later) return loop_.form.counted = form, true;
-        item_loop::array bounded;
-        loop_.form.appends =
-            array(bounded) && take(op_upperbound) && bounded == loop_.target && is_one() && take(op_add_long);
-        return loop_.form.appends;
-    }
-    bool subscript(std::int32_t& distance) {
-        if (!is_counter()) return false;
-        const bool is_apart = attempt([&] {
-            const std::uint16_t* sign = constant(distance) ? take_one(op_add_long, op_sub_long) : nullptr;
-            if (sign && *sign == op_sub_long) distance = -distance;
-            return sign;
-        });
-        if (!is_apart) distance = 0;
-        return true;
-    }
-    // The target's own counter goes up, before the assignment or behind it.
-    bool count_target() {
-        std::int32_t index;
-        number_form form;
-        bool goes_down;
-        if (!step(index, form, goes_down) || goes_down) return false;
-        if (loop_.form.counts_later) return index == loop_.counted && form == loop_.form.counted;
-        loop_.counted = index;
-        loop_.form.counted = form;
-        return true;
+        return jump ? jump[1] / 2u : 0;
     }
     bool body() {
-        if (attempt([this] { return exception(); }))
-            loop_.form.passed = passed_;
-        else
-            skipped_ = 0;
-        attempt([this] { return count_target(); });
-        const bool is_assignment = place(loop_.target) && target_subscript() &&
-                                   take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound) &&
-                                   take_one(op_index_lv, op_dot_fld_update_index_rp) && array(loop_.source) &&
-                                   subscript(loop_.source_distance) &&
-                                   take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound) &&
-                                   take_one(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
-                                            op_index_err_chk_dec, op_index_err_chk_any) &&
-                                   assignment() && (!loop_.form.counts_later || count_target());
-        if (!is_assignment || (skipped_ && skipped_ != at_)) return false;
-        if (!keeps_numbers()) return false;
-        // The target would go the other way.
-        if (loop_.form.go_down && (loop_.form.appends || loop_.form.counted != number_form::none))
-            return false;
-        return !limit_is_bound_ || take_limiting_array();
+        std::uint32_t skips_to = 0;
+        if (!attempt([&] { return skips_to = exception(); })) loop_.passed_by = {};
+        while (loop_.count < item_loop::most &&
+               attempt([this] { return assignment(loop_.each[loop_.count]); }))
+            ++loop_.count;
+        if (!loop_.count || (skips_to && skips_to != at_)) return false;
+        const std::span all(loop_.each, loop_.count);
+        return std::ranges::all_of(all,
+                                   [this](const item_loop::assignment& each) { return is_simple(each); });
     }
-    // The round changes none that the loop compares with.
-    bool keeps_numbers() const {
-        const auto is_changed = [this](std::int32_t number, number_form form) {
-            return reads_variable(form) &&
-                   (number == loop_.counter ||
-                    (loop_.form.counted != number_form::none && number == loop_.counted));
-        };
-        return !is_changed(loop_.limit, loop_.form.limit) &&
-               !is_changed(loop_.form.passed_by, loop_.form.passed) &&
-               (loop_.form.counted == number_form::none || loop_.counted != loop_.counter);
+    bool assignment(item_loop::assignment& made) {
+        made = {};
+        if (attempt([&] { return increases(made.to.by); })) made.to.is = subscript::counted;
+        return place(made.target) && of_target(made.target, made.to) && take_position() &&
+               take_one(op_index_lv, op_dot_fld_update_index_rp) && whole(made.source) &&
+               from_counter(made.from) && take_position() && take_value() && take_assignment() &&
+               (made.to.is != subscript::counted_later || is_increased(made.to.by));
     }
-    bool assignment() {
+    bool increases(loop_number& number) {
+        bool goes_down;
+        return step(number, goes_down) && !goes_down;
+    }
+    bool is_increased(const loop_number& wanted) {
+        loop_number found;
+        return increases(found) && found == wanted;
+    }
+    const std::uint16_t* take_position() {
+        return take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound);
+    }
+    const std::uint16_t* take_value() {
+        return take_one(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
+                        op_index_err_chk_dec, op_index_err_chk_any);
+    }
+    bool take_assignment() {
         take_one(op_copy_lvalue_string, op_copy_lvalue_date, op_copy_lvalue_time, op_copy_lvalue_datetime,
                  op_copy_structure_instance);
         if (at_ >= count_ || opcode_details[words_[at_]].family != opcode_family::assignment) return false;
         at_ += 1 + opcode_table[words_[at_]].words;
         return true;
     }
-    bool take_limiting_array() {
-        loop_.form.limit = limiting_ == loop_.source   ? number_form::bound_of_source
-                           : limiting_ == loop_.target ? number_form::bound_of_target
-                                                       : number_form::none;
-        return loop_.form.limit != number_form::none;
+    // Several targets go the way of the counter, and a target with a counter of its own goes up. No round
+    // changes what the loop compares or computes with.
+    bool is_simple(const item_loop::assignment& each) const {
+        const bool is_distance = each.to.is == subscript::counter;
+        const auto stays = [&](const loop_number& number) {
+            const bool is_counted = each.to.is_counted() && number.value == each.to.by.value;
+            return !number.reads_variable() || (number.value != loop_.counter.value && !is_counted);
+        };
+        return stays(loop_.limit) && stays(loop_.passed_by) && stays(each.from.by) &&
+               (is_distance ? stays(each.to.by)
+                            : loop_.count == 1 && !loop_.go_down && each.to.by.value != loop_.counter.value);
     }
 
     // A counter of few bits is tested once more before it changes.
     void skip_range_test() {
         attempt([this] {
-            std::int32_t last;
-            return is_counter() && constant(last) && take_one(op_le_long, op_ge_long) &&
+            loop_number last;
+            return is_variable(loop_.counter) && constant(last) && take_one(op_le_long, op_ge_long) &&
                    jumps_to(take(op_jumpfalse), end_);
         });
     }
 
     void find_replacement() {
-        if (loop_.target.holder != array_holder::variable || !assigns_to(loop_.source)) return;
+        const auto& [target, source, to, from] = loop_.each[0];
+        if (loop_.count > 1 || target.lies_in != array::variable || !assigns_to(source)) return;
         const std::uint16_t* value = take(op_push_local_var);
-        if (!value || value[1] != loop_.target.variable || !take(op_copy_array_instance) ||
-            !take(op_assign_array))
-            return;
-        loop_.form.replaces_source = true;
-        loop_.behind = at_;
+        if (value && value[1] == target.number && take(op_copy_array_instance) && take(op_assign_array))
+            loop_.behind = at_;
     }
-    bool assigns_to(const item_loop::array& wanted) {
-        if (wanted.holder != array_holder::field) {
-            const std::uint16_t* pushed = take(
-                wanted.holder == array_holder::referent ? op_push_local_argref_lv : op_push_local_var_lv);
-            return pushed && pushed[1] == wanted.variable;
+    bool assigns_to(const array& wanted) {
+        if (wanted.lies_in != array::field) {
+            const std::uint16_t* pushed =
+                take(wanted.lies_in == array::referent ? op_push_local_argref_lv : op_push_local_var_lv);
+            return pushed && pushed[1] == wanted.number;
         }
-        item_loop::array found;
+        array found;
         return place(found) && found == wanted && take(op_dot_lv);
-    }
-
-    bool is_counter() {
-        std::int32_t index;
-        number_form form;
-        return variable(index, form) && index == loop_.counter && form == loop_.form.counter;
-    }
-    static bool jumps_to(const std::uint16_t* jump, std::uint32_t word) {
-        return jump && jump[1] / 2u == word;
     }
 
     const std::uint16_t* words_;
     std::uint32_t count_;
     std::uint32_t at_ = 0, end_ = 0;
-    item_loop loop_;
-    item_loop::array limiting_;
-    bool limit_is_bound_ = false;
-    number_form passed_ = number_form::none;
-    std::uint32_t skipped_ = 0;
+    item_loop& loop_;
 };
 
 }  // namespace
 
-std::optional<item_loop> find_item_loop(const ob_pcode_blk& code, std::uint32_t at) {
-    loop_reader reader(code);
-    return reader.read(at) ? std::optional(reader.found()) : std::nullopt;
+std::shared_ptr<item_loop> read_item_loop(const ob_pcode_blk& code, std::uint32_t at) {
+    item_loop loop;
+    return loop_reader(code, loop).read(at) ? std::make_shared<item_loop>(loop) : nullptr;
 }
 
 }  // namespace engine

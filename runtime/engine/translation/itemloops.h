@@ -1,7 +1,7 @@
 // Loops that only move items of arrays.
 //
-// Programs take an item out of an array, or put one in, with a counting loop whose body is one assignment
-// from item to item:
+// Programs take an item out of an array, or put one in, with a counting loop whose body is an assignment from
+// item to item, or one for each of several arrays:
 //     for i = 2 to UpperBound(jobs)
 //         rest[i - 1] = jobs[i]
 //     end for
@@ -12,58 +12,66 @@
 // more: then the items move instead of copies.
 #pragma once
 
-#include <optional>
+#include <memory>
 
-#include "placesteps.h"
+#include "translation.h"
 
 namespace engine {
 
-// A number that the p-code reads. Those of arrays are upper bounds.
-enum class number_form : std::uint8_t { none, constant, as_int, as_long, bound_of_target, bound_of_source };
-inline bool reads_variable(number_form form) {
-    return form == number_form::as_int || form == number_form::as_long;
-}
-enum class array_holder : std::uint8_t { variable, referent, own_field, field };
+// What is a variable's number in p-code is its place in steps.
+struct loop_number {
+    enum form : std::uint8_t { none, constant, as_int, as_long };
+    form is = none;
+    std::int32_t value = 0;  // or the variable
 
-// In the instruction; the number there is the one that a round passes by.
-struct item_loop_form {
-    std::int32_t passed_by;
-    number_form passed : 3;
-    number_form counter : 3;
-    number_form limit : 3;
-    number_form counted : 3;  // where the target's subscript has a counter of its own
-    array_holder target : 2;
-    array_holder source : 2;
-    bool counts_later : 1;  // behind the assignment, not before it
-    bool appends : 1;       // the target's subscript is always the next one
-    bool go_down : 1;
-    bool ends_before_limit : 1;
-    bool is_before_loop : 1;  // the counter is that of the next round
-    bool replaces_source : 1;
-    std::uint8_t failures;
+    bool reads_variable() const { return is >= as_int; }
+    bool operator==(const loop_number&) const = default;
 };
-static_assert(sizeof(item_loop_form) == sizeof(std::uint64_t));
 
-// The loop as the p-code has it. Places are numbers of variables.
 struct item_loop {
     struct array {
-        array_holder holder = array_holder::variable;
-        std::uint16_t variable = 0;   // no_index for the routine's own object
+        enum place : std::uint8_t { variable, referent, own_field, field };
+        place lies_in = variable;
+        std::uint16_t number = 0;     // of the variable; no_index for the routine's own object
         std::uint32_t reference = 0;  // that names the field
-        bool operator==(const array&) const = default;
-    };
-    item_loop_form form{};
-    std::int32_t counter = 0, limit = 0, counted = 0;
-    array target, source;
-    std::int32_t target_distance = 0, source_distance = 0;  // from the counter
-    std::uint32_t end_of_round = 0;                         // where the counter changes
-    std::uint32_t behind = 0;  // the assignment of the whole target, if the source gets it
-};
-// Whose test begins at that word. Null for other loops.
-std::optional<item_loop> find_item_loop(const ob_pcode_blk& code, std::uint32_t at);
+        rt_instruction named{};       // as steps name it (places.h)
 
-// a: the counter; b: the limit; bits: the form. The two instructions behind name the arrays; their c is the
-// distance from the counter, or the place of the target's own. Jumps when the source has got all.
+        bool operator==(const array& other) const {
+            return lies_in == other.lies_in && number == other.number && reference == other.reference;
+        }
+    };
+    struct subscript {
+        // The loop's counter and a distance; behind the last item; or a counter of its own, which increases
+        // before the assignment or behind it.
+        enum form : std::uint8_t { counter, next, counted, counted_later };
+        form is = counter;
+        bool is_subtracted = false;  // the distance
+        loop_number by{};            // the distance, or the counter
+
+        bool is_counted() const { return is >= counted; }
+    };
+    struct assignment {
+        array target, source;
+        subscript to, from;
+    };
+    static constexpr std::size_t most = 4;
+
+    loop_number counter, limit;
+    bool has_bound = false;  // the limit is what an array has, and this
+    array bounded;
+    bool go_down = false, ends_before_limit = false;
+    loop_number passed_by;  // by one round, which does nothing
+    assignment each[most];
+    std::size_t count = 0;
+    std::uint32_t end_of_round = 0;  // where the counter changes
+    std::uint32_t behind = 0;        // the assignment of the whole target, if the source gets it; else 0
+    std::uint8_t failures = 0;       // in a row
+};
+
+// Whose test begins at that word of the p-code. Null for other loops.
+std::shared_ptr<item_loop> read_item_loop(const ob_pcode_blk& code, std::uint32_t at);
+
+// data: the loop; a: whether the counter is that of the next round. Jumps when the source has got all.
 step move_items;
 // What it becomes where that is never possible.
 step pass_over_loop;

@@ -6,6 +6,8 @@ namespace engine {
 
 namespace {
 
+// Follows the ways that the routine may go on. An error may lead to what any `try` names from everywhere, and
+// the end of a `finally` block to wherever one was called.
 class use_search {
   public:
     use_search(const ob_pcode_blk& code, std::uint16_t variable)
@@ -13,6 +15,7 @@ class use_search {
 
     bool finds_use(std::uint32_t from) {
         visit(from);
+        for_each(op_push_try, [this](std::uint32_t at) { visit_targets(at); });
         while (!waiting_.empty()) {
             const std::uint32_t at = waiting_.back();
             waiting_.pop_back();
@@ -26,7 +29,17 @@ class use_search {
         if (!seen_[at]) waiting_.push_back(at);
         seen_[at] = true;
     }
+    void visit_targets(std::uint32_t at) {
+        for (std::uint32_t i = 0; i < opcode_table[words_[at]].words; ++i)
+            if (opcode_details[words_[at]].operands[i] == 'j') visit(words_[at + 1 + i] / 2);
+    }
     std::uint32_t behind(std::uint32_t at) const { return at + 1 + opcode_table[words_[at]].words; }
+
+    template <typename Visit>
+    void for_each(std::uint16_t opcode, const Visit& visit) const {
+        for (std::uint32_t at = 0; at < count_; at = behind(at))
+            if (words_[at] == opcode) visit(at);
+    }
 
     std::uint16_t opcode_at(std::uint32_t at) const {
         return at < count_ ? words_[at] : std::uint16_t{op_noop};
@@ -42,16 +55,15 @@ class use_search {
     bool is_named(std::uint32_t at) const {
         return opcode_details[words_[at]].operands[0] == 'v' && words_[at + 1] == variable_;
     }
-    // False at a use, and where it can't be seen how the routine goes on.
+    // False at a use. Statements on databases name variables in their records.
     bool goes_on(std::uint32_t at) {
         const std::uint16_t opcode = words_[at];
-        const auto& details = opcode_details[opcode];
-        if (is_named(at) || opcode == op_gosub || opcode == op_return_sub ||
-            details.family == opcode_family::sql)
-            return false;
-        if (opcode == op_return) return true;
-        if (details.operands[0] == 'j') visit(words_[at + 1] / 2);
-        if (opcode != op_jump) visit(behind(at));
+        if (is_named(at) || opcode_details[opcode].family == opcode_family::sql) return false;
+        visit_targets(at);
+        if (opcode == op_return_sub)
+            for_each(op_gosub, [this](std::uint32_t call) { visit(behind(call)); });
+        else if (opcode != op_return && opcode != op_jump && opcode != op_gosub)
+            visit(behind(at));
         return true;
     }
 
@@ -65,8 +77,6 @@ class use_search {
 }  // namespace
 
 bool is_last_use(const ob_pcode_blk& code, std::uint32_t from, std::uint16_t variable) {
-    for (std::uint32_t at = 0; at < code.code_bytes / 2; at += 1 + opcode_table[code.code[at]].words)
-        if (code.code[at] == op_push_try) return false;
     return !use_search(code, variable).finds_use(from);
 }
 

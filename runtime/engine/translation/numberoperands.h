@@ -105,6 +105,18 @@ template <>
 inline constexpr record_operation* quick_operation<modulus> =
     shr::small_decimal::compute<shr::small_decimal::find_remainder>;
 
+// For what those have left alone, if there is such a function.
+template <typename Operation>
+constexpr record_operation* long_operation = nullptr;
+template <>
+inline constexpr record_operation* long_operation<addition> = shr::exact_decimal::add_long;
+template <>
+inline constexpr record_operation* long_operation<subtraction> = shr::exact_decimal::subtract_long;
+template <>
+inline constexpr record_operation* long_operation<multiplication> = shr::exact_decimal::multiply_long;
+template <>
+inline constexpr record_operation* long_operation<division> = shr::exact_decimal::divide_long;
+
 template <typename Steps>
 struct named {
     std::uint16_t opcode;

@@ -79,31 +79,23 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
         flags);
 }
 
-template <typename Operation, operand_form form, null_form null>
-inline bool calculates_quickly(const rt_instruction* ip, frame* at) {
+template <record_operation* operation, operand_form form, null_form null>
+inline bool calculates_record(const rt_instruction* ip, frame* at) {
     return (null != nullable || !null_of<form>(ip, at)) &&
-           quick_operation<Operation>(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
-                                      right_operand<type_decimal, form>(ip, at));
+           operation(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
+                     right_operand<type_decimal, form>(ip, at));
 }
-
-// Behind the quick division, which need not be tried again. Which error it is says the handler.
-struct long_division {
-    static numbers::outcome<shr_dec> of(const shr_dec& a, const shr_dec& b) {
-        numbers::outcome<shr_dec> result;
-        result.error = shr::exact_decimal::divide(&result.value, a, b) ? 0 : error::overflow;
-        return result;
-    }
-};
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
-    constexpr bool is_long = type == type_decimal && std::is_same_v<Operation, division>;
-    using operation = std::conditional_t<is_long, long_division, Operation>;
-    constexpr step* any_size = step_of<calculates<type, operation, form, null>, type == type_decimal>;
-    if constexpr (type == type_decimal && quick_operation<Operation> != nullptr)
-        return small_or<calculates_quickly<Operation, form, null>, null, any_size>;
+    if constexpr (type == type_decimal && long_operation<Operation> != nullptr)
+        return small_or<calculates_record<quick_operation<Operation>, form, null>, null,
+                        small_or<calculates_record<long_operation<Operation>, form, null>, null, bail_out>>;
+    else if constexpr (type == type_decimal && quick_operation<Operation> != nullptr)
+        return small_or<calculates_record<quick_operation<Operation>, form, null>, null,
+                        step_of<calculates<type, Operation, form, null>, true>>;
     else
-        return any_size;
+        return step_of<calculates<type, Operation, form, null>, type == type_decimal>;
 }();
 
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>

@@ -244,21 +244,19 @@ position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at
 }
 
 static bool take_items(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
-                       bool is_last_use, bool is_public) {
+                       bool is_public) {
     constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
         record.flags & refused || given.is_null())
         return false;
     if (to == from) return true;
-    return (!is_public || may_replace_array(session, at, record)) &&
-           ((is_last_use && values::exchange_items(session, *to, *from)) ||
-            values::take_items(session, *to, *from));
+    return (!is_public || may_replace_array(session, at, record)) && values::take_items(session, *to, *from);
 }
 
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
-                 bool is_last_use, bool is_public) {
-    if (record.is_array()) return take_items(session, at, record, given, is_last_use, is_public);
+                 bool is_public) {
+    if (record.is_array()) return take_items(session, at, record, given, is_public);
     auto *to = record.pointer<OB_OBJECT>(), *from = given.pointer<OB_OBJECT>();
     if (!to || !from || !(record.flags & value_flag::autoinstantiated) || record.is_null() ||
         given.is_null() || !to->runtime_class || to->runtime_class != from->runtime_class)

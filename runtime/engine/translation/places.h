@@ -159,7 +159,7 @@ struct item : any_place {
     [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
         if (!items || (kind == item_kind::unbounded && items->shape != ob_array::unbounded)) return nullptr;
-        const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);
+        const ob_dynarray* elements = items->elements();
         std::uint32_t i = index(ip, at);
         if (i >= (kind == item_kind::unbounded ? elements->used : items->count)) return nullptr;
         value_record* found = kind == item_kind::unbounded ? elements->at(i) : items->items + i;
@@ -182,6 +182,13 @@ struct item : any_place {
         ob_array* items = array(ip, at);
         return kind == item_kind::unbounded && items && items->is_unbounded() &&
                values::append_copy(*items, index(ip, at), given);
+    }
+    // Makes it, if it is the next one.
+    template <auto* append>
+    [[gnu::noinline]] static value_record* next(const rt_instruction* ip, frame* at) {
+        ob_array* items = array(ip, at);
+        const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
+        return may_grow ? append(*items, index(ip, at)) : nullptr;
     }
     // While a routine borrows the items, nobody else finds them.
     [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -92,11 +92,20 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+// A place that is not there may be the next item of an array.
+template <typename Place, auto* append_to>
+[[gnu::always_inline]] inline value_record* append(const rt_instruction* ip, frame* at) {
+    if constexpr (requires { &Place::template next<append_to>; })
+        return Place::template next<append_to>(ip, at);
+    return nullptr;
+}
+
 enum class value_form { nullable, plain, constant };
 
 template <typename Place, value_form form>
 position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
+    if (!record) record = append<Place, values::append_item>(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
     std::uint16_t flags = form == value_form::nullable ? slot(at, ip->c).value.flags : 0;
@@ -110,10 +119,11 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // Null takes a number's cell away, and the next value needs a new one: the handlers do that.
 template <typename Place, bool is_decimal>
 position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& value = slot(at, ip->c);
     value_record* record = Place::find(ip, at);
+    if (!record && !is_null(value)) record = append<Place, values::append_number>(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    const expr_stack_slot& value = slot(at, ip->c);
     if (record->kind() != storage_kind::heap || !record->bits || is_null(value)) [[unlikely]]
         return bail_out(session, ip, at);
     if (record->is_null()) take_null(*record, 0);
@@ -124,12 +134,23 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+// What puts the first value into a new item, whose former one nobody shares.
+template <auto* put>
+constexpr auto* put_first = put;
+template <>
+constexpr auto* put_first<put_public_texts> = put_texts;
+template <>
+constexpr auto* put_first<put_public_moment> = put_moment;
+
 // Finds the record, and leaves the rest to `put`.
 template <typename Place, auto* put, auto... more>
 position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
-    if (!record) [[unlikely]]
-        return Place::lacking(session, ip, at);
+    if (!record) [[unlikely]] {
+        record = append<Place, values::append_item>(ip, at);
+        if (!record) return Place::lacking(session, ip, at);
+        return put_first<put>(session, ip, at, *record, more...);
+    }
     return put(session, ip, at, *record, more...);
 }
 
@@ -141,7 +162,7 @@ position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
         if (!record && Place::append(ip, at, given)) NEXT(jump_target(ip), at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if (!take_values(session, at, *record, given, ip[1].b, Place::is_public)) NEXT(ip + 2, at);
+    if (!take_values(session, at, *record, given, Place::is_public)) NEXT(ip + 2, at);
     NEXT(jump_target(ip), at);
 }
 

@@ -16,29 +16,37 @@ namespace {
 // ---- going through the items
 
 // Null for what takes a closer look.
-template <bool in_object>
-const char16_t* text_in(const value_record& item, std::uint32_t distance) {
+const value_record* record_in(const item_search& sought, const value_record& item) {
     const value_record* record = &item;
-    if constexpr (in_object) {
-        record = item.is_null() ? nullptr : places::field_of(item.pointer<OB_OBJECT>(), distance);
-        if (!record) [[unlikely]]
-            return nullptr;
-    }
-    constexpr std::uint16_t kind = value_flag::storage | value_flag::null;
-    return (record->flags & kind) == (value_word::heap & kind) ? record->pointer<char16_t>() : nullptr;
+    if (sought.field)
+        record = item.is_null() ? nullptr : places::field_of(item.pointer<OB_OBJECT>(), sought.field->b);
+    return record && !record->is_null() ? record : nullptr;
 }
+
+// What is wanted, beside that of a round: whether they are equal, or shr::undecided.
+struct wanted_text {
+    const char16_t* units;
+    int compare(const value_record& other) const {
+        const char16_t* text = other.kind() == storage_kind::heap ? other.pointer<char16_t>() : nullptr;
+        return text ? shr::tell_equality(text, units) : shr::undecided;
+    }
+};
+struct wanted_number {
+    std::int32_t number;
+    int compare(const value_record& other) const { return other.as_long() == number; }
+};
 
 struct outcome {
     std::uint32_t index;
     bool is_found;
 };
-template <bool in_object>
-outcome go_through(const ob_array& items, std::uint32_t index, std::uint32_t end, const char16_t* wanted,
-                   std::uint32_t distance) {
+template <typename Wanted>
+outcome go_through(const item_search& sought, const ob_array& items, std::uint32_t index, std::uint32_t end,
+                   Wanted wanted) {
     while (index < end)
         for (const value_record& each : items.run(index)) {
-            const char16_t* text = text_in<in_object>(each, distance);
-            const int is_same = text ? shr::tell_equality(text, wanted) : shr::undecided;
+            const value_record* record = record_in(sought, each);
+            const int is_same = record ? wanted.compare(*record) : shr::undecided;
             if (is_same) return {index, is_same == true};
             if (++index == end) break;
         }
@@ -46,16 +54,16 @@ outcome go_through(const ob_array& items, std::uint32_t index, std::uint32_t end
 }
 
 // False for what takes a closer look.
-bool load_all(const text_search& sought, frame* at) {
-    for (const text_search::load& each : sought.loads) {
+bool load_all(const item_search& sought, frame* at) {
+    for (const item_search::load& each : sought.loads) {
         const value_record* record = each.find(each.ip, at);
-        if (!record) return false;
+        if (!record || (each.expects_value && record->is_null())) return false;
         copy_record(slot(at, each.ip->c).value, *record);
     }
     return true;
 }
 
-void put_round(const text_search& sought, frame* at, std::int32_t round) {
+void put_round(const item_search& sought, frame* at, std::int32_t round) {
     expr_stack_slot& counter = slot(at, sought.counter);
     if (sought.is_short)
         put_bare<type_int>(counter, static_cast<std::int16_t>(round));
@@ -65,24 +73,25 @@ void put_round(const text_search& sought, frame* at, std::int32_t round) {
 
 // Gives where the routine goes on.
 [[gnu::noinline]] const rt_instruction* skip_rounds(const rt_instruction* test, frame* at) {
-    const text_search& sought = search_of(*test);
+    const item_search& sought = search_of(*test);
     const expr_stack_slot& counter = slot(at, sought.counter);
     const std::int32_t first = sought.is_short ? number_in<type_int>(counter) : number_in<type_long>(counter),
                        last = sought.last ? *sought.last : number_in<type_long>(slot(at, test->b));
     if (first > last) return jump_target(test);
     if (first < 1 || (sought.is_short && last >= INT16_MAX) || !load_all(sought, at)) return test + 1;
     const ob_array* items = sought.items.find(sought.items.ip, at);
-    const char16_t* wanted = texts::lent_units(sought.wanted, at);
-    if (!items || !wanted) return test + 1;
+    const char16_t* text = sought.text ? texts::lent_units(sought.text, at) : nullptr;
+    if (!items || (sought.text && !text)) return test + 1;
     const auto begin = static_cast<std::uint32_t>(first) - 1;
     std::uint32_t end = std::min(static_cast<std::uint32_t>(last), items->size());
-    for (const text_search::array& each : sought.others) {
+    for (const item_search::array& each : sought.others) {
         const ob_array* other = each.find(each.ip, at);
         end = std::min(end, other ? other->size() : 0);
     }
     if (begin >= end) return test + 1;
-    const outcome reached = sought.field ? go_through<true>(*items, begin, end, wanted, sought.field->b)
-                                         : go_through<false>(*items, begin, end, wanted, 0);
+    const std::int32_t number = slot(at, sought.place).value.as_long();
+    const outcome reached = text ? go_through(sought, *items, begin, end, wanted_text{text})
+                                 : go_through(sought, *items, begin, end, wanted_number{number});
     put_round(sought, at, static_cast<std::int32_t>(reached.index + 1));
     if (reached.is_found) return sought.found;
     return reached.index == static_cast<std::uint32_t>(last) ? jump_target(test) : test + 1;
@@ -99,11 +108,11 @@ const ob_array* array_of(const rt_instruction* ip, frame* at) {
 bool loads_from(const place_steps& place, step* run) {
     return std::ranges::count(place.load, run) || std::ranges::count(place.load_value, run);
 }
-using found_array = std::optional<text_search::array>;
+using found_array = std::optional<item_search::array>;
 template <item_kind kind, array_source source>
 void look_for(found_array& found, const rt_instruction* ip) {
     if (loads_from(steps_of_items(kind, true, source), ip->run))
-        found = text_search::array{ip, kind, source, array_of<kind, source>};
+        found = item_search::array{ip, kind, source, array_of<kind, source>};
 }
 // Nothing when the instruction loads no item.
 found_array array_at(const rt_instruction* ip) {
@@ -121,15 +130,21 @@ template <typename Place>
 const value_record* record_of(const rt_instruction* ip, frame* at) {
     return Place::find(ip, at);
 }
-auto find_record_finder(step* loads) -> decltype(text_search::load::find) {
-    const auto is_for = [loads](place_kind kind) {
-        return loads == steps_of(kind).load[as_record] || loads == steps_of(kind).load[as_inline];
-    };
-    return is_for(place_kind::own_field)  ? record_of<places::own_field>
-           : is_for(place_kind::field)    ? record_of<places::field>
-           : is_for(place_kind::fixed)    ? record_of<places::fixed>
-           : is_for(place_kind::referent) ? record_of<places::referent<false>>
-                                          : nullptr;
+template <typename Place>
+void look_for(std::optional<item_search::load>& found, const rt_instruction* ip, place_kind kind) {
+    const place_steps& steps = steps_of(kind);
+    const bool expects_value = ip->run == steps.load_value[as_inline];
+    if (expects_value || ip->run == steps.load[as_record] || ip->run == steps.load[as_inline])
+        found = item_search::load{ip, ip->run, expects_value, record_of<Place>};
+}
+// Nothing when the instruction loads something else.
+std::optional<item_search::load> load_at(const rt_instruction* ip) {
+    std::optional<item_search::load> found;
+    look_for<places::own_field>(found, ip, place_kind::own_field);
+    look_for<places::field>(found, ip, place_kind::field);
+    look_for<places::fixed>(found, ip, place_kind::fixed);
+    look_for<places::referent<false>>(found, ip, place_kind::referent);
+    return found;
 }
 
 bool is_conversion(const rt_instruction& each) {
@@ -147,7 +162,7 @@ bool compares_numbers(step* run) {
 // Reads the instructions of a round up to the end of its condition.
 class round_reader {
   public:
-    round_reader(text_search& sought, const rt_instruction* first) : sought_(sought), ip_(first) {
+    round_reader(item_search& sought, const rt_instruction* first) : sought_(sought), ip_(first) {
         if (!sought.is_short) places_[sought.counter] = {is_subscript};
     }
     // The jump there; null when the round may do anything else before it.
@@ -166,22 +181,25 @@ class round_reader {
     }
     bool read_load();
     bool read_comparison();
+    bool read_jump();
+    bool finds(const content& first, const content& second, bool& is_second);
     bool finds_text(const rt_instruction* texts);
+    bool finds_number();
     bool choose_array();
     bool have_same_array(const rt_instruction* a, const rt_instruction* b) const;
 
-    text_search& sought_;
+    item_search& sought_;
     const rt_instruction* ip_;
     std::map<std::int32_t, content> places_;
-    std::vector<text_search::array> arrays_;
+    std::vector<item_search::array> arrays_;
     std::vector<const rt_instruction*> holders_;  // items of which fields are read
-    const rt_instruction* item_ = nullptr;        // that has the text
+    const rt_instruction* item_ = nullptr;        // in which it is found
 };
 
 bool round_reader::read_load() {
     const content from = at(ip_->a);
     const found_array array = array_at(ip_);
-    const auto find = find_record_finder(ip_->run);
+    const auto load = load_at(ip_);
     const bool is_loaded = std::ranges::count(sought_.loads, ip_->c, [](auto& each) { return each.ip->c; });
     if (sought_.is_short && is_conversion(*ip_) && ip_->a == sought_.counter) {
         places_[ip_->c] = {is_subscript};
@@ -192,8 +210,8 @@ bool round_reader::read_load() {
     } else if (from.is == is_item && loads_from(steps_of(place_kind::field), ip_->run)) {
         holders_.push_back(from.item);
         places_[ip_->c] = {is_field, from.item, ip_};
-    } else if (find && from.is == is_other && !is_loaded) {
-        sought_.loads.push_back({ip_, ip_->run, find});
+    } else if (load && from.is == is_other && !is_loaded) {
+        sought_.loads.push_back(*load);
         places_[ip_->c] = {};
     } else {
         return false;
@@ -202,21 +220,37 @@ bool round_reader::read_load() {
     return true;
 }
 
-// Whether the sought text is one of these two, and the other one stays as it is.
+// Whether one of two compared values is the round's, and the other one stays as it is. `is_second` tells
+// which.
+bool round_reader::finds(const content& first, const content& second, bool& is_second) {
+    const auto is_in_item = [](const content& each) { return each.is == is_item || each.is == is_field; };
+    is_second = is_in_item(second);
+    const content &found = is_second ? second : first, &other = is_second ? first : second;
+    if (!is_in_item(found) || other.is != is_other) return false;
+    item_ = found.item;
+    sought_.field = found.field;
+    return true;
+}
+// It takes the place of a number.
 bool round_reader::finds_text(const rt_instruction* texts) {
     const auto content_of = [&](const rt_instruction& text) {
         return text.b == text_record ? at(text.a) : content{text.b == text_constant ? is_other : is_answer};
     };
-    const auto is_text = [](const content& each) { return each.is == is_item || each.is == is_field; };
-    const content both[] = {content_of(texts[0]), content_of(texts[1])};
-    const bool is_second = is_text(both[1]);
-    if (item_ || !is_text(both[is_second]) || both[!is_second].is != is_other) return false;
-    item_ = both[is_second].item;
-    sought_.field = both[is_second].field;
-    sought_.wanted = texts + !is_second;
+    bool is_second;
+    if (sought_.text || !finds(content_of(texts[0]), content_of(texts[1]), is_second)) return false;
+    for (auto& [place, content] : places_)
+        if (content.is == is_answer) content = {};
+    sought_.text = texts + !is_second;
+    return true;
+}
+bool round_reader::finds_number() {
+    bool is_second;
+    if (item_ || !finds(at(ip_->a), at(ip_->b), is_second)) return false;
+    sought_.place = is_second ? ip_->a : ip_->b;
     return true;
 }
 
+// One that gives a value.
 bool round_reader::read_comparison() {
     if (ip_->run == find_text_comparison(op_eq_string)->value) {
         const bool finds = finds_text(ip_ + 1);
@@ -227,11 +261,25 @@ bool round_reader::read_comparison() {
     }
     if (!compares_numbers(ip_->run)) return false;
     const auto& joins = find_comparison(op_and)->value[from_slot];
-    const bool joins_answer =
+    bool is_answering =
         std::ranges::count(joins, ip_->run) && (at(ip_->a).is == is_answer || at(ip_->b).is == is_answer);
-    places_[ip_->c] = {joins_answer ? is_answer : is_other};
+    if (ip_->run == find_comparison(op_eq_long)->value[from_slot][plain]) is_answering = finds_number();
+    places_[ip_->c] = {is_answering ? is_answer : is_other};
     ++ip_;
     return true;
+}
+
+// The same with the jump that follows.
+bool round_reader::read_jump() {
+    const auto& joins = find_comparison(op_and)->jump[from_slot];
+    if (ip_->run == joins[plain][false] || ip_->run == joins[nullable][false])
+        return at(ip_->a).is == is_answer || at(ip_->b).is == is_answer;
+    if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
+        sought_.found = ip_ + 3;
+        return finds_text(ip_ + 1);
+    }
+    sought_.found = ip_ + 1;
+    return ip_->run == find_comparison(op_eq_long)->jump[from_slot][plain][false] && finds_number();
 }
 
 bool round_reader::have_same_array(const rt_instruction* a, const rt_instruction* b) const {
@@ -243,11 +291,11 @@ bool round_reader::have_same_array(const rt_instruction* a, const rt_instruction
     return a->run == b->run && first->run == second->run && first->a == second->a && first->b == second->b;
 }
 
-// Only of items that have the text it is known that there is an object.
+// Only of items that were compared it is known that there is an object.
 bool round_reader::choose_array() {
     const auto is_here = [this](const rt_instruction* item) { return have_same_array(item, item_); };
     if (!std::ranges::all_of(holders_, is_here)) return false;
-    for (const text_search::array& each : arrays_)
+    for (const item_search::array& each : arrays_)
         if (each.ip == item_)
             sought_.items = each;
         else if (!is_here(each.ip))
@@ -258,22 +306,13 @@ bool round_reader::choose_array() {
 const rt_instruction* round_reader::read() {
     while (read_load() || read_comparison()) {
     }
-    const auto& joins = find_comparison(op_and)->jump[from_slot];
-    if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
-        if (!finds_text(ip_ + 1)) return nullptr;
-        sought_.found = ip_ + 3;
-    } else if (ip_->run != joins[plain][false] && ip_->run != joins[nullable][false]) {
-        return nullptr;
-    } else if (at(ip_->a).is != is_answer && at(ip_->b).is != is_answer) {
-        return nullptr;
-    }
-    return choose_array() ? ip_ : nullptr;
+    return read_jump() && choose_array() ? ip_ : nullptr;
 }
 
 // What a test compares is computed again in each round: the counter as a long, and how many items there are.
 const rt_instruction* start_of_test(const rt_instruction* test) {
     const auto prepares = [](const rt_instruction& each) {
-        return is_conversion(each) || each.run == take_upper_bound || find_record_finder(each.run);
+        return is_conversion(each) || each.run == take_upper_bound || load_at(&each);
     };
     while (prepares(test[-1])) --test;
     return test;
@@ -281,7 +320,7 @@ const rt_instruction* start_of_test(const rt_instruction* test) {
 
 // Whether nothing but counting happens from there on until the test comes again. An int stops before it
 // would begin anew.
-bool counts(const text_search& sought, const rt_instruction* ip, const rt_instruction* test) {
+bool counts(const item_search& sought, const rt_instruction* ip, const rt_instruction* test) {
     if (sought.is_short && is_conversion(*ip)) ip += 2;
     const operation_steps& adds = *find_operation(sought.is_short ? op_add_int : op_add_long);
     if (ip->run != adds.run[from_instruction][plain] || ip->a != sought.counter || ip->c != sought.counter ||
@@ -295,7 +334,7 @@ void join_search(rt_translation& code, rt_instruction& test) {
     const comparison_steps& tests = *find_comparison(op_le_long);
     const bool names_last = test.run == tests.jump[from_instruction][plain][false];
     if (!names_last && test.run != tests.jump[from_slot][plain][false]) return;
-    text_search sought;
+    item_search sought;
     sought.counter = test.a;
     for (const rt_instruction* each = start_of_test(&test); each < &test; ++each)
         if (is_conversion(*each) && each->c == test.a) {
@@ -304,11 +343,11 @@ void join_search(rt_translation& code, rt_instruction& test) {
         }
     if (names_last) sought.last = constant_of<std::int32_t>(&test);
     const rt_instruction* jump = round_reader(sought, &test + 1).read();
-    const auto is_lost = [&](const text_search::load& each) { return !names_last && each.ip->c == test.b; };
+    const auto is_lost = [&](const item_search::load& each) { return !names_last && each.ip->c == test.b; };
     if (!jump || !counts(sought, jump_target(jump), &test) || std::ranges::any_of(sought.loads, is_lost))
         return;
     if (!sought.found) sought.found = &test + 1;
-    code.searches.push_back(std::make_shared<text_search>(std::move(sought)));
+    code.searches.push_back(std::make_shared<item_search>(std::move(sought)));
     test.run = find_round;
     test.data = code.searches.back().get();
 }

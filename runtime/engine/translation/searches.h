@@ -1,19 +1,21 @@
-// Loops that look for a text in an array.
+// Loops that look for a text or a long in an array.
 //
 //     for i = 1 to UpperBound(names)
 //         if names[i] = name then ...
 //
-// Until the text is found such a loop does nothing but count. So its test goes through the items at once: it
-// sets the counter to the round that finds the text, and goes on behind the comparison there. An item that
+// Until it is found such a loop does nothing but count. So its test goes through the items at once: it
+// sets the counter to the round that finds it, and goes on behind the comparison there. An item that
 // takes a closer look, or is not there, is left to its round. The same goes for conditions joined by `and`,
 // of which one is such a comparison, as long as nothing can go wrong in the others.
+//
+// Numbers that the program names stand for kinds of things rather than for one, and are found too often.
 #pragma once
 
 #include "placesteps.h"
 
 namespace engine {
 
-struct text_search {
+struct item_search {
     struct array {
         const rt_instruction* ip;  // loads an item of it
         item_kind kind;
@@ -23,6 +25,7 @@ struct text_search {
     struct load {
         const rt_instruction* ip;
         step* run;  // its own one
+        bool expects_value;
         const value_record* (*find)(const rt_instruction* ip, frame* at);
     };
 
@@ -32,16 +35,17 @@ struct text_search {
     array items{};
     std::vector<array> others{};            // of which the rounds read items, too
     const rt_instruction* field = nullptr;  // of the item, which is an object; null for the item itself
-    std::vector<load> loads{};              // of what leads to the arrays and the wanted text
-    const rt_instruction* wanted = nullptr;
-    // Where the round goes on that finds the text: in front of it if there are further conditions.
+    std::vector<load> loads{};              // of what leads to the arrays and what is wanted
+    const rt_instruction* text = nullptr;   // that is wanted; null for a number
+    std::int32_t place = 0;                 // of the number
+    // Where the round goes on that finds it: in front of it if there are further conditions.
     const rt_instruction* found = nullptr;
 };
 
 // In place of the test; data: the search.
 step find_round;
-inline const text_search& search_of(const rt_instruction& test) {
-    return *static_cast<const text_search*>(test.data);
+inline const item_search& search_of(const rt_instruction& test) {
+    return *static_cast<const item_search*>(test.data);
 }
 
 // Finds such loops. Their last instruction jumps back to the test.

@@ -18,6 +18,12 @@ struct light_frames {
     const COB_THIS* session;
     const frame* innermost;
 
+    // What it has nobody else does.
+    static bool owns_data(const expr_stack_slot& argument) {
+        return argument.flags & expr_stack_slot::variable ? !argument.value.reference_mode()
+                                                          : argument.flags & expr_stack_slot::owns_value;
+    }
+
     // Their own variables share nothing, but for the arguments that they were lent.
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
@@ -25,7 +31,10 @@ struct light_frames {
             const rt_translation& routine = *translation_of(each);
             const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
             if (((!only_data || routine.takes_data) &&
-                 std::any_of(arguments, arguments + routine.parameters, test)) ||
+                 std::any_of(arguments, arguments + routine.parameters,
+                             [&](const expr_stack_slot& argument) {
+                                 return !(only_data && owns_data(argument)) && test(argument);
+                             })) ||
                 any_waiting(each->return_to, each->call, test))
                 return true;
         }

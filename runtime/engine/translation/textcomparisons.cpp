@@ -45,6 +45,45 @@ template <typename Relation, answer wanted>
     return give_answer<wanted>(session, ip, at, Relation::of(order, 0));
 }
 
+// The unit there, and the one behind it, with an end as in a text of its own.
+struct text_end {
+    char16_t units[2] = {};
+    text_end(const text& from, std::uint32_t at) {
+        for (std::uint32_t i = 0; i < 2 && at + i < from.length; ++i) units[i] = from.units[at + i];
+    }
+};
+
+bool are_equal(const text& a, const text& b) {
+    const std::uint32_t shorter = std::min(a.length, b.length);
+    std::uint32_t at = 0;
+    while (at < shorter && a.units[at] == b.units[at]) ++at;
+    if (at == a.length && at == b.length) return true;
+    if (shr::stands_alone(text_end(a, at).units) && shr::stands_alone(text_end(b, at).units)) return false;
+    const std::u16string left(a.units, a.length), right(b.units, b.length);
+    return shr_text_compare(left.c_str(), right.c_str()) == 0;
+}
+
+// 1 when they are, -1 beside a null text.
+[[gnu::noinline]] int equal_parts(COB_THIS* session, const rt_instruction* texts, frame* at) {
+    text both[2];
+    for (std::size_t i = 0; i < 2; ++i)
+        both[i] = texts[i].b == text_part ? part_at(texts + i, at) : text_at(session, texts + i, at);
+    const int answer = both[0].units && both[1].units ? are_equal(both[0], both[1]) : -1;
+    release(session, texts, 2, at);
+    return answer;
+}
+
+template <typename Relation, answer wanted>
+position compare_parts(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const int equality = equal_parts(session, ip + 1, at);
+    return give_answer<wanted>(session, ip, at, equality >= 0 && Relation::of(equality, 1), equality < 0);
+}
+
+template <typename Relation>
+constexpr pair_comparison part_comparison{
+    compare_parts<Relation, answer::value>,
+    {compare_parts<Relation, answer::when_false>, compare_parts<Relation, answer::when_true>}};
+
 template <typename Relation>
 constexpr pair_comparison comparison{
     compare<Relation, answer::value>,
@@ -57,6 +96,12 @@ const pair_comparison* find_text_comparison(std::uint16_t opcode) {
         COMPARISONS_OF(string, comparison)
         default: return nullptr;
     }
+}
+
+const pair_comparison* find_part_comparison(std::uint16_t opcode) {
+    return opcode == op_eq_string   ? &part_comparison<equal>
+           : opcode == op_ne_string ? &part_comparison<unequal>
+                                    : nullptr;
 }
 
 }  // namespace engine

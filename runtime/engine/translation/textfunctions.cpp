@@ -126,10 +126,13 @@ template <std::size_t numbers, typename Cut>
         if (change) change({slot(at, ip->c).value.pointer<char16_t>(), part.size()});
         return true;
     }
-    return make_text(session, ip, 1, at, part.size(), [&](char16_t* to) {
-        copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
-        if (change) change({to, part.size()});
-    });
+    return make_text(
+        session, ip, 1, at, part.size(),
+        [&](char16_t* to) {
+            copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
+            if (change) change({to, part.size()});
+        },
+        numbers && ip->bits);
 }
 
 // A text again and again.
@@ -193,10 +196,11 @@ position replace_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
             return bail_out(session, ip, at);                                                   \
         NEXT(ip + 2, at);                                                                       \
     }
-TAKE_PART(left, 1, text_cuts::left_part(text, a))
-TAKE_PART(right, 1, text_cuts::right_part(text, a))
-TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
-TAKE_PART(middle, 2, text_cuts::middle_part(text, a, b))
+#define CUTS(each)                                                                              \
+    each(left, 1, text_cuts::left_part(text, a)) each(right, 1, text_cuts::right_part(text, a)) \
+        each(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))                               \
+            each(middle, 2, text_cuts::middle_part(text, a, b))
+CUTS(TAKE_PART)
 TAKE_PART(other_letter, 0, text_cuts::middle_part(text, a, 1))
 TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
 TAKE_PART(left_trimmed, 0, shr::trim_left(text))
@@ -205,6 +209,33 @@ TAKE_PART(reversed, 0, text, text_cuts::reverse)
 TAKE_PART(long_upper, 0, text, shr::make_upper)
 TAKE_PART(long_lower, 0, text, shr::make_lower)
 #undef TAKE_PART
+
+namespace {
+
+#define LEND_PART(name, numbers, part)                                             \
+    position lend_##name(COB_THIS* session, const rt_instruction* ip, frame* at) { \
+        const texts::text whole = text_at(session, ip + 1, at);                    \
+        if (!whole.units || !has_numbers<numbers>(ip, at)) [[unlikely]]            \
+            return bail_out(session, ip, at);                                      \
+        const std::u16string_view text(whole.units, whole.length);                 \
+        const std::int32_t a = slot(at, ip->a).value.as_long();                    \
+        [[maybe_unused]] const std::int32_t b = slot(at, ip->b).value.as_long();   \
+        put_part(slot(at, ip->c), part);                                           \
+        NEXT(ip + 2, at);                                                          \
+    }
+CUTS(LEND_PART)
+#undef LEND_PART
+
+}  // namespace
+
+step* lender_of_part(step* taker) {
+#define LENDER(name, ...) \
+    if (taker == take_##name) return lend_##name;
+    CUTS(LENDER)
+#undef LENDER
+#undef CUTS
+    return nullptr;
+}
 
 namespace {
 

@@ -70,6 +70,20 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return {units, shr_text_length(units)};
 }
 
+// A text_part.
+inline void put_part(expr_stack_slot& to, std::u16string_view part) {
+    const auto length = static_cast<std::uint32_t>(part.size());
+    to.value.bits = reinterpret_cast<std::uint64_t>(part.data());
+    to.flags = 0;
+    std::memcpy(to.cell, &length, sizeof length);
+}
+inline text part_at(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    text part{reinterpret_cast<const char16_t*>(from.value.bits), 0};
+    std::memcpy(&part.length, from.cell, sizeof part.length);
+    return part;
+}
+
 inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) {
     for (std::int32_t i = 0; i < count; ++i) {
         if (!is_owned(texts + i, at)) continue;
@@ -125,16 +139,23 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
     to.flags = cell ? expr_stack_slot::owns_value : 0;
 }
 
+// For a text that will get more units behind it.
+inline std::uint64_t room_to_grow(std::uint64_t length) {
+    constexpr std::uint64_t least = 11;
+    return std::min<std::uint64_t>(std::max(length + length / 2, least), values::longest_text);
+}
+
 // The result gets so many units, which `write` puts there. False when there is no memory, and nothing has
 // happened.
 template <typename Write>
 inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
-                      std::uint64_t length, Write write) {
+                      std::uint64_t length, Write write, bool grows = false) {
     char16_t letter = 0;
     if (length <= 1) write(&letter);
     const bool lasts = length <= 1 && letter < ob_lasting_texts::letter_count;
     if (length > values::longest_text) return false;
-    char16_t* cell = lasts ? values::lasting_letter(session, letter) : new_text(session, length);
+    char16_t* cell = lasts ? values::lasting_letter(session, letter)
+                           : new_text(session, grows ? room_to_grow(length) : length);
     if (!cell) return false;
     if (!lasts) {
         write(cell);

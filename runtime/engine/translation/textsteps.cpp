@@ -27,10 +27,10 @@ class pieces {
     bool contain(const char16_t* cell) const {
         return std::any_of(each_, each_ + count_, [cell](const text& each) { return each.units == cell; });
     }
-    // Behind the text of a measured block.
-    void append_to(char16_t* cell, std::uint32_t& length) const {
+    // Behind the text of a measured block, which may be the first one itself.
+    void append_to(char16_t* cell, std::uint32_t& length, std::int32_t first = 0) const {
         char16_t* end = cell + length;
-        for (std::int32_t i = 0; i < count_; end += each_[i++].length)
+        for (std::int32_t i = first; i < count_; end += each_[i++].length)
             copy_units(end, each_[i].units, each_[i].length);
         *end = 0;
         length = static_cast<std::uint32_t>(end - cell);
@@ -62,11 +62,9 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
 // The target gets a new block, in which so much of its text stays in front. What grows will do so again.
 [[gnu::noinline]] bool move_out(COB_THIS* session, value_record& target, std::uint32_t kept, bool grows,
                                 const pieces& added) {
-    constexpr std::uint64_t least_to_grow = 11;
     std::uint64_t length = kept + added.length();
     if (length > values::longest_text) return false;
-    const std::uint64_t room = grows ? std::max(length + length / 2, least_to_grow) : length;
-    char16_t* cell = new_text(session, std::min<std::uint64_t>(room, values::longest_text));
+    char16_t* cell = new_text(session, grows ? room_to_grow(length) : length);
     if (!cell) return false;
     copy_units(cell, target.pointer<char16_t>(), kept);
     added.append_to(cell, *shr_heap_measure(cell).number = kept);
@@ -92,6 +90,22 @@ inline bool append(COB_THIS* session, value_record& target, const rt_instruction
     return true;
 }
 
+// A first text that its operand owns is given away, with the others behind it. Null when it has no room for
+// them.
+inline char16_t* extend_first(const pieces& all, const rt_instruction* texts, std::int32_t count, frame* at) {
+    if (!is_owned(texts, at)) return nullptr;
+    value_record& first = slot(at, texts->a).value;
+    auto* cell = first.pointer<char16_t>();
+    const shr_block_measure block = shr_heap_measure(cell);
+    // An unknown length is past the end of every block.
+    const bool has_room =
+        block.number && std::max<std::uint64_t>(*block.number, all.length()) < block.size / sizeof(char16_t);
+    if (count > 1 && !has_room) return nullptr;
+    if (count > 1) all.append_to(cell, *block.number, 1);
+    first.bits = 0;
+    return cell;
+}
+
 constexpr std::size_t largest_to_keep = 2048;
 
 // A text that is no longer than the old one takes its place, if not too much room stays unused.
@@ -100,6 +114,10 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     const pieces added(session, texts, count, at);
     if (added.is_null()) {
         replace(session, target, nullptr);
+        return true;
+    }
+    if (char16_t* const extended = extend_first(added, texts, count, at)) {
+        replace(session, target, extended);
         return true;
     }
     auto* cell = target.pointer<char16_t>();
@@ -112,19 +130,14 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     return true;
 }
 
-// A first text that its operand owns is handed on, with the others behind it.
 [[gnu::noinline]] bool assign(COB_THIS* session, value_record& target, const rt_instruction* texts,
                               std::int32_t count, frame* at) {
-    value_record& first = slot(at, texts->a).value;
-    bool can_grow = texts->b != text_constant && values::owns_text(first) && !first.is_null();
-    if (can_grow && first.bits == target.bits && values::owns_text(target)) {
-        if (!append(session, target, texts + 1, count - 1, at)) return false;
-    } else if (can_grow && is_owned(texts, at)) {
-        if (count > 1 && !append(session, first, texts + 1, count - 1, at)) return false;
-        replace(session, target, reinterpret_cast<char16_t*>(std::exchange(first.bits, 0)));
-    } else if (!overwrite(session, target, texts, count, at)) {
+    const value_record& first = slot(at, texts->a).value;
+    const bool grows = texts->b != text_constant && values::owns_text(first) && !first.is_null() &&
+                       first.bits == target.bits && values::owns_text(target);
+    if (!(grows ? append(session, target, texts + 1, count - 1, at)
+                : overwrite(session, target, texts, count, at)))
         return false;
-    }
     release(session, texts, count, at);
     return true;
 }
@@ -165,14 +178,27 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return each == last;
 }
 
+// A single text, which stays with whoever has it, takes the place of a lasting one.
+[[gnu::noinline]] bool copies_to_new_block(COB_THIS* session, value_record& target,
+                                           const rt_instruction* source, frame* at) {
+    const text copied = known_text(source, at);
+    char16_t* const cell = copied.units && !is_owned(source, at) ? new_text(session, copied.length) : nullptr;
+    if (!cell) return false;
+    copy_units(cell, copied.units, copied.length);
+    cell[copied.length] = 0;
+    *shr_heap_measure(cell).number = copied.length;
+    target.set_pointer(cell);
+    return true;
+}
+
 // A single text takes the place of another one that had room for it, or both last.
-inline bool copies_at_once(value_record& target, const rt_instruction* source, frame* at) {
+inline bool copies_at_once(COB_THIS* session, value_record& target, const rt_instruction* source, frame* at) {
     if (!values::owns_text(target) || target.is_null()) return false;
     auto* cell = target.pointer<char16_t>();
     if (values::is_lasting(cell)) {
         char16_t* const lasting = lasting_text_at(source, at);
         if (lasting) target.set_pointer(lasting);
-        return lasting;
+        return lasting || copies_to_new_block(session, target, source, at);
     }
     const text copied = known_text(source, at);
     shr_block_measure block = shr_heap_measure(cell);
@@ -207,21 +233,18 @@ inline bool copies_at_once(value_record& target, const rt_instruction* source, f
 
 }  // namespace
 
-bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at,
-          expr_stack_slot& to) {
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to,
+          bool grows) {
     if (char16_t* const lasting = count == 1 ? lasting_text_at(texts, at) : nullptr)
         return put_text(to, lasting), true;
-    value_record made{0, value_word::heap, type_string};
-    if (is_owned(texts, at)) {
-        if (!assign(session, made, texts, count, at)) return false;
-        put_text(to, made.pointer<char16_t>());
-        return true;
-    }
     const pieces joined(session, texts, count, at);
-    const bool fits = joined.length() <= values::longest_text;
-    char16_t* cell = fits && !joined.is_null() ? new_text(session, joined.length()) : nullptr;
-    if (!cell && !joined.is_null()) return false;
-    if (cell) joined.append_to(cell, *shr_heap_measure(cell).number = 0);
+    char16_t* cell = joined.is_null() ? nullptr : extend_first(joined, texts, count, at);
+    if (!cell && !joined.is_null()) {
+        const std::uint64_t length = joined.length();
+        if (length <= values::longest_text) cell = new_text(session, grows ? room_to_grow(length) : length);
+        if (!cell) return false;
+        joined.append_to(cell, *shr_heap_measure(cell).number = 0);
+    }
     release(session, texts, count, at);
     put_text(to, cell);
     return true;
@@ -235,7 +258,7 @@ char16_t* new_text(COB_THIS* session, std::uint64_t room) {
 }
 
 position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!join(session, ip + 1, ip->c, at, slot(at, ip->a))) [[unlikely]]
+    if (!join(session, ip + 1, ip->c, at, slot(at, ip->a), ip->c > 1 && ip->b)) [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);
@@ -249,7 +272,7 @@ position hand_out_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     if (ip->c == 1 && is_owned(ip + 1, at)) return move_text(session, ip, at, record);
     bool is_done =
-        ip->c == 1 ? copies_at_once(record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
+        ip->c == 1 ? copies_at_once(session, record, ip + 1, at) : appends_at_once(record, ip + 1, ip->c, at);
     if (!is_done) return put_other_texts(session, ip, at, record);
     ip += 1 + ip->c;
     NEXT(ip, at);

@@ -12,11 +12,12 @@ enum text_kind : std::int32_t {
     text_constant,
     text_record,   // of a variable, an item or a field
     text_operand,  // in its slot, which may own it
-    text_number    // of a long, or an int if c says so: only to be joined
+    text_number,   // of a long, or an int if c says so: only to be joined
+    text_part      // in its slot, which has the address and the length: only to be compared
 };
 inline constexpr std::size_t most_pieces = 8;
 
-// c texts become one that the operand at a owns.
+// c texts become one that the operand at a owns; b: others will be joined to it.
 step join_texts;
 // The operand at a gets the lasting text in data, as if it were its own.
 step hand_out_text;
@@ -26,7 +27,8 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // So many texts become one that the operand owns. False when there is no memory, and nothing has happened.
-bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to);
+bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to,
+          bool grows = false);
 
 // Whether no operand of another routine has the data of the public record.
 bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
@@ -49,11 +51,15 @@ struct pair_comparison {
     step* value;
     step* jump[2];
 };
+// For a step that cuts a text which nobody has to free: one that leaves a text_part. Null for other steps.
+step* lender_of_part(step* taker);
+// Of such a part with a text, whichever comes first; for equality alone.
+const pair_comparison* find_part_comparison(std::uint16_t opcode);
 // Null for other opcodes.
 const pair_comparison* find_text_comparison(std::uint16_t opcode);
 
-// Functions on texts, to c. The numbers that they take are at a and b; bits: the session's letters. A result
-// of one letter, or none, is a lasting text.
+// Functions on texts, to c. The numbers that they take are at a and b; bits: the session's letters, or for
+// parts whether others will be joined to the result. A result of one letter, or none, is a lasting text.
 step find_text, find_text_from, find_last_text, find_last_text_until, take_left, take_right, take_rest,
     take_middle, take_trimmed, take_left_trimmed, take_right_trimmed, take_reversed, take_upper, take_lower,
     fill_text, make_spaces, replace_part;

@@ -113,13 +113,8 @@ void translator::take_values(const std::uint16_t* assignment) {
     access to = target_of(top(2), assignment[1]);
     if (!to.steps) return;
     fetch_array(top(2));
-    const std::uint32_t behind = next_ + 1 + opcode_table[*assignment].words;
-    const std::int32_t variable = variable_at(top().place);
-    const bool is_last = *assignment == op_assign_array &&
-                         variable >= static_cast<std::int32_t>(out_.parameters) &&
-                         is_last_use(*out_.code, behind, static_cast<std::uint16_t>(variable));
-    emit_jump(to.steps->take_values, to.a, to.b, to.bits, behind);
-    emit(nullptr, top().place, is_last);
+    emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
+    emit(nullptr, top().place);
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -138,22 +133,11 @@ bool translator::is_given_away(const operand& given) const {
            !variables_[static_cast<std::size_t>(variable)].shared;
 }
 
-// A variable that the routine has made itself and doesn't name any more, nor comes back to where it does.
+// A variable that the routine has made itself, and whose array nobody looks at any more.
 bool translator::is_used_up(const operand& given) const {
     const std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
-    if (variable < static_cast<std::int32_t>(out_.parameters) ||
-        variables_[static_cast<std::size_t>(variable)].shared)
-        return false;
-    for (std::uint32_t at = next_; at < out_.code->code_bytes / 2;) {
-        const std::uint16_t* words = out_.code->code + at;
-        if (opcode_details[*words].family == opcode_family::sql) return false;
-        for (std::uint32_t i = 1; i <= opcode_table[*words].words; ++i) {
-            const char kind = opcode_details[*words].operands[i - 1];
-            if ((kind == 'v' && words[i] == variable) || (kind == 'j' && words[i] / 2u < next_)) return false;
-        }
-        at += 1 + opcode_table[*words].words;
-    }
-    return true;
+    return variable >= static_cast<std::int32_t>(out_.parameters) &&
+           is_last_use(*out_.code, next_, static_cast<std::uint16_t>(variable));
 }
 
 // About an operand that owns nothing.

@@ -76,7 +76,7 @@ bool translator::translate_variable(const std::uint16_t* words) {
 
 bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     if (form == as_lvalue) {
-        if (item_loop_ && item_loop_->end_of_round == at_) move_items(false);
+        end_item_round();
         operand pushed;
         pushed.is = operand_note::lvalue;
         pushed.place = place_of(index);

@@ -74,7 +74,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     const pair_comparison* comparison = find_text_comparison(*words);
     if (!comparison || !is_text(top()) || !is_text(top(2))) return false;
-    compare_pair(*comparison);
+    if (!compare_part(*words)) compare_pair(*comparison);
     return true;
 }
 
@@ -86,6 +86,26 @@ bool translator::copy_text() {
         skip();
     else
         make_text({top()}, 1);
+    return true;
+}
+
+// The topmost operand, or the one below a constant or a variable, has just been cut from a text that stays.
+// Where control might come in between, or other operands are to be made whole, there must be a whole text.
+bool translator::compare_part(std::uint16_t opcode) {
+    const pair_comparison* comparison = find_part_comparison(opcode);
+    if (!comparison || stack_.size() != 2 || restart_.is_set || out_.instructions.size() < 2) return false;
+    rt_instruction& cut = *(out_.instructions.end() - 2);
+    const std::size_t index = cut.c == own_place(1);
+    step* const lender = lender_of_part(cut.run);
+    if (!lender || cut.c != own_place(index) || stack_[index].is != operand_note::whole ||
+        (&cut)[1].b == text_operand)
+        return false;
+    for (std::uint32_t at = cut.pc + 1u; at <= at_; ++at)
+        if (shape_.is_target[at]) return false;
+    cut.run = lender;
+    std::fill(out_.entries.begin() + cut.pc + 1, out_.entries.begin() + at_ + 1, rt_translation::no_entry);
+    compare_pair(*comparison);
+    (out_.instructions.end() - 2 + static_cast<std::ptrdiff_t>(index))->b = text_part;
     return true;
 }
 
@@ -256,10 +276,12 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     if (take_letter_of(function->run)) return true;
     for (std::size_t i = first; i < stack_.size(); ++i) need_flags(stack_[i]);
     emit_function(function->run, function->takes, letters());
-    if (called.prototype().return_type == type_long)
+    if (called.prototype().return_type == type_long) {
         push_number(type_long, !out_.expects_values);
-    else
-        push_text();
+        return true;
+    }
+    push_text();
+    if (lender_of_part(function->run)) (out_.instructions.end() - 2)->bits = will_grow();
     return true;
 }
 
@@ -356,7 +378,10 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
     const std::uint32_t copier = emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     push_whole();
-    if (pieces.size() == 1) may_be_lent(copier, join_texts, pieces.front());
+    if (pieces.size() == 1)
+        may_be_lent(copier, join_texts, pieces.front());
+    else
+        out_.instructions[copier].b = will_grow();
 }
 
 // The topmost operand is a copy that the instruction makes.

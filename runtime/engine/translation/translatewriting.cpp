@@ -53,6 +53,7 @@ bool translator::write_number(bool has_mask) {
     const std::size_t first = stack_.size() - 1 - has_mask;
     operand& number = stack_[first];
     const bool is_number = number.is == operand_note::number || number.is == operand_note::constant;
+    if (!has_mask && number.type == type_char) return write_letter();
     if (has_mask && top().is != operand_note::text) return false;
     const auto* mask = has_mask ? reinterpret_cast<const char16_t*>(top().bits) : nullptr;
     if (!is_number) return write_moment(number, mask);

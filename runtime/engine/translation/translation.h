@@ -51,7 +51,8 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 struct text_selection;
-struct text_search;
+struct item_search;
+struct item_loop;
 namespace machine {
 class hot_loops;
 }
@@ -136,7 +137,8 @@ struct rt_translation {
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
     std::vector<std::vector<char16_t>> patterns;  // compiled, of Match
     std::vector<std::shared_ptr<engine::text_selection>> selections;
-    std::vector<std::shared_ptr<engine::text_search>> searches;
+    std::vector<std::shared_ptr<engine::item_search>> searches;
+    std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // what it remembers may be gone

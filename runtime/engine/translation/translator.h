@@ -9,7 +9,6 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
-#include "itemloops.h"
 #include "placesteps.h"
 #include "textsteps.h"
 #include "translations.h"
@@ -176,6 +175,7 @@ class translator {
     // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     bool copy_text();
+    bool compare_part(std::uint16_t opcode);
     void compare_pair(const pair_comparison& steps, const pair_comparison* of_texts = nullptr);
     operand constant_text(const std::uint16_t* words) const;
     void push_text();
@@ -254,9 +254,8 @@ class translator {
     void keep_item(operand& item, std::int32_t own);
 
     // translateloops.cpp
-    bool is_counter(std::int32_t variable, number_form form) const;
-    access array_of(const item_loop::array& named, array_holder& holder) const;
     void find_item_loop();
+    void end_item_round();
     void move_items(bool is_before_loop);
 
     // translateassignments.cpp
@@ -303,7 +302,9 @@ class translator {
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
+    const std::uint16_t* taker_of_topmost(bool over_calls) const;
     bool only_looks_at_result() const;
+    bool will_grow() const;
     bool call_method(const std::uint16_t* words);
     bool refer_to_parts(std::size_t arguments) const;
     void tell_copiers(std::size_t arguments, std::int32_t object = -1);
@@ -325,7 +326,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint32_t list_end_ = 0;       // of the list of texts that is being read
     std::uint16_t note_ = 0, line_ = 0;
-    std::optional<item_loop> item_loop_;  // the last one that began
+    std::shared_ptr<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
     restart restart_;

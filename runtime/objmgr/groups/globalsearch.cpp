@@ -7,6 +7,7 @@
 // entry is written.
 #include "editing.h"
 #include "elements.h"
+#include "foundclasses.h"
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
@@ -19,10 +20,6 @@ using objmgr::elements;
 using objmgr::extension_of;
 using objmgr::name_equal;
 using objmgr::name_part;
-
-struct ob_found_classes {
-    objmgr::name_map<ob_class_hndl> handles;
-};
 
 namespace {
 

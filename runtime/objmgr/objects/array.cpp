@@ -1,5 +1,6 @@
 // Descriptors of arrays and the memory of their items.
 #include "arrays.h"
+#include "assign.h"
 #include "calls.h"
 #include "engine.h"
 #include "errornumbers.h"
@@ -43,7 +44,6 @@ ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item
     constexpr std::uint16_t of_fields = field_flag::instance_variable | 3u << field_flag::access_shift;
     model.item_flags = item_flags & ~of_fields;
     if (!(item_flags & value_flag::storage)) model.item_flags |= ot_flags_for_type(session, item_type);
-    model.item_size = sizeof(value_record);
     model.session = session;
     model.item_callback = callback;
     model.owns_items = owns_items;
@@ -88,10 +88,10 @@ ob_array* make_unbounded_quietly(COB_THIS* session, shr_subpool subpool, Describ
     array->partner = nullptr;
     array->subpool = subpool;
     array->dimensions = 1;
-    // The table of blocks needs no clearing.
-    array->elements = new (array + 1) ob_dynarray;
-    array->elements->owner = array;
-    array->elements->used = array->elements->room = 0;
+    // What names blocks needs no clearing.
+    auto* elements = new (array->elements()) ob_dynarray;
+    elements->used = elements->room = 0;
+    elements->table = elements->blocks;
     return array;
 }
 
@@ -101,28 +101,48 @@ ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
 }
 
 void drop_blocks(COB_THIS* session, ob_dynarray& elements, std::uint32_t room) {
+    const bool has_table = elements.room > ob_dynarray::near_room;
     while (elements.room > room) {
         elements.room -= (elements.room + ob_dynarray::first_block) / 2;
         shr_heap_free(session->heap, elements.at(elements.room));
     }
+    if (has_table && elements.room <= ob_dynarray::near_room)
+        shr_heap_free(session->heap, std::exchange(elements.table, elements.blocks));
+}
+
+// For more blocks than the descriptor names.
+bool add_table(ob_array& array) {
+    constexpr std::size_t most = ob_dynarray::last_bit - ob_dynarray::first_bit + 1;
+    ob_dynarray& elements = *array.elements();
+    void* table = shr_heap_alloc(array.session->heap, most * sizeof(std::uintptr_t), array.subpool);
+    if (!table) return false;
+    elements.table = static_cast<std::uintptr_t*>(table);
+    std::copy(std::begin(elements.blocks), std::end(elements.blocks), elements.table);
+    return true;
+}
+
+bool add_block(ob_array& array) {
+    ob_dynarray& elements = *array.elements();
+    const std::uint32_t size = elements.room + ob_dynarray::first_block;
+    const std::size_t bytes = std::size_t{size} * sizeof(value_record);
+    void* block = shr_heap_alloc(array.session->heap, bytes, array.subpool);
+    if (!block) return false;
+    if (elements.room == ob_dynarray::near_room && !add_table(array)) {
+        shr_heap_free(array.session->heap, block);
+        return false;
+    }
+    elements.table[ob_dynarray::block_bit(elements.room) - ob_dynarray::first_bit] =
+        reinterpret_cast<std::uintptr_t>(block) - bytes;
+    elements.room += size;
+    return true;
 }
 
 bool add_blocks(ob_array& array, std::uint32_t index) {
     if (index >= largest_item_count) return false;
-    ob_dynarray& elements = *array.elements;
+    ob_dynarray& elements = *array.elements();
     std::uint32_t old_room = elements.room;
-    while (elements.room <= index) {
-        std::uint32_t size = elements.room + ob_dynarray::first_block;
-        std::size_t bytes = std::size_t{size} * sizeof(value_record);
-        void* block = shr_heap_alloc(array.session->heap, bytes, array.subpool);
-        if (!block) {
-            drop_blocks(array.session, elements, old_room);
-            return false;
-        }
-        elements.blocks[ob_dynarray::block_bit(elements.room) - ob_dynarray::first_bit] =
-            reinterpret_cast<std::uintptr_t>(block) - bytes;
-        elements.room += size;
-    }
+    while (elements.room <= index)
+        if (!add_block(array)) return drop_blocks(array.session, elements, old_room), false;
     return true;
 }
 
@@ -166,6 +186,16 @@ inline bool start_item(const ob_array& array, value_record& place) {
     if (!array.plain_items) return start_other_item(array, place);
     place = plain_item(array);
     return true;
+}
+
+// Where the next item of an unbounded array will be. Null when it is not the one at the index, or there is no
+// memory.
+inline value_record* next_place(ob_array& array, std::uint32_t index) {
+    ob_dynarray& elements = *array.elements();
+    if (index != elements.used || !end_sharing(array) ||
+        (index >= elements.room && !add_blocks(array, index)))
+        return nullptr;
+    return elements.at(index);
 }
 
 void start_items(ob_array& array, std::uint32_t first, bool initialise) {
@@ -236,7 +266,7 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
     ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
     if (add_blocks(*twin, count - 1)) {
-        twin->elements->used = count;
+        twin->elements()->used = count;
         return twin;
     }
     ob_narray_free(session, twin);
@@ -257,7 +287,7 @@ void ob_narray_free(COB_THIS* session, ob_array* array) {
         array->partner->shape = ob_array::unbounded;
         array->partner->partner = nullptr;
     } else if (array->is_unbounded()) {
-        drop_blocks(session, *array->elements, 0);
+        drop_blocks(session, *array->elements(), 0);
     }
     shr_heap_free(session->heap, array);
 }
@@ -266,8 +296,8 @@ void ob_narray_clear(COB_THIS* session, ob_array* array) {
     if (!array->is_unbounded()) return;
     if (array->is_lending()) values::end_lending_now(*array);
     bool keeps_blocks = session->shared_operands && objmgr::leave_items_to_operand(session, *array);
-    if (!keeps_blocks) drop_blocks(session, *array->elements, 0);
-    array->elements->used = 0;
+    if (!keeps_blocks) drop_blocks(session, *array->elements(), 0);
+    array->elements()->used = 0;
 }
 
 ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* source) {
@@ -284,7 +314,7 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
             ob_narray_free(session, copy);
             return fail(session, error::out_of_memory);
         }
-        copy->elements->used = count;
+        copy->elements()->used = count;
     }
     for (std::uint32_t i = 0; i < count;) {
         std::span<value_record> run = source->run(i);
@@ -295,7 +325,7 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
 }
 
 ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t initialise) {
-    ob_array& array = *elements->owner;
+    ob_array& array = *elements->owner();
     if (!end_sharing(array) || (index >= elements->room && !add_blocks(array, index))) {
         rt_error(array.session, error::out_of_memory);
         return 0;
@@ -317,14 +347,14 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
 }
 
 bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
-    if (count > array.elements->room && !add_blocks(array, count - 1)) return false;
-    array.elements->used = std::max(array.elements->used, count);
+    if (count > array.elements()->room && !add_blocks(array, count - 1)) return false;
+    array.elements()->used = std::max(array.elements()->used, count);
     return true;
 }
 
 bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
-    ob_dynarray& elements = *array->elements;
+    ob_dynarray& elements = *array->elements();
     if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
@@ -336,25 +366,45 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
 }
 
 bool values::append_copy(ob_array& array, std::uint32_t index, const value_record& structure) {
-    ob_dynarray& elements = *array.elements;
     const auto* from = structure.pointer<OB_OBJECT>();
     value_record item = plain_item(array);
-    if (index != elements.used || !from || structure.is_null() || structure.is_array() || item.is_null() ||
-        from->runtime_class != array.structure || !makes_plain_structures(array) || !end_sharing(array) ||
-        (index >= elements.room && !add_blocks(array, index)))
+    if (!from || structure.is_null() || structure.is_array() || item.is_null() ||
+        from->runtime_class != array.structure || !makes_plain_structures(array))
         return false;
+    value_record* const place = next_place(array, index);
+    if (!place) return false;
     item.set_pointer(objmgr::copy_unseen(*static_cast<const OB_OBJECT_LOCAL*>(from)));
     if (!item.bits) return false;
-    value_record& place = *elements.at(index);
-    place = item;
-    objmgr::hold_structure(place);
-    ++elements.used;
+    *place = item;
+    objmgr::hold_structure(*place);
+    ++array.elements()->used;
     return true;
+}
+
+value_record* values::append_item(ob_array& array, std::uint32_t index) {
+    value_record* const place = next_place(array, index);
+    if (!place || !start_item(array, *place)) return nullptr;
+    ++array.elements()->used;
+    return place;
+}
+
+value_record* values::append_number(ob_array& array, std::uint32_t index) {
+    value_record item = plain_item(array);
+    if (!has_plain_cell(item) || !is_number_in_cell(item) || item.is_null() ||
+        array.item_callback != ob_array_item_init_callback)
+        return nullptr;
+    value_record* const place = next_place(array, index);
+    if (!place) return nullptr;
+    item.set_pointer(shr_heap_alloc(array.session->heap, sizeof(shr_dec), array.session->value_subpool));
+    if (!item.bits) return nullptr;
+    *place = item;
+    ++array.elements()->used;
+    return place;
 }
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
-    ob_dynarray& elements = *array->elements;
+    ob_dynarray& elements = *array->elements();
     if (index == elements.used && ob_array_reach_quietly(array, index)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

@@ -45,7 +45,7 @@ ob_array* make_array(COB_THIS* session, const ob_array_constant& constant, std::
     std::uint32_t handle = objmgr::item_handle(group_id, constant.item_type);
     if (constant.shape == ob_array::unbounded) {
         ob_array* array = ot_array_create_unbounded(session, handle, constant.item_flags);
-        if (!array || ob_dynarray_grow(session, array->elements, constant.count, 0)) return array;
+        if (!array || ob_dynarray_grow(session, array->elements(), constant.count, 0)) return array;
         ob_narray_free(session, array);
         return nullptr;
     }
@@ -74,8 +74,8 @@ std::uint32_t store_array(COB_THIS* session, ob_group* group, const ob_array& ar
     std::uint32_t count = array.size();
     ob_array_bound all{1, static_cast<std::int32_t>(count)};
     std::span<const ob_array_bound> bounds{array.is_unbounded() ? &all : array.bounds(), array.dimensions};
-    ob_array_constant head{array.item_group, array.item_type,  array.shape, array.item_flags, count,
-                           array.item_size,  array.dimensions, {}};
+    ob_array_constant head{array.item_group,     array.item_type,  array.shape, array.item_flags, count,
+                           sizeof(value_record), array.dimensions, {}};
     if (head.size() >= group_pool_reference) return no_offset;
     void* block = shr_heap_alloc(session->heap, head.size(), 0);
     shr::heap_owner<void> owner(session->heap, block);

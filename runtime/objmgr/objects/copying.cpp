@@ -173,19 +173,6 @@ bool objmgr::take_item(COB_THIS* session, value_record& to, const value_record& 
     return take_value(session, to, from);
 }
 
-bool values::exchange_items(COB_THIS* session, ob_array& to, ob_array& from) {
-    if (!can_take_all(to, from) || !from.size() || !from.is_unbounded() || !from.owns_items || to.partner ||
-        from.partner || refers_to_object({0, from.item_flags, from.item_type}) ||
-        to.subpool != from.subpool ||
-        (from.structure &&
-         (from.structure->holds == contents::anything || !objmgr::come_and_go_unseen(session, from.structure))))
-        return false;
-    std::swap(to.elements->blocks, from.elements->blocks);
-    std::swap(to.elements->room, from.elements->room);
-    std::swap(to.elements->used, from.elements->used);
-    return true;
-}
-
 bool values::take_items(COB_THIS* session, ob_array& to, const ob_array& from) {
     const std::uint32_t count = from.size();
     if (!can_take_all(to, from) || !resize_plainly(to, count)) return false;

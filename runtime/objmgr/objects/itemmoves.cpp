@@ -5,6 +5,7 @@
 // the first, they move within the first.
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -14,12 +15,14 @@
 
 namespace {
 
-using values::item_rounds;
+using values::item_rounds, values::item_watcher;
 
 inline value_record& item_at(const ob_array& array, std::uint32_t index) {
-    return array.is_unbounded() ? *array.elements->at(index) : array.items[index];
+    return array.is_unbounded() ? *array.elements()->at(index) : array.items[index];
 }
 
+// Items that are copied as they are.
+inline bool holds_numbers(const ob_array& array) { return !array.may_own_cells(); }
 inline bool is_object(const value_record& item) { return item.bits && holds_object(item); }
 
 // The object, if there is one, lies there instead. There is room for the new place, since the old one goes.
@@ -33,7 +36,7 @@ inline void tell_object(const value_record& to, const value_record* from) {
 // An unbounded target may grow further up, but not for too long at once.
 std::uint32_t count_possible(const item_rounds& rounds) {
     constexpr std::uint32_t most = 1 << 12;
-    const ob_array &to = rounds.to, &from = rounds.from;
+    const ob_array &to = *rounds.to, &from = *rounds.from;
     const std::uint32_t room = to.size(), items = from.size();
     if (rounds.first_from >= items) return 0;
     if (rounds.go_down)
@@ -59,10 +62,10 @@ void copy_records(const item_rounds& rounds) {
     for (std::uint32_t done = 0; done < rounds.count;) {
         const std::uint32_t to = down ? rounds.first_to - done : rounds.first_to + done,
                             from = down ? rounds.first_from - done : rounds.first_from + done;
-        const std::uint32_t count = std::min(
-            {rounds.count - done, count_in_row(rounds.to, to, down), count_in_row(rounds.from, from, down)});
-        value_record* target = &item_at(rounds.to, down ? to - (count - 1) : to);
-        const value_record* source = &item_at(rounds.from, down ? from - (count - 1) : from);
+        const std::uint32_t count = std::min({rounds.count - done, count_in_row(*rounds.to, to, down),
+                                              count_in_row(*rounds.from, from, down)});
+        value_record* target = &item_at(*rounds.to, down ? to - (count - 1) : to);
+        const value_record* source = &item_at(*rounds.from, down ? from - (count - 1) : from);
         const bool repeats =
             down ? target < source && source < target + count : source < target && target < source + count;
         if (!repeats)
@@ -75,7 +78,7 @@ void copy_records(const item_rounds& rounds) {
     }
 }
 void move_records(const item_rounds& rounds) {
-    const ob_array& array = rounds.from;
+    const ob_array& array = *rounds.from;
     if (is_class_type(array.item_type) || array.item_type == type_any)
         copy_records<true>(rounds);
     else
@@ -114,26 +117,50 @@ void drop_copy(COB_THIS* session, const value_record& place, value_record& copy)
         place.pointer<OB_OBJECT>()->holders.remove(&place);
 }
 
-// The first target's value goes, and the last source keeps its own.
-bool shift(COB_THIS* session, const item_rounds& rounds) {
-    const ob_array& array = rounds.to;
-    const std::uint32_t last =
-        rounds.go_down ? rounds.first_to - rounds.count : rounds.first_to + rounds.count;
-    value_record &former = item_at(array, rounds.first_to), &kept = item_at(array, last);
-    value_record copy;
-    if (!can_move(array, std::min(last, rounds.first_to), rounds.count + 1) || !copy_for(session, kept, copy))
-        return false;
-    if (!objmgr::end_plain_item(session, former)) return drop_copy(session, kept, copy), false;
-    move_records(rounds);
-    kept = copy;
-    if (!values::refers_to_object(kept)) tell_object(kept, &copy);
-    return true;
+// Whether end_plain_item would do it.
+bool can_end(const value_record& item) {
+    if (!item.bits || item.kind() != storage_kind::heap) return true;
+    return values::refers_to_object(item)
+               ? !item.pointer<OB_OBJECT>()->is_held_once()
+               : values::has_plain_cell(item) || OB_OBJECT_LOCAL::ends_with(item, 0);
 }
 
-bool is_shift(const item_rounds& rounds) {
-    return &rounds.to == &rounds.from && rounds.count > 1 &&
+// The first target's value goes, and the last source keeps its own.
+class shift {
+  public:
+    explicit shift(const item_rounds& rounds)
+        : rounds_(rounds),
+          former_(item_at(*rounds.to, rounds.first_to)),
+          kept_(item_at(*rounds.to,
+                        rounds.go_down ? rounds.first_to - rounds.count : rounds.first_to + rounds.count)) {}
+
+    // False when that can't be, and nothing has happened.
+    bool prepare(COB_THIS* session, const item_watcher& watcher) {
+        const std::uint32_t lowest = rounds_.first_to - (rounds_.go_down ? rounds_.count : 0);
+        return can_end(former_) && watcher.may_end(former_) &&
+               can_move(*rounds_.to, lowest, rounds_.count + 1) && copy_for(session, kept_, copy_);
+    }
+    void drop(COB_THIS* session) { drop_copy(session, kept_, copy_); }
+    void finish(COB_THIS* session) {
+        (void)objmgr::end_plain_item(session, former_);  // it can end
+        move_records(rounds_);
+        kept_ = copy_;
+        if (!values::refers_to_object(kept_)) tell_object(kept_, &copy_);
+    }
+
+  private:
+    const item_rounds& rounds_;
+    value_record &former_, &kept_, copy_;
+};
+
+// Whether the rounds move each item to the place next to it.
+bool is_shift(COB_THIS* session, const item_rounds& rounds) {
+    const ob_array& array = *rounds.to;
+    return rounds.to == rounds.from && rounds.count > 1 &&
            (rounds.go_down ? rounds.first_to == rounds.first_from + 1
-                           : rounds.first_from == rounds.first_to + 1);
+                           : rounds.first_from == rounds.first_to + 1) &&
+           (!array.structure || objmgr::come_and_go_unseen(session, array.structure)) &&
+           (array.item_type == type_any || objmgr::can_take_items(array, array));
 }
 
 // ---- from one array to another
@@ -146,19 +173,21 @@ bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
     (void)objmgr::end_plain_item(session, item);  // it is new
-    to.elements->used = index;
+    to.elements()->used = index;
     return false;
 }
 
-std::uint32_t assign_each(COB_THIS* session, const item_rounds& rounds) {
+std::uint32_t assign_each(COB_THIS* session, const item_watcher& watcher, const item_rounds& rounds) {
     for (std::uint32_t i = 0; i < rounds.count; ++i) {
         const std::uint32_t to = rounds.go_down ? rounds.first_to - i : rounds.first_to + i,
                             from = rounds.go_down ? rounds.first_from - i : rounds.first_from + i;
-        const value_record& value = item_at(rounds.from, from);
-        const bool is_done = to == rounds.to.size()
-                                 ? append_item(session, rounds.to, value)
-                                 : objmgr::take_item(session, item_at(rounds.to, to), value);
-        if (!is_done) return i;
+        const value_record& value = item_at(*rounds.from, from);
+        if (to == rounds.to->size()) {
+            if (!append_item(session, *rounds.to, value)) return i;
+            continue;
+        }
+        value_record& item = item_at(*rounds.to, to);
+        if (!watcher.may_end(item) || !objmgr::take_item(session, item, value)) return i;
     }
     return rounds.count;
 }
@@ -222,7 +251,7 @@ class passage {
                 rounds_.go_down ? rounds_.first_from - rounds_.passed_by : source_ + rounds_.passed_by;
         size_ = std::max(room, target_ + targets_);
         return target_ <= source_ && target_ <= room && size_ <= items &&
-               (from().elements->room <= small || size_ >= from().elements->room / 4) && can_move_all() &&
+               (from().elements()->room <= small || size_ >= from().elements()->room / 4) && can_move_all() &&
                find_lost();
     }
     void run() {
@@ -238,12 +267,12 @@ class passage {
         for (std::uint32_t i = target_ + targets_; i < end; ++i) item_at(from(), i).bits = 0;
         for (std::uint32_t i = target_ + targets_; i < to().size(); ++i) exchange(i);
         end_items(size_, from().size());
-        from().elements->used = size_;
+        from().elements()->used = size_;
     }
 
   private:
-    ob_array& to() const { return rounds_.to; }
-    ob_array& from() const { return rounds_.from; }
+    ob_array& to() const { return *rounds_.to; }
+    ob_array& from() const { return *rounds_.from; }
 
     // Those before the first one that moves change places or stay.
     bool can_move_all() const {
@@ -272,7 +301,7 @@ class passage {
         tell_object(b, &a);
     }
     void move(std::uint32_t target, std::uint32_t source, std::uint32_t count) const {
-        if (target != source) move_records({from(), from(), target, source, count, false});
+        if (target != source) move_records({&from(), &from(), target, source, count, false});
     }
     void end_items(std::uint32_t first, std::uint32_t end) const {
         for (std::uint32_t i = first; i < end; ++i)
@@ -295,27 +324,67 @@ bool are_at_home(const ob_array& to, const ob_array& from) {
 
 }  // namespace
 
-std::uint32_t values::assign_items(COB_THIS* session, const item_rounds& asked) {
-    ob_array &to = asked.to, &from = asked.from;
+std::uint32_t values::assign_items(COB_THIS* session, const item_watcher& watcher, const item_rounds& asked) {
+    ob_array &to = *asked.to, &from = *asked.from;
     if (!objmgr::have_same_items(to, from) || !are_at_home(to, from)) return 0;
     item_rounds rounds = asked;
     rounds.count = count_possible(asked);
     if (!rounds.count) return 0;
-    if (from.plain_items && from.item_type != type_any) {
+    if (holds_numbers(from)) {
         const std::uint32_t end = rounds.go_down ? 0 : rounds.first_to + rounds.count;
         if (end > to.size() && !objmgr::extend_unwritten(to, end)) return 0;
         copy_records<false>(rounds);
         return rounds.count;
     }
-    if (from.structure && !objmgr::come_and_go_unseen(session, from.structure)) return 0;
-    const bool can_copy = objmgr::can_take_items(to, from);
-    if (is_shift(rounds) && (can_copy || from.item_type == type_any) && shift(session, rounds))
-        return rounds.count;
-    return can_copy ? assign_each(session, rounds) : 0;
+    if (is_shift(session, rounds)) {
+        shift whole(rounds);
+        if (whole.prepare(session, watcher)) return whole.finish(session), rounds.count;
+    }
+    const bool is_unseen = !from.structure || objmgr::come_and_go_unseen(session, from.structure);
+    return is_unseen && objmgr::can_take_items(to, from) ? assign_each(session, watcher, rounds) : 0;
+}
+
+// Whether each array but one's own is another one, and no object can lose two places.
+static bool are_apart(std::span<const item_rounds> all) {
+    int with_objects = 0;
+    for (const item_rounds& each : all) {
+        const value_record item{0, each.to->item_flags, each.to->item_type};
+        with_objects += values::refers_to_object(item) || item.type == type_any;
+        for (const item_rounds& other : all)
+            if (&each != &other && (each.to == other.to || each.to == other.from)) return false;
+    }
+    return with_objects < 2;
+}
+
+std::uint32_t values::assign_together(COB_THIS* session, const item_watcher& watcher,
+                                      std::span<item_rounds> all) {
+    std::uint32_t count = UINT32_MAX;
+    for (const item_rounds& each : all) {
+        if (!objmgr::have_same_items(*each.to, *each.from) || !are_at_home(*each.to, *each.from)) return 0;
+        const std::uint32_t room = each.to->size();
+        if (each.first_to >= room) return 0;
+        count = std::min(count, count_possible(each));
+        if (!each.go_down) count = std::min(count, room - each.first_to);
+    }
+    if (!count || !are_apart(all)) return 0;
+    constexpr std::size_t most = 4;
+    std::optional<shift> shifts[most];
+    if (all.size() > most) return 0;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        all[i].count = count;
+        if (holds_numbers(*all[i].to)) continue;
+        if (is_shift(session, all[i]) && shifts[i].emplace(all[i]).prepare(session, watcher)) continue;
+        while (i--)
+            if (shifts[i]) shifts[i]->drop(session);
+        return 0;
+    }
+    for (std::size_t i = 0; i < all.size(); ++i)
+        shifts[i] ? shifts[i]->finish(session) : copy_records<false>(all[i]);
+    return count;
 }
 
 bool values::pass_items_through(COB_THIS* session, const item_rounds& rounds) {
-    ob_array &to = rounds.to, &from = rounds.from;
+    ob_array &to = *rounds.to, &from = *rounds.from;
     if (&to == &from || !to.is_unbounded() || !from.is_unbounded() || from.partner || !from.owns_items ||
         to.subpool != from.subpool || !objmgr::have_same_items(to, from) || !are_at_home(to, from) ||
         !can_end_later(session, from))

@@ -18,6 +18,11 @@ void part(ob_array& lender) {
     lender.shape = ob_array::unbounded;
 }
 
+void share_blocks(ob_dynarray& to, const ob_dynarray& from) {
+    to = from;
+    if (to.room <= ob_dynarray::near_room) to.table = to.blocks;
+}
+
 bool can_lend(const ob_array& lender) {
     const value_record item{0, lender.item_flags, lender.item_type};
     return lender.shape == ob_array::unbounded && !lender.partner && lender.owns_items && lender.size() &&
@@ -31,11 +36,7 @@ bool can_lend(const ob_array& lender) {
 ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
     ob_array* borrower = can_lend(lender) ? make_empty_twin(session, lender) : nullptr;
     if (!borrower) return nullptr;
-    const ob_dynarray& lent = *lender.elements;
-    borrower->elements->used = lent.used;
-    borrower->elements->room = lent.room;
-    std::copy_n(lent.blocks, ob_dynarray::block_bit(lent.room - 1) - ob_dynarray::first_bit + 1,
-                borrower->elements->blocks);
+    share_blocks(*borrower->elements(), *lender.elements());
     borrower->owns_items = 0;
     borrower->partner = &lender;
     lender.partner = borrower;
@@ -49,17 +50,18 @@ bool values::end_lending(ob_array& lender) {
     if (!copy) return false;
     ob_array& borrower = *lender.partner;
     part(lender);
-    *borrower.elements = *copy->elements;
-    borrower.elements->owner = &borrower;
+    share_blocks(*borrower.elements(), *copy->elements());
     borrower.owns_items = 1;
-    copy->elements->room = 0;
+    copy->elements()->room = 0;
     ob_narray_free(session, copy);
     return true;
 }
 
 void values::end_lending_now(ob_array& lender) {
     if (end_lending(lender)) return;
-    lender.partner->elements->used = lender.partner->elements->room = 0;
+    ob_dynarray& lost = *lender.partner->elements();
+    lost.used = lost.room = 0;
+    lost.table = lost.blocks;
     part(lender);
     rt_error(lender.session, error::out_of_memory);
 }

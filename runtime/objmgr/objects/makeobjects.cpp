@@ -4,6 +4,8 @@
 #include "classes.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "groups/foundclasses.h"
+#include "groups/sessiongroups.h"
 #include "librarylist.h"
 #include "loader.h"
 #include "localsession.h"
@@ -33,14 +35,36 @@ ob_class_id find_class(COB_THIS* session, OB_OBJECT* context, const char16_t* na
     return found;
 }
 
-ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT** object) {
+ob_status check_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     if (class_id == no_class || !group) return unknown_class;
     if (ob_is_type_enum(session, group, class_id)) return is_enumeration;
     const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
-    if (record && record->header->is_autoinstantiated()) return is_autoinstantiated;
-    const ob_status done = OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object);
-    if (done == status::out_of_memory) return done;
-    return done < 0 ? not_made : status::ok;
+    return record && record->header->is_autoinstantiated() ? is_autoinstantiated : status::ok;
+}
+
+// What an object of the context's class has made by that name before. Null where nothing is remembered.
+ob_found_classes::meaning* meaning_of(COB_THIS* session, OB_OBJECT* context, const char16_t* name) {
+    const OB_RUNTIME_CLASS* asking = context ? ob_get_obinst_record(context) : nullptr;
+    if (!asking || !session->runtime_flag) return nullptr;
+    ob_found_classes*& found = session->groups->found_classes;
+    if (!found) found = new ob_found_classes;
+    return &found->meaning_of(class_handle(asking->group->id, asking->class_id), name);
+}
+
+// The class that a new object of this name has.
+ob_status choose_class(COB_THIS* session, OB_OBJECT* context, const char16_t* name, ob_group** group,
+                       ob_class_id* class_id) {
+    if (const ob_found_classes::meaning* known = meaning_of(session, context, name); known && known->found) {
+        *class_id = class_of(known->found);
+        if ((*group = find_group(session, group_of(known->found)))) return status::ok;
+    }
+    *class_id = find_class(session, context, name, group);
+    const ob_status fault = check_class(session, *group, *class_id);
+    if (fault < 0) return fault;
+    // Loading groups may have forgotten all.
+    if (ob_found_classes::meaning* place = meaning_of(session, context, name))
+        place->found = class_handle((*group)->id, *class_id);
+    return status::ok;
 }
 
 void tell_missing(COB_THIS* session, std::u16string name) {
@@ -87,9 +111,13 @@ std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group
 ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJECT* context,
                                  const char16_t* class_name) {
     ob_group* group = nullptr;
-    ob_class_id class_id = find_class(session, context, class_name, &group);
+    ob_class_id class_id;
     OB_OBJECT* object = nullptr;
-    ob_status done = make_named(session, group, class_id, &object);
+    ob_status done = choose_class(session, context, class_name, &group, &class_id);
+    if (done >= 0) {
+        done = OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, &object);
+        if (done < 0 && done != status::out_of_memory) done = not_made;
+    }
     if (done == status::out_of_memory) {
         rt_error(session, error::out_of_memory);
     } else if (done == unknown_class) {

@@ -17,6 +17,24 @@ bool objmgr::end_plain_item(COB_THIS* session, value_record& item) {
     return true;
 }
 
+namespace {
+
+// Whether every item owns a cell that leads to nothing else.
+bool has_cells_alone(const ob_array& array) {
+    return values::has_plain_cell({0, array.item_flags, array.item_type});
+}
+// Of the items from this one on, which nobody reads again.
+void free_cells(COB_THIS* session, const ob_array& array, std::uint32_t first) {
+    for (std::uint32_t i = first; i < array.size();) {
+        const std::span<const value_record> run = array.run(i);
+        for (const value_record& item : run)
+            if (item.kind() == storage_kind::heap) shr_heap_free(session->heap, item.pointer<void>());
+        i += static_cast<std::uint32_t>(run.size());
+    }
+}
+
+}  // namespace
+
 bool values::refer_to_same(value_record& place, const value_record& other) {
     auto *former = place.pointer<OB_OBJECT>(), *object = other.pointer<OB_OBJECT>();
     if (former != object) {
@@ -78,13 +96,14 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
     if (array.is_lending()) return false;
-    ob_dynarray& elements = *array.elements;
+    ob_dynarray& elements = *array.elements();
     // A large array that becomes much shorter gives its memory back.
     constexpr std::uint32_t small = 1024;
     if (elements.room > small && count < elements.room / 4) return false;
     if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
-    const bool owns_cells = array.may_own_cells();
-    for (std::uint32_t i = count; owns_cells && i < elements.used; ++i)
+    const bool has_cells = has_cells_alone(array), may_own_more = !has_cells && array.may_own_cells();
+    if (has_cells) free_cells(array.session, array, count);
+    for (std::uint32_t i = count; may_own_more && i < elements.used; ++i)
         if (!objmgr::end_plain_item(array.session, *elements.at(i))) return false;
     elements.used = count;
     return true;
@@ -93,7 +112,9 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (array->is_borrowing()) return ob_narray_free(session, array), true;
     if (!array->owns_items || array->is_lending()) return false;
-    for (std::uint32_t i = 0; array->may_own_cells() && i < array->size();) {
+    const bool has_cells = has_cells_alone(*array), may_own_more = !has_cells && array->may_own_cells();
+    if (has_cells) free_cells(session, *array, 0);
+    for (std::uint32_t i = 0; may_own_more && i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run)
             if (!objmgr::end_plain_item(session, item)) return false;

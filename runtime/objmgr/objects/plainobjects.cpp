@@ -78,9 +78,12 @@ value_record first_value(COB_THIS* session, ob_group* group, const value_record&
 // Whether an object that has ended can become a new one by plain assignment to its fields.
 bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
     const std::span image(runtime_class->instance_image, runtime_class->field_count);
-    return !session->development_env && std::all_of(image.begin(), image.end(), [](const value_record& each) {
-        return !each.is_array() && !holds_structure(each) && each.type != type_any && each.type != type_blob;
-    });
+    return !session->development_env &&
+           std::all_of(image.begin(), image.end(), [=](const value_record& each) {
+               const ob_array_constant* array = plain_array(runtime_class->group, each);
+               if (each.is_array()) return array && is_empty(*array);
+               return !holds_structure(each) && each.type != type_any && each.type != type_blob;
+           });
 }
 
 // Whether an object that gets the values of another one, field by field, never lies in that one. The depth

@@ -1,15 +1,25 @@
 #include "spareobjects.h"
 
+#include "arrays.h"
+#include "plainvalues.h"
+
 namespace {
 
-// A long text is freed: it would hold its memory for nothing.
-bool has_long_text(const OB_OBJECT_LOCAL* object) {
+// Arrays wait without items. Those with more than one block are freed, and so are long texts: they would hold
+// their memory for nothing.
+bool can_wait(const value_record& field) {
     constexpr std::size_t longest = 256;
-    if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
-    return std::any_of(object->fields, object->fields + object->field_count, [](const value_record& field) {
-        return field.type == type_string && field.bits &&
-               shr_heap_measure(field.pointer<char16_t>()).size > longest;
-    });
+    if (!field.bits) return true;
+    if (!field.is_array())
+        return field.type != type_string || shr_heap_measure(field.pointer<char16_t>()).size <= longest;
+    auto* array = field.pointer<ob_array>();
+    return array->is_unbounded() && array->elements()->room <= ob_dynarray::first_block &&
+           values::resize_plainly(*array, 0);
+}
+bool can_wait(const OB_OBJECT_LOCAL* object) {
+    return object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers ||
+           std::all_of(object->fields, object->fields + object->field_count,
+                       [](const value_record& field) { return can_wait(field); });
 }
 
 }  // namespace
@@ -20,7 +30,7 @@ bool objmgr::keep_spare(OB_OBJECT_LOCAL* object) {
     if (OV_HEAP_CHECKED) return false;
     ob_spare_objects& spares = place_of_spares(object->session, object->runtime_class);
     if (spares.its_class != object->runtime_class || !spares.model || spares.count == most ||
-        has_long_text(object))
+        !can_wait(object))
         return false;
     object->holders.clear();
     object->phase = OB_OBJECT_LOCAL::life::ended;

@@ -82,7 +82,7 @@ ob_array* make_received_array(COB_THIS* session, value_record* place, ob_class_h
     array->item_callback = ob_array_item_init_callback;
     place->set_pointer(array);
     place->type = class_of(item_class);
-    return bounds.empty() && !ob_dynarray_grow(session, array->elements, count, 0) ? nullptr : array;
+    return bounds.empty() && !ob_dynarray_grow(session, array->elements(), count, 0) ? nullptr : array;
 }
 
 OB_OBJECT* make_received_copy(COB_THIS* session, value_record* place, OB_RUNTIME_CLASS* its_class,

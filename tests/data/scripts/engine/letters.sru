@@ -191,3 +191,26 @@ public subroutine test_patterns ()
     end for
     told                                        // => "abd|bd|d||bd|"
 end subroutine
+
+// A part that is only compared.
+public subroutine test_compared_parts ()
+    string lines[] = {"HD2026", "hd", "H", "", "DTé", "é12", "XHD"}, told, none = null, mark = "HD"
+    long i, round
+    lines[8] = "H" + Char(173) + "D"
+    lines[9] = "e" + Char(769) + "12"
+    for round = 1 to 50
+        told = ""
+        for i = 1 to 9
+            if Left(lines[i], 2) = "HD" then told += "a"
+            if mark = Mid(lines[i], 2) then told += "b"
+            if Mid(lines[i], 1) <> "é12" then told += "c"
+            if Left(lines[i], 3) = mark then told += "d"
+            if Mid(lines[i], 1, i) = lines[i] and Left(lines[i], 1) = Left(mark, 1) then told += "e"
+            told += "|"
+        end for
+    end for
+    told                                        // => "ac|c|ce|c|c||bc|cde||"
+    IsNull(Left(none, 2) = "HD")                // => true
+    IsNull(Left(mark, 2) = none)                // => true
+    String(Mid(mark, 2, 1)) + String(Left(mark, 1) = "H")   // => Dtrue
+end subroutine

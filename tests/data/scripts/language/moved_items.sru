@@ -141,6 +141,30 @@ public subroutine test_move_any_and_dates ()
     String(Day(days[1])) + String(Day(days[4])) + String(Day(days[6]))       // => 366
 end subroutine
 
+// Several arrays with the same subscripts, of which one is too short.
+public subroutine test_move_items_side_by_side ()
+    long i, counts[] = {1, 2, 3, 4, 5, 6}, half = 2
+    string some[] = {"a", "b", "c", "d"}, rest[]
+    fill(6)
+    for i = 6 to 3 step -1
+        texts[i + 1] = texts[i]
+        counts[i + 1] = counts[i]
+    end for
+    all_texts() + String(counts[3] * 100 + counts[4] * 10 + counts[7])      // => t1 t2 t3 t3 t4 t5 t6 336
+    try
+        for i = 1 to 6
+            counts[i] = counts[i + 1]
+            some[i] = some[i + 1]
+        end for
+    catch (runtimeerror e)
+        String(i) + some[1] + some[3] + String(counts[4])                   // => 4bd4
+    end try
+    for i = half + 1 to UpperBound(some)
+        rest[i - half] = some[i]
+    end for
+    rest[1] + rest[2] + String(UpperBound(rest))                            // => dd2
+end subroutine
+
 // Upwards, each round copies what the one before has written.
 public subroutine test_repeat_an_item ()
     long numbers[] = {7, 2, 3, 4, 5, 6, 8, 9, 10, 11}, i, sum

@@ -1,5 +1,6 @@
 // Loops that look for a text find the same in each round, whatever the texts are made of.
 global type searches from nonvisualobject
+    private long own_numbers[]
     private string own[]
     private string wanted
 end type
@@ -190,6 +191,59 @@ public subroutine test_conditions ()
     end for
     met                                         // => 1478753
     errors                                      // => 3332
+end subroutine
+
+public subroutine test_numbers ()
+    search_item items[]
+    search_part parts[50]
+    long numbers[], i, n, errors, met, number
+    int k
+    for i = 1 to 50
+        items[i] = create search_item
+        items[i].number = Mod(i * 7, 50)
+        parts[i].number = items[i].number
+        parts[i].name = String(Mod(i, 5))
+        numbers[i] = -i
+        own_numbers[i] = i * 2
+    end for
+    numbers[20] = null
+    parts[21].number = null
+    for n = 1 to 300
+        number = Mod(n, 60)
+        if n = 250 then items[30] = null
+        try
+            for i = 1 to UpperBound(items)
+                if items[i].number = number then met += i
+            end for
+        catch (runtimeerror e)
+            errors += i
+        end try
+        for k = 1 to 50
+            if number = parts[k].number and parts[k].name = "3" then exit
+        end for
+        met += k
+        for k = 1 to 50
+            if parts[k].number = 0 and (parts[k].name = "3" or number > 30) then exit
+        end for
+        met += k
+        for i = 1 to 50
+            if numbers[i] = 0 - number or own_numbers[i] = number then met += i
+            if own_numbers[i] = number then exit
+        end for
+        met += i
+        i = 1
+        while i <= UpperBound(own_numbers)
+            if own_numbers[i] = number then exit
+            i++
+        end while
+        met += i
+        for i = 1 to 50
+            if numbers[i] = i then met += 1000
+            if own_numbers[i] = i then met += 1000
+        end for
+    end for
+    met                                         // => 60335
+    errors                                      // => 1530
 end subroutine
 
 public subroutine test_while ()

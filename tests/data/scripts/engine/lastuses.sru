@@ -1,0 +1,68 @@
+// A routine gives an array away when it never looks at it again, wherever it goes on.
+global type lastuses from nonvisualobject
+    string kept[]
+end type
+
+public function string joined (string items[])
+    string all
+    long i
+    for i = 1 to UpperBound(items)
+        all += items[i]
+    end for
+    return all
+end function
+
+public subroutine test_a_variable_that_gave_its_items_gets_others ()
+    string current[], following[], none[], expected[] = {"1+/", "2/", "3+/left", "left4+/"}
+    long i
+    for i = 1 to 4
+        following[UpperBound(following) + 1] = String(i)
+        if i <> 2 then following[UpperBound(following) + 1] = "+"
+        current = following
+        following = none
+        if i = 3 then following[2] = "left"
+        joined(current) + "/" + joined(following) = expected[i]     // => true
+    end for
+end subroutine
+
+public subroutine fail_after_keeping (boolean fails)
+    string work[] = {"a", "b"}
+    try
+        kept = work
+        kept[1] = "changed"
+        if fails then throw create runtimeerror
+    catch (runtimeerror e)
+        kept[2] = joined(work)
+    end try
+end subroutine
+
+public subroutine test_what_catches_an_error_still_has_the_items ()
+    string expected[] = {"changedb", "changedab", "changedb"}
+    long i
+    for i = 1 to 3
+        fail_after_keeping(i = 2)
+        joined(kept) = expected[i]      // => true
+    end for
+end subroutine
+
+public function string kept_at_last ()
+    string work[] = {"a", "b"}
+    long i
+    for i = 1 to 2
+        try
+            if i = 2 then return joined(work)
+        finally
+            kept = work
+        end try
+        work[3] = "c"
+    end for
+    return ""
+end function
+
+public subroutine test_a_finally_block_comes_back ()
+    long i
+    for i = 1 to 3
+        kept_at_last()      // => abc
+        joined(kept)        // => abc
+    end for
+end subroutine
