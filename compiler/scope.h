@@ -51,6 +51,7 @@ class name_scope {
     std::unordered_map<const name*, global_function> functions;
 
   private:
+    bool hides_field(const meaning& variable, std::uint32_t line, const name* word);
     meaning find_shared(std::uint32_t line, const name* word);
     meaning find_outer_field(std::uint32_t line, const name* word);
     meaning find_global(std::uint32_t line, const name* word);

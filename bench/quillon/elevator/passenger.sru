@@ -1,0 +1,3 @@
+global type passenger from nonvisualobject
+    long start_floor, target, since
+end type

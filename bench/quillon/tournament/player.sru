@@ -1,0 +1,6 @@
+global type player from nonvisualobject
+    string name
+    double rating
+    long games
+    player before, after
+end type
