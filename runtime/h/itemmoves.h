@@ -35,4 +35,8 @@ std::uint32_t assign_together(COB_THIS* session, const item_watcher& watcher, st
 // when that can't be: nothing has happened then.
 bool pass_items_through(COB_THIS* session, const item_rounds& rounds);
 
+// Whether exchange_fields gives each of two structures what a copy of the other would.
+bool can_exchange_fields(const OB_OBJECT& a, const OB_OBJECT& b);
+void exchange_fields(OB_OBJECT& a, OB_OBJECT& b);
+
 }  // namespace values

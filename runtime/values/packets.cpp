@@ -7,11 +7,13 @@
 #include "fields.h"
 #include "objects.h"
 #include "remoteobject.h"
+#include "tracecategories.h"
 
 namespace {
 
 // Filled in where it lies: a copy of what has just been written would have to wait for that.
-ot_refpak* new_packet(COB_THIS* session, std::uint32_t kind, void* target, const value_record& declared) {
+[[gnu::always_inline]] inline ot_refpak* new_packet(COB_THIS* session, std::uint32_t kind, void* target,
+                                                    const value_record& declared) {
     auto* made =
         static_cast<ot_refpak*>(shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool));
     if (!made) return rt_error(session, error::out_of_memory), nullptr;
@@ -41,9 +43,17 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     packet.class_group = array->item_group;
 }
 
-ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, OB_OBJECT* object, std::uint32_t field,
-                            std::uint16_t class_group) {
-    const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
+// As ob_insert_inst_ref_dbg does it for a place that lies in no stack.
+inline void hold(COB_THIS* session, OB_OBJECT* object, ot_refpak& packet) {
+    shr::trace_scope trace(session->trace, trace::instances, "ob_insert_inst_ref_dbg");
+    if (!object->holders.add(&packet.target, true)) ++object->on_stack.frames;
+}
+
+[[gnu::always_inline]] inline ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind,
+                                                          OB_OBJECT* object, std::uint32_t field,
+                                                          std::uint16_t class_group) {
+    const OB_RUNTIME_CLASS* runtime_class = object ? object->runtime_class : nullptr;
+    if (object && !runtime_class) runtime_class = ob_get_obinst_record(object);
     if (!runtime_class || !runtime_class->instance_image || field >= runtime_class->field_count)
         return nullptr;
     const value_record& declared = runtime_class->instance_image[field];
@@ -53,7 +63,7 @@ ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, OB_OBJECT* obje
     made->class_group = group_of_class(class_group, declared.type);
     made->field_index = field;
     name_item_class(session, *made);
-    ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
+    hold(session, object, *made);
     return made;
 }
 

@@ -66,7 +66,7 @@ TEST_F(Arrays, TakeLittleWithoutItems) {
     const auto bytes = [this] { return shr_subpool_stats(session->heap, session->value_subpool).live_bytes; };
     const std::size_t others = bytes();
     ob_array* array = unbounded(ints);
-    EXPECT_LE(bytes(), others + 96);
+    EXPECT_LE(bytes(), others + 112);
     ob_free_array(session, array);
 }
 

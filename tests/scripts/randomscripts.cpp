@@ -270,8 +270,8 @@ class program_writer {
         return "for " + counter + " = " + filled(range, {"long", "long"}, 1);
     }
 
-    // Loops that take items out of arrays, put one in, or copy some. @ and # are arrays, $ a new one, and %
-    // is the counter.
+    // Loops that take items out of arrays, put one in, exchange or copy some. @ and # are arrays, $ a new
+    // one, & one for a single item, and % is the counter.
     void write_moves(const std::string& counter) {
         std::vector<std::string> types;
         for (const std::string& type : types_)
@@ -291,19 +291,24 @@ class program_writer {
             "for % = 1 to UpperBound(@)\n#[%] = @[%]\nend for",
             "% = 1\nwhile % < UpperBound(@)\n@[%] = @[% + 1]\n%++\nend while",
             "for % = 1 to 3\n@[%] = #[% + 1]\nend for",
+            "for % = 1 to UpperBound(@) - 1\n& = @[%]\n@[%] = @[% + 1]\n@[% + 1] = &\nend for",
+            "% = 2\n& = @[%]\n@[%] = @[1]\n@[1] = &",
             "for % = 1 to UpperBound(@) - 1\n@[%] = @[% + 1]\n#[%] = #[% + 1]\nend for",
             "for % = 4 to two step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nk0 = %\nend for",
             "for % = 3 to 1 step -1\n@[% + 1] = @[%]\n#[% + 1] = #[%]\nend for",
             "for % = k0 + 1 to UpperBound(@)\n$[% - k0] = @[%]\nend for\n@ = $",
         });
-        line(item_of(type) + " " + rest + "[]\nk1 = 0\nif UpperBound(" + a + ") < 9 then");
+        line(item_of(type) + " " + rest + "[], kept" + rest + "\nk1 = 0\nif UpperBound(" + a + ") < 9 then");
         for (char each : loop)
             text_ += each == '%'   ? counter
                      : each == '@' ? a
                      : each == '#' ? b
                      : each == '$' ? rest
+                     : each == '&' ? "kept" + rest
                                    : std::string(1, each);
         line("\nend if\nnote(" + counter + ")\nnote(UpperBound(" + a + "))");
+        // What an array has given away it doesn't hold till the end of the routine.
+        if (text_.find(noisy_end) != std::string::npos) line("note(UpperBound(" + rest + "))");
     }
 
     void write_nested(int depth, bool in_loop) {

@@ -121,17 +121,14 @@ namespace {
 
 // Leaves the address of the item in `block`. `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block) {
-    constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
-                           first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
     slow_unless_unbounded(code, array, block);
     code.emit(compare, index, item_count_of(array));
     code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
-    code.emit(highest_bit, block, index);
-    const reg blocks = code.spare();
-    code.emit(wide(load), blocks, memory{array, table});
-    code.emit(wide(load), block, memory{blocks, -first, block, 3});
-    code.release(blocks);
+    const reg bit = code.spare();
+    code.emit(highest_bit, bit, index);
+    load_block(code, array, bit, block);
+    code.release(bit);
 }
 void find_bounded_item(writer& code, reg array, reg index, reg block) {
     code.emit(compare, index, memory{array, offsetof(ob_array, count)});

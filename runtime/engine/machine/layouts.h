@@ -87,6 +87,13 @@ inline void slow_unless_unbounded(writer& code, reg array, reg other) {
     test_unbounded(code, array, other, code.slow_way());
     if (is_unbounded.place != nothing) code.learn(is_unbounded);
 }
+// The address of a block of an unbounded array, as the array keeps it. The bit tells the block.
+inline void load_block(writer& code, reg array, reg bit, reg to) {
+    constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
+                           first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
+    code.emit(wide(load), to, memory{array, table});
+    code.emit(wide(load), to, memory{to, -first, bit, 3});
+}
 // How many items an unbounded array has.
 inline memory item_count_of(reg array) {
     return {array, std::int32_t{sizeof(ob_array)} + std::int32_t{offsetof(ob_dynarray, used)}};

@@ -43,7 +43,7 @@ class search_writer {
     reg find_items(const item_search::array& each);
     void load_round();
     void begin_block();
-    memory find_record();
+    memory find_record(const rt_instruction* field);
     void compare_number(const memory& record);
     void find_text(const memory& record);
     void compare_text();
@@ -58,9 +58,9 @@ class search_writer {
     const item_search& sought_;
     // `end` has the next round while no block is looked at.
     reg array_, wanted_, item_, end_, text_, place_, left_, right_;
-    const label next_block_ = code_.new_label(), next_item_ = code_.new_label(),
-                is_found_ = code_.new_label(), stops_ = code_.new_label(), stops_early_ = code_.new_label(),
-                is_ended_ = code_.new_label(), is_done_ = code_.new_label();
+    const label is_other_ = code_.new_label(), next_block_ = code_.new_label(),
+                next_item_ = code_.new_label(), is_found_ = code_.new_label(), stops_ = code_.new_label(),
+                stops_early_ = code_.new_label(), is_ended_ = code_.new_label(), is_done_ = code_.new_label();
 };
 
 void search_writer::compare_with_last(reg round) {
@@ -90,11 +90,7 @@ void search_writer::begin_block() {
     if (is_unbounded) {
         code_.emit_number(add, left_, ob_dynarray::first_block);
         code_.emit(highest_bit, place_, left_);
-        code_.emit(wide(load), item_,
-                   memory{array_,
-                          std::int32_t{sizeof(ob_array)} + std::int32_t{offsetof(ob_dynarray, blocks)} -
-                              std::int32_t{sizeof(std::uintptr_t)} * std::int32_t{ob_dynarray::first_bit},
-                          place_, 3});
+        load_block(code_, array_, place_, item_);
         code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
         code_.emit(load, text_, memory{text_, 0, place_, 2});
         code_.emit(compare, right_, text_);
@@ -118,9 +114,9 @@ void search_writer::load_address_of(const memory& from) {
 }
 
 // That of the item, or of its field.
-memory search_writer::find_record() {
-    if (!sought_.field) return {item_};
-    const auto distance = static_cast<std::int32_t>(sought_.field->b);
+memory search_writer::find_record(const rt_instruction* field) {
+    if (!field) return {item_};
+    const auto distance = static_cast<std::int32_t>(field->b);
     code_.emit_number(test, memory{item_, type_place}, value_flag::null);
     code_.jump(is_unequal, stops_);
     load_address_of({item_});
@@ -191,6 +187,14 @@ void search_writer::finish() {
     constexpr std::int32_t third = static_cast<std::int32_t>(0xAAAAAAAB);
     const label is_located = code_.new_label();
     code_.place(is_found_);
+    if (sought_.number_field) {
+        const memory record = find_record(sought_.number_field);
+        code_.emit_number(test, record.part(type_place), value_flag::null);
+        code_.jump(is_unequal, stops_);
+        code_.emit(load, place_, record);
+        code_.emit(compare, place_, memory{at_frame, sought_.place});
+        code_.jump(is_unequal, is_other_);
+    }
     code_.load_number(place_, found);
     code_.jump(always, is_located);
     code_.place(stops_);
@@ -258,7 +262,7 @@ void search_writer::write(const load_emitters& loads) {
     code_.place(next_block_);
     begin_block();
     code_.place(next_item_);
-    const memory record = find_record();
+    const memory record = find_record(sought_.field);
     if (sought_.text) {
         find_text(record);
         compare_text();
@@ -266,6 +270,7 @@ void search_writer::write(const load_emitters& loads) {
     } else {
         compare_number(record);
     }
+    code_.place(is_other_);
     code_.emit_number(wide(add), item_, item_size);
     code_.emit(wide(compare), item_, end_);
     code_.jump(is_unequal, next_item_);

@@ -105,7 +105,8 @@ void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& f
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
     // A proxy tells its class only when asked.
-    const OB_RUNTIME_CLASS* its_class = object ? ob_get_obinst_record(object) : nullptr;
+    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
+    if (object && !its_class) its_class = ob_get_obinst_record(object);
     const std::uint16_t group_id = its_class ? its_class->group->id : no_index;
     const auto field = static_cast<std::uint32_t>(note.bits);
     const std::uint32_t position = subscript_in(to).as_ulong() - note.flags;

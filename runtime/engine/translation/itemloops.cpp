@@ -238,8 +238,13 @@ class loop_reader {
         const auto& [target, source, to, from] = loop_.each[0];
         if (loop_.count > 1 || target.lies_in != array::variable || !assigns_to(source)) return;
         const std::uint16_t* value = take(op_push_local_var);
-        if (value && value[1] == target.number && take(op_copy_array_instance) && take(op_assign_array))
-            loop_.behind = at_;
+        if (!value || value[1] != target.number || !take(op_copy_array_instance) || !take(op_assign_array))
+            return;
+        loop_.behind = at_;
+        while (at_ < count_ && (opcode_details[words_[at_]].family == opcode_family::push ||
+                                words_[at_] == op_store_return_val))
+            at_ += 1 + opcode_table[words_[at_]].words;
+        loop_.returns = is_next(op_return);
     }
     bool assigns_to(const array& wanted) {
         if (wanted.lies_in != array::field) {

@@ -1,6 +1,7 @@
 #include "lastuses.h"
 
 #include "../opcodes.h"
+#include "exchanges.h"
 
 namespace engine {
 
@@ -11,7 +12,11 @@ namespace {
 class use_search {
   public:
     use_search(const ob_pcode_blk& code, std::uint16_t variable)
-        : words_(code.code), count_(code.code_bytes / 2), variable_(variable), seen_(count_ + 1) {}
+        : code_(code),
+          words_(code.code),
+          count_(code.code_bytes / 2),
+          variable_(variable),
+          seen_(count_ + 1) {}
 
     bool finds_use(std::uint32_t from) {
         visit(from);
@@ -48,6 +53,7 @@ class use_search {
     // The address, a value, its copy, the assignment.
     bool is_replaced(std::uint32_t at) const {
         if (words_[at] != op_push_local_var_lv || !is_named(at)) return false;
+        if (find_item_exchange(code_, at)) return true;
         const std::uint32_t value = behind(at), copy = behind(value);
         return opcode_details[opcode_at(value)].family == opcode_family::push && !is_named(value) &&
                opcode_at(copy) == op_copy_array_instance && opcode_at(behind(copy)) == op_assign_array;
@@ -67,6 +73,7 @@ class use_search {
         return true;
     }
 
+    const ob_pcode_blk& code_;
     const std::uint16_t* words_;
     std::uint32_t count_;
     std::uint16_t variable_;

@@ -5,8 +5,8 @@
 
 namespace engine {
 
-// Whether the routine goes on from the instruction at that word without looking at the array that the
-// variable has now: it ends, or assigns another one.
+// Whether the routine goes on from the instruction at that word without looking at the array or structure
+// that the variable has now: it ends, or assigns another one.
 bool is_last_use(const ob_pcode_blk& code, std::uint32_t from, std::uint16_t variable);
 
 }  // namespace engine

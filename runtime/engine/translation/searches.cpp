@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "momentsteps.h"
 #include "numberoperands.h"
 #include "objectsteps.h"
 #include "places.h"
@@ -16,24 +17,32 @@ namespace {
 // ---- going through the items
 
 // Null for what takes a closer look.
-const value_record* record_in(const item_search& sought, const value_record& item) {
+const value_record* record_in(const value_record& item, const rt_instruction* field) {
     const value_record* record = &item;
-    if (sought.field)
-        record = item.is_null() ? nullptr : places::field_of(item.pointer<OB_OBJECT>(), sought.field->b);
+    if (field) record = item.is_null() ? nullptr : places::field_of(item.pointer<OB_OBJECT>(), field->b);
     return record && !record->is_null() ? record : nullptr;
 }
 
 // What is wanted, beside that of a round: whether they are equal, or shr::undecided.
-struct wanted_text {
-    const char16_t* units;
-    int compare(const value_record& other) const {
-        const char16_t* text = other.kind() == storage_kind::heap ? other.pointer<char16_t>() : nullptr;
-        return text ? shr::tell_equality(text, units) : shr::undecided;
+struct wanted_number {
+    const rt_instruction* field;
+    std::int32_t number;
+    int compare(const value_record& item) const {
+        const value_record* record = record_in(item, field);
+        return record ? record->as_long() == number : shr::undecided;
     }
 };
-struct wanted_number {
-    std::int32_t number;
-    int compare(const value_record& other) const { return other.as_long() == number; }
+struct wanted_text {
+    const rt_instruction* field;
+    const char16_t* units;
+    std::optional<wanted_number> beside;
+    int compare(const value_record& item) const {
+        const value_record* record = record_in(item, field);
+        const bool has_text = record && record->kind() == storage_kind::heap && record->bits;
+        const int is_same =
+            has_text ? shr::tell_equality(record->pointer<char16_t>(), units) : shr::undecided;
+        return is_same == true && beside ? beside->compare(item) : is_same;
+    }
 };
 
 struct outcome {
@@ -41,13 +50,10 @@ struct outcome {
     bool is_found;
 };
 template <typename Wanted>
-outcome go_through(const item_search& sought, const ob_array& items, std::uint32_t index, std::uint32_t end,
-                   Wanted wanted) {
+outcome go_through(const ob_array& items, std::uint32_t index, std::uint32_t end, const Wanted& wanted) {
     while (index < end)
         for (const value_record& each : items.run(index)) {
-            const value_record* record = record_in(sought, each);
-            const int is_same = record ? wanted.compare(*record) : shr::undecided;
-            if (is_same) return {index, is_same == true};
+            if (const int is_same = wanted.compare(each)) return {index, is_same == true};
             if (++index == end) break;
         }
     return {end, false};
@@ -89,9 +95,11 @@ void put_round(const item_search& sought, frame* at, std::int32_t round) {
         end = std::min(end, other ? other->size() : 0);
     }
     if (begin >= end) return test + 1;
-    const std::int32_t number = slot(at, sought.place).value.as_long();
-    const outcome reached = text ? go_through(sought, *items, begin, end, wanted_text{text})
-                                 : go_through(sought, *items, begin, end, wanted_number{number});
+    wanted_number number{sought.text ? sought.number_field : sought.field,
+                         slot(at, sought.place).value.as_long()};
+    const auto beside = sought.number_field ? std::optional(number) : std::nullopt;
+    const outcome reached = text ? go_through(*items, begin, end, wanted_text{sought.field, text, beside})
+                                 : go_through(*items, begin, end, number);
     put_round(sought, at, static_cast<std::int32_t>(reached.index + 1));
     if (reached.is_found) return sought.found;
     return reached.index == static_cast<std::uint32_t>(last) ? jump_target(test) : test + 1;
@@ -159,6 +167,13 @@ bool compares_numbers(step* run) {
     return false;
 }
 
+bool compares_moments(step* run) {
+    for (std::uint16_t opcode = 0; opcode < opcode_count; ++opcode)
+        if (const pair_comparison* steps = find_moment_comparison(opcode); steps && steps->value == run)
+            return true;
+    return false;
+}
+
 // Reads the instructions of a round up to the end of its condition.
 class round_reader {
   public:
@@ -174,6 +189,7 @@ class round_reader {
         what is = is_other;
         const rt_instruction* item = nullptr;  // what has loaded it
         const rt_instruction* field = nullptr;
+        bool needs_text = false, needs_number = false;  // to be true
     };
     content at(std::int32_t place) const {
         const auto found = places_.find(place);
@@ -182,7 +198,8 @@ class round_reader {
     bool read_load();
     bool read_comparison();
     bool read_jump();
-    bool finds(const content& first, const content& second, bool& is_second);
+    static std::optional<bool> find_second(const content& first, const content& second);
+    static content join(const content& a, const content& b);
     bool finds_text(const rt_instruction* texts);
     bool finds_number();
     bool choose_array();
@@ -193,7 +210,8 @@ class round_reader {
     std::map<std::int32_t, content> places_;
     std::vector<item_search::array> arrays_;
     std::vector<const rt_instruction*> holders_;  // items of which fields are read
-    const rt_instruction* item_ = nullptr;        // in which it is found
+    content text_, number_;                       // of the rounds, that are compared
+    content answer_;                              // of the whole condition
 };
 
 bool round_reader::read_load() {
@@ -220,66 +238,72 @@ bool round_reader::read_load() {
     return true;
 }
 
-// Whether one of two compared values is the round's, and the other one stays as it is. `is_second` tells
-// which.
-bool round_reader::finds(const content& first, const content& second, bool& is_second) {
+// Which one of two compared values is the round's, while the other one stays as it is; nothing if it isn't
+// so.
+std::optional<bool> round_reader::find_second(const content& first, const content& second) {
     const auto is_in_item = [](const content& each) { return each.is == is_item || each.is == is_field; };
-    is_second = is_in_item(second);
-    const content &found = is_second ? second : first, &other = is_second ? first : second;
-    if (!is_in_item(found) || other.is != is_other) return false;
-    item_ = found.item;
-    sought_.field = found.field;
-    return true;
+    if (is_in_item(first) && second.is == is_other) return false;
+    if (is_in_item(second) && first.is == is_other) return true;
+    return {};
 }
-// It takes the place of a number.
 bool round_reader::finds_text(const rt_instruction* texts) {
     const auto content_of = [&](const rt_instruction& text) {
         return text.b == text_record ? at(text.a) : content{text.b == text_constant ? is_other : is_answer};
     };
-    bool is_second;
-    if (sought_.text || !finds(content_of(texts[0]), content_of(texts[1]), is_second)) return false;
-    for (auto& [place, content] : places_)
-        if (content.is == is_answer) content = {};
-    sought_.text = texts + !is_second;
+    const content both[] = {content_of(texts[0]), content_of(texts[1])};
+    const auto is_second = find_second(both[0], both[1]);
+    if (!is_second || sought_.text) return false;
+    sought_.text = texts + !*is_second;
+    text_ = both[*is_second];
     return true;
 }
 bool round_reader::finds_number() {
-    bool is_second;
-    if (item_ || !finds(at(ip_->a), at(ip_->b), is_second)) return false;
-    sought_.place = is_second ? ip_->a : ip_->b;
+    const auto is_second = find_second(at(ip_->a), at(ip_->b));
+    if (!is_second || number_.item) return false;
+    sought_.place = *is_second ? ip_->a : ip_->b;
+    number_ = at(*is_second ? ip_->b : ip_->a);
     return true;
+}
+
+round_reader::content round_reader::join(const content& a, const content& b) {
+    return {is_answer, nullptr, nullptr, a.needs_text || b.needs_text, a.needs_number || b.needs_number};
 }
 
 // One that gives a value.
 bool round_reader::read_comparison() {
-    if (ip_->run == find_text_comparison(op_eq_string)->value) {
-        const bool finds = finds_text(ip_ + 1);
-        if (!finds && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
-        places_[ip_->c] = {finds ? is_answer : is_other};
+    content result{is_answer};
+    const std::int32_t to = ip_->c;
+    const bool is_equality = ip_->run == find_text_comparison(op_eq_string)->value;
+    if (is_equality || compares_moments(ip_->run)) {
+        result.needs_text = is_equality && finds_text(ip_ + 1);
+        if (!result.needs_text && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
         ip_ += 3;
-        return true;
+    } else if (compares_numbers(ip_->run)) {
+        if (std::ranges::count(find_comparison(op_and)->value[from_slot], ip_->run))
+            result = join(at(ip_->a), at(ip_->b));
+        else if (ip_->run == find_comparison(op_eq_long)->value[from_slot][plain])
+            result.needs_number = finds_number();
+        ++ip_;
+    } else {
+        return false;
     }
-    if (!compares_numbers(ip_->run)) return false;
-    const auto& joins = find_comparison(op_and)->value[from_slot];
-    bool is_answering =
-        std::ranges::count(joins, ip_->run) && (at(ip_->a).is == is_answer || at(ip_->b).is == is_answer);
-    if (ip_->run == find_comparison(op_eq_long)->value[from_slot][plain]) is_answering = finds_number();
-    places_[ip_->c] = {is_answering ? is_answer : is_other};
-    ++ip_;
+    places_[to] = result;
     return true;
 }
 
 // The same with the jump that follows.
 bool round_reader::read_jump() {
     const auto& joins = find_comparison(op_and)->jump[from_slot];
-    if (ip_->run == joins[plain][false] || ip_->run == joins[nullable][false])
-        return at(ip_->a).is == is_answer || at(ip_->b).is == is_answer;
-    if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
+    if (ip_->run == joins[plain][false] || ip_->run == joins[nullable][false]) {
+        answer_ = join(at(ip_->a), at(ip_->b));
+    } else if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
         sought_.found = ip_ + 3;
-        return finds_text(ip_ + 1);
+        answer_.needs_text = finds_text(ip_ + 1);
+    } else if (ip_->run == find_comparison(op_eq_long)->jump[from_slot][plain][false]) {
+        sought_.found = ip_ + 1;
+        answer_.needs_number = finds_number();
     }
-    sought_.found = ip_ + 1;
-    return ip_->run == find_comparison(op_eq_long)->jump[from_slot][plain][false] && finds_number();
+    return answer_.needs_text || answer_.needs_number;
 }
 
 bool round_reader::have_same_array(const rt_instruction* a, const rt_instruction* b) const {
@@ -291,12 +315,16 @@ bool round_reader::have_same_array(const rt_instruction* a, const rt_instruction
     return a->run == b->run && first->run == second->run && first->a == second->a && first->b == second->b;
 }
 
-// Only of items that were compared it is known that there is an object.
+// Only of items that are compared it is known that there is an object.
 bool round_reader::choose_array() {
-    const auto is_here = [this](const rt_instruction* item) { return have_same_array(item, item_); };
+    if (!answer_.needs_text) sought_.text = nullptr;
+    const content& chosen = sought_.text ? text_ : number_;
+    const auto is_here = [&](const rt_instruction* item) { return have_same_array(item, chosen.item); };
     if (!std::ranges::all_of(holders_, is_here)) return false;
+    sought_.field = chosen.field;
+    if (sought_.text && answer_.needs_number && is_here(number_.item)) sought_.number_field = number_.field;
     for (const item_search::array& each : arrays_)
-        if (each.ip == item_)
+        if (each.ip == chosen.item)
             sought_.items = each;
         else if (!is_here(each.ip))
             sought_.others.push_back(each);

@@ -38,6 +38,8 @@ struct item_search {
     std::vector<load> loads{};              // of what leads to the arrays and what is wanted
     const rt_instruction* text = nullptr;   // that is wanted; null for a number
     std::int32_t place = 0;                 // of the number
+    // Beside a text, the number is wanted in this field of the same item.
+    const rt_instruction* number_field = nullptr;
     // Where the round goes on that finds it: in front of it if there are further conditions.
     const rt_instruction* found = nullptr;
 };

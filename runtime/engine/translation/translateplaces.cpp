@@ -77,6 +77,7 @@ bool translator::translate_variable(const std::uint16_t* words) {
 bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     if (form == as_lvalue) {
         end_item_round();
+        exchange_items();
         operand pushed;
         pushed.is = operand_note::lvalue;
         pushed.place = place_of(index);

@@ -8,7 +8,6 @@
 #include "shr/pattern.h"
 #include "shr/text.h"
 #include "textsteps.h"
-#include "transfersteps.h"
 #include "translator.h"
 
 namespace engine {
@@ -216,8 +215,6 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, 0, text_constant,
              static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
              lasting_text(text));
-    else if (const rt_instruction* maker = maker_of_moment(text); maker && maker->run == make_constant_whole)
-        emit(nullptr, text.place, text_constant, 0, maker->bits);
     else
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }

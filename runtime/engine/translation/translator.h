@@ -258,6 +258,9 @@ class translator {
     void end_item_round();
     void move_items(bool is_before_loop);
 
+    // exchanges.cpp
+    void exchange_items();
+
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
     void fetch_array(const operand& lvalue);

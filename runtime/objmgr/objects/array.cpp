@@ -88,7 +88,7 @@ ob_array* make_unbounded_quietly(COB_THIS* session, shr_subpool subpool, Describ
     array->partner = nullptr;
     array->subpool = subpool;
     array->dimensions = 1;
-    // What names blocks needs no clearing.
+    // What names blocks needs no clearing. Machine code finds all of them by way of the table.
     auto* elements = new (array->elements()) ob_dynarray;
     elements->used = elements->room = 0;
     elements->table = elements->blocks;

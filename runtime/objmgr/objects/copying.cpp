@@ -6,6 +6,7 @@
 
 #include "activities.h"
 #include "arrays.h"
+#include "itemmoves.h"
 #include "lastingtexts.h"
 #include "objectparts.h"
 #include "objects.h"
@@ -71,9 +72,12 @@ class plain_search {
 };
 
 // Nobody but its one holder knows the object.
+inline bool is_known_to_holder_alone(const OB_OBJECT_LOCAL& object) {
+    return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying;
+}
 inline bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object) {
-    return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying &&
-           !session->shared_operands && objmgr::come_and_go_unseen(session, object.runtime_class);
+    return is_known_to_holder_alone(object) && !session->shared_operands &&
+           objmgr::come_and_go_unseen(session, object.runtime_class);
 }
 
 // The block of the old text may have room for the new one. Lasting texts are shared.
@@ -235,4 +239,15 @@ bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
     return take_cells(from);
+}
+
+bool values::can_exchange_fields(const OB_OBJECT& a, const OB_OBJECT& b) {
+    const auto& one = static_cast<const OB_OBJECT_LOCAL&>(a);
+    const auto& other = static_cast<const OB_OBJECT_LOCAL&>(b);
+    return one.runtime_class == other.runtime_class && one.runtime_class->holds != contents::anything &&
+           is_known_to_holder_alone(one) && is_replaced_unseen(one.session, other);
+}
+
+void values::exchange_fields(OB_OBJECT& a, OB_OBJECT& b) {
+    std::swap_ranges(a.fields, a.fields + static_cast<OB_OBJECT_LOCAL&>(a).field_count, b.fields);
 }

@@ -1,6 +1,12 @@
 // Dates that are moved, asked and handed on in loops.
 global type dates from nonvisualobject
     date kept
+    price prices[]
+end type
+
+type price from structure
+    string article
+    date first, last
 end type
 
 // Within months and beyond, before 1900 and far behind, where machine code leaves the work to others.
@@ -70,4 +76,29 @@ public subroutine test_arguments ()
     weeks                                       // => 450
     first                                       // => 2026-01-01
     changed                                     // => 0
+end subroutine
+
+private function long find_price (string article, date day)
+    long i
+    for i = 1 to UpperBound(prices)
+        if prices[i].article = article and day >= prices[i].first and day <= prices[i].last then return i
+    end for
+    return 0
+end function
+
+// One of the prices has no last day, and is never found.
+public subroutine test_validity ()
+    long i, sum
+    for i = 1 to 20
+        prices[i].article = "article " + String(Mod(i, 5))
+        prices[i].first = RelativeDate(Date(2026, 1, 1), i * 10)
+        prices[i].last = RelativeDate(prices[i].first, 49)
+    end for
+    prices[8].last = null
+    for i = 1 to 300
+        sum += find_price("article " + String(Mod(i, 5)), RelativeDate(Date(2026, 1, 1), i))
+    end for
+    find_price("article 3", Date(2026, 3, 25))  // => 0
+    find_price("article 4", Date(2026, 3, 25))  // => 4
+    sum                                         // => 2020
 end subroutine

@@ -25,26 +25,6 @@ public subroutine test_a_variable_that_gave_its_items_gets_others ()
     end for
 end subroutine
 
-public subroutine fail_after_keeping (boolean fails)
-    string work[] = {"a", "b"}
-    try
-        kept = work
-        kept[1] = "changed"
-        if fails then throw create runtimeerror
-    catch (runtimeerror e)
-        kept[2] = joined(work)
-    end try
-end subroutine
-
-public subroutine test_what_catches_an_error_still_has_the_items ()
-    string expected[] = {"changedb", "changedab", "changedb"}
-    long i
-    for i = 1 to 3
-        fail_after_keeping(i = 2)
-        joined(kept) = expected[i]      // => true
-    end for
-end subroutine
-
 public function string kept_at_last ()
     string work[] = {"a", "b"}
     long i

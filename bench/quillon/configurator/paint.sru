@@ -1,0 +1,4 @@
+global type paint from enumeration
+    white, black, red
+    special = 10
+end type

@@ -1,0 +1,92 @@
+#include "exchanges.h"
+#include "frames.h"
+#include "itemmoves.h"
+#include "objectsteps.h"
+#include "places.h"
+
+namespace engine {
+
+namespace {
+
+// Null when it is not there.
+value_record* item_at(ob_array& list, const rt_instruction* subscript, frame* at) {
+    std::uint32_t index = static_cast<std::uint32_t>(subscript->c) - 1;
+    if (subscript->a) {
+        const value_record& variable = slot(at, subscript->a).value;
+        if (variable.is_null()) return nullptr;
+        index += static_cast<std::uint32_t>(subscript->b ? variable.as_int() : variable.as_long());
+    }
+    return index < list.elements()->used ? list.elements()->at(index) : nullptr;
+}
+
+OB_OBJECT* structure_in(COB_THIS* session, frame* at, const value_record* item) {
+    if (!item || !item->bits || item->is_null()) return nullptr;
+    auto* structure = item->pointer<OB_OBJECT>();
+    return is_in_use(session, at, structure) ? nullptr : structure;
+}
+
+bool exchange_structures(COB_THIS* session, const rt_instruction* kept, frame* at, const value_record* first,
+                         const value_record* second) {
+    OB_OBJECT *one = structure_in(session, at, first), *other = structure_in(session, at, second);
+    return one && other && values::can_exchange_fields(*one, *other) &&
+           (!kept->b || take_values(session, at, slot(at, kept->a).value, *first, false)) &&
+           (values::exchange_fields(*one, *other), true);
+}
+
+// There is room for the new place, since the old one goes.
+void hold_elsewhere(OB_OBJECT& object, const value_record* from, const value_record* to) {
+    object.holders.remove(from);
+    (void)object.holders.add(to, false);
+}
+
+// The variable lets go of an object that others hold.
+bool exchange_objects(value_record& kept, value_record* first, value_record* second) {
+    if (!first || !second || !first->bits || !second->bits || first->is_null() || second->is_null())
+        return false;
+    auto *one = first->pointer<OB_OBJECT>(), *other = second->pointer<OB_OBJECT>(),
+         *former = kept.pointer<OB_OBJECT>();
+    if (former && !former->holders.size()) return false;
+    if (former) --former->on_stack.variables;
+    ++one->on_stack.variables;
+    kept.set_pointer(one);
+    take_null(kept, 0);
+    if (one == other) return true;
+    hold_elsewhere(*one, first, second);
+    hold_elsewhere(*other, second, first);
+    std::swap(first->bits, second->bits);
+    return true;
+}
+
+[[gnu::noinline]] bool exchanges(COB_THIS* session, const rt_instruction* ip, frame* at, value_record* held) {
+    if (!held || !held->bits || held->is_null() || held->reference_mode()) return false;
+    ob_array& list = *held->pointer<ob_array>();
+    if (!list.is_unbounded() || list.partner) return false;
+    value_record *first = item_at(list, ip + 1, at), *second = item_at(list, ip + 2, at);
+    if (list.structure) return exchange_structures(session, ip + 3, at, first, second);
+    return values::refers_to_object({0, list.item_flags, list.item_type}) &&
+           exchange_objects(slot(at, ip[3].a).value, first, second);
+}
+
+template <array_source source>
+value_record* find_list(const rt_instruction* ip, frame* at) {
+    if constexpr (source == array_source::referent) return places::referent<true>::find(ip, at);
+    if constexpr (source == array_source::slot) return &slot(at, ip->a).value;
+    if (!at->object) return nullptr;
+    return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(at->object->fields) + ip->a);
+}
+
+template <array_source source>
+position exchange(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!exchanges(session, ip, at, find_list<source>(ip, at))) NEXT(ip + 4, at);
+    NEXT(jump_target(ip), at);
+}
+
+}  // namespace
+
+step* find_exchange(array_source from) {
+    return from == array_source::slot       ? exchange<array_source::slot>
+           : from == array_source::referent ? exchange<array_source::referent>
+                                            : exchange<array_source::own_field>;
+}
+
+}  // namespace engine

@@ -1,0 +1,140 @@
+// Structures and objects of an array that change places.
+type entry from structure
+    string name
+    decimal{2} price
+end type
+
+// A structure with a function that moves it.
+type place from nonvisualobject autoinstantiate
+    long number
+end type
+
+public function long number_after_an_exchange (ref place all[])
+    place kept
+    kept = all[1]
+    all[1] = all[2]
+    all[2] = kept
+    return number * 10 + kept.number
+end function
+
+type thing from nonvisualobject
+    string name
+end type
+
+on thing.destroy
+    ended += name
+end on
+
+global type exchanged_items from nonvisualobject
+    private entry entries[]
+    private thing things[]
+end type
+
+shared string ended
+
+private function string all_entries ()
+    string all
+    long i
+    for i = 1 to UpperBound(entries)
+        all += entries[i].name + String(entries[i].price) + " "
+    end for
+    return Trim(all)
+end function
+
+private subroutine fill ()
+    entry none[]
+    long i
+    entries = none
+    for i = 1 to 4
+        entries[i].name = "e" + String(i)
+        entries[i].price = i
+    end for
+end subroutine
+
+// Gives the last one that was moved.
+private function string turn_round (ref entry list[])
+    entry kept
+    int first, last
+    last = UpperBound(list)
+    for first = 1 to 2
+        kept = list[first]
+        list[first] = list[last]
+        list[last] = kept
+        last = last - 1
+    end for
+    return kept.name
+end function
+
+private function string exchange_first ()
+    entry kept
+    kept = entries[1]
+    entries[1] = entries[2]
+    entries[2] = kept
+    kept.name = "changed"
+    return all_entries()
+end function
+
+private function string change_through (ref decimal{2} price)
+    string all
+    all = exchange_first()
+    price = 7
+    return all
+end function
+
+public subroutine test_exchange ()
+    fill()
+    exchange_first()                        // => e22.00 e11.00 e33.00 e44.00
+    turn_round(entries)                     // => e1
+    all_entries()                           // => e44.00 e33.00 e11.00 e22.00
+end subroutine
+
+// Whoever has got a text, a field or the object itself keeps what there was.
+public subroutine test_exchange_what_others_use ()
+    place places[]
+    fill()
+    entries[1].name + exchange_first() + entries[1].name    // => e1e22.00 e11.00 e33.00 e44.00e2
+    change_through(entries[1].price)        // => e11.00 e22.00 e33.00 e44.00
+    all_entries()                           // => e11.00 e22.00 e33.00 e44.00
+    places[1].number = 1
+    places[2].number = 2
+    places[1].number_after_an_exchange(places)  // => 11
+end subroutine
+
+// The variable holds what it was given last.
+private function string exchange_things ()
+    thing kept, none[]
+    int i
+    ended = ""
+    for i = 1 to 3
+        things[i] = create thing
+        things[i].name = String(i)
+    end for
+    for i = 1 to 2
+        kept = things[i]
+        things[i] = things[i + 1]
+        things[i + 1] = kept
+    end for
+    ended += things[1].name + things[2].name + things[3].name + ":"
+    things = none
+    return ended
+end function
+
+public subroutine test_exchange_objects ()
+    exchange_things()                       // => 231:23
+    ended                                   // => 231:231
+end subroutine
+
+// Outside of the array nothing has moved.
+public subroutine test_exchange_with_nothing ()
+    entry kept
+    long i = 5
+    fill()
+    try
+        kept = entries[1]
+        entries[1] = entries[i]
+        entries[i] = kept
+    catch (runtimeerror e)
+        all_entries()                       // => e11.00 e22.00 e33.00 e44.00
+        kept.name                           // => e1
+    end try
+end subroutine
