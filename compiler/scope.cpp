@@ -40,7 +40,8 @@ name_scope::local* name_scope::find_local(const name* word) {
 // Whether it is the variable that holds the object of the class itself, which has a field of that name.
 bool name_scope::hides_field(const meaning& variable, std::uint32_t line, const name* word) {
     return variable.is_known && owner_ != no_class && variable.type.code == owner_ &&
-           find_type(compiled, {word, nullptr, line, -1}) == owner_ && find_field(line, owner_, word).is_known;
+           find_type(compiled, {word, nullptr, line, -1}) == owner_ &&
+           find_field(line, owner_, word).is_known;
 }
 
 name_scope::meaning name_scope::find(std::uint32_t line, const name* word) {
