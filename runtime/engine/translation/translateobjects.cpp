@@ -2,6 +2,7 @@
 //
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
+#include "../operands.h"
 #include "classes.h"
 #include "lastuses.h"
 #include "lending.h"
@@ -39,7 +40,8 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
-            if (follows(op_assign_array) && is_used_up(top())) {
+            if (follows(op_assign_array) && top().is == operand_note::record &&
+                is_used_up(variable_at(top().place), next_)) {
                 emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
                 top() = whole_at(stack_.size() - 1);
                 note_ = note_stack();
@@ -133,11 +135,10 @@ bool translator::is_given_away(const operand& given) const {
            !variables_[static_cast<std::size_t>(variable)].shared;
 }
 
-// A variable that the routine has made itself, and whose array nobody looks at any more.
-bool translator::is_used_up(const operand& given) const {
-    const std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
+// A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
+bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
     return variable >= static_cast<std::int32_t>(out_.parameters) &&
-           is_last_use(*out_.code, next_, static_cast<std::uint16_t>(variable));
+           is_last_use(*out_.code, from, static_cast<std::uint16_t>(variable));
 }
 
 // About an operand that owns nothing.
@@ -166,7 +167,7 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
 }
 
 bool translator::translate_field(const std::uint16_t* words) {
-    std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
+    std::uint32_t reference = wide(words + 1);
     const std::uint16_t* use = word_at(next_);
     auto how = use && *use != op_noop
                    ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
