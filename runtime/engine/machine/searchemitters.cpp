@@ -45,6 +45,8 @@ class search_writer {
     void begin_block();
     memory find_record(const rt_instruction* field);
     void compare_number(const memory& record);
+    void slow_if_others_are_shorter();
+    void look_at_item();
     void find_text(const memory& record);
     void compare_text();
     void compare_parting();
@@ -176,7 +178,14 @@ void search_writer::compare_text() {
     jump_behind_end(place_);
 }
 
+// The letter behind is read, too, which may lie on another page.
 void search_writer::compare_parting() {
+    constexpr std::int32_t in_page = 0xFFF, letter_size = sizeof(char16_t);
+    for (reg text : {text_, wanted_}) {
+        code_.emit(load_address, left_, memory{text, letter_size, place_, 1});
+        code_.emit_number(test, left_, in_page);
+        code_.jump(is_equal, stops_);
+    }
     code_.emit(load, left_, memory{text_, 0, place_, 1});
     code_.emit(load, right_, memory{wanted_, 0, place_, 1});
     test_standing_alone(code_, left_, right_, place_, stops_);
@@ -241,12 +250,7 @@ void search_writer::load_round() {
     code_.slow(is_not_less);
 }
 
-void search_writer::write(const load_emitters& loads) {
-    for (const item_search::load& each : sought_.loads) {
-        loads.at(each.run)(code_, each.ip);
-        for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
-    }
-    array_ = find_items(sought_.items);
+void search_writer::slow_if_others_are_shorter() {
     for (const item_search::array& each : sought_.others) {
         const reg other = find_items(each), count = code_.spare();
         code_.emit(load, count, count_of(sought_.items.kind, array_));
@@ -255,6 +259,23 @@ void search_writer::write(const load_emitters& loads) {
         code_.release(count);
         code_.release(other);
     }
+}
+
+void search_writer::look_at_item() {
+    const memory record = find_record(sought_.field);
+    if (!sought_.text) return compare_number(record);
+    find_text(record);
+    compare_text();
+    compare_parting();
+}
+
+void search_writer::write(const load_emitters& loads) {
+    for (const item_search::load& each : sought_.loads) {
+        loads.at(each.run)(code_, each.ip);
+        for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
+    }
+    array_ = find_items(sought_.items);
+    slow_if_others_are_shorter();
     wanted_ = sought_.text ? find_measured_text(code_, sought_.text) : code_.number(sought_.place);
     load_round();
     for (reg* each : {&item_, &text_, &place_, &left_, &right_}) *each = code_.spare();
@@ -262,14 +283,7 @@ void search_writer::write(const load_emitters& loads) {
     code_.place(next_block_);
     begin_block();
     code_.place(next_item_);
-    const memory record = find_record(sought_.field);
-    if (sought_.text) {
-        find_text(record);
-        compare_text();
-        compare_parting();
-    } else {
-        compare_number(record);
-    }
+    look_at_item();
     code_.place(is_other_);
     code_.emit_number(wide(add), item_, item_size);
     code_.emit(wide(compare), item_, end_);
