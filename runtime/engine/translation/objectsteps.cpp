@@ -2,6 +2,7 @@
 
 #include "../exceptions.h"
 #include "assign.h"
+#include "callscopes.h"
 #include "classes.h"
 #include "errorsteps.h"
 #include "lifetimes.h"
@@ -107,11 +108,20 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return proceed(session, behind + 1, at);
 }
 
+// Whatever its scripts do with the place that it had, the new object there lasts until the assignment is
+// done.
+[[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* given) {
+    objmgr::object_in_use kept(session, given);
+    objmgr::destroy_unused(session, former);
+}
 // Nothing counts the object any more.
 [[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
                                       OB_OBJECT* former) {
-    if (!end_quietly(session, at, former)) return end_object(session, ip + 1, at, former);
-    NEXT(ip + 2, at);
+    if (end_quietly(session, at, former)) NEXT(ip + 2, at);
+    auto* given = slot(at, ip->c).value.pointer<OB_OBJECT>();
+    complete(session, ip + 1, at);
+    destroy_former(session, former, given);
+    return proceed(session, ip + 2, at);
 }
 
 // A structure that somebody holds may have to be copied.
