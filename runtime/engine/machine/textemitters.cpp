@@ -100,6 +100,15 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
                         is_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
+void write_order(writer& code, const rt_instruction* ip) {
+    const auto& [less, equal, greater] = static_cast<const text_selection*>(ip->data)->by_order;
+    code.take_next(2);
+    compare_texts<false>(code, ip);
+    code.go(is_below, less);
+    code.go(is_above, greater);
+    if (equal != ip + 3) code.go(always, equal);
+}
+
 void write_selection(writer& code, const rt_instruction* ip) {
     const text_selection& all = prepared_selection(*ip);
     code.take_next(2);
@@ -181,6 +190,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
 
 void add_texts(emitter_table& table) {
     table.add(select_branch, write_selection, may_come_back);
+    table.add(branch_by_order, write_order, may_come_back);
     add_comparison(table, op_eq_string, is_equal);
     add_comparison(table, op_ne_string, is_unequal);
     add_comparison(table, op_gt_string, is_above);
