@@ -327,6 +327,39 @@ position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
               value.flags & value_flag::null);
     NEXT(ip + 1, at);
 }
+
+// Ends what an operand has. False, and nothing has happened, when that may run a script or takes more.
+static bool let_go(COB_THIS* session, expr_stack_slot& operand) {
+    value_record& value = operand.value;
+    if (value.is_packet() || value.is_array() || operand.flags & expr_stack_slot::owns_packet) return false;
+    if (value.bits && holds_object(value)) {
+        auto* object = value.pointer<OB_OBJECT>();
+        --object->on_stack.operands;
+        if (!object->is_unused()) return true;
+        ++object->on_stack.operands;
+        return false;
+    }
+    if (!(operand.flags & expr_stack_slot::owns_value)) return true;
+    if (value.type != type_string) return false;
+    if (value.bits) shr_heap_free(session->heap, value.pointer<void>());
+    operand.flags = 0;
+    return true;
+}
+position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_null(operand));
+    operand.flags = 0;
+    NEXT(ip + 1, at);
+}
+position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    const bool is_valid = operand.value.bits && !is_null(operand) && holds_object(operand.value);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_valid, operand.value.flags & value_flag::null);
+    operand.flags = 0;
+    NEXT(ip + 1, at);
+}
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (!value.is_array() || !value.bits || value.is_null()) [[unlikely]]

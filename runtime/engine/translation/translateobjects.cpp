@@ -63,7 +63,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
             return true;
         case op_isnull: return ask_null();
-        case op_isvalid: return ask(test_valid, type_boolean, true);
+        case op_isvalid: return ask_at_end(test_valid_at_end, true) || ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
         case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
@@ -95,7 +95,8 @@ void translator::copy_structure(const std::uint16_t* words) {
 
 bool translator::ask_null() {
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
-    if (!is_number || top().may_be_null()) return ask(test_null, type_boolean, false);
+    if (!is_number || top().may_be_null())
+        return ask_at_end(test_null_at_end, false) || ask(test_null, type_boolean, false);
     pop();
     push_constant(false, type_boolean, value_word::inline16);
     return true;
@@ -148,6 +149,15 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (question == test_valid) need_no_group(asked);
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);
+    return true;
+}
+
+// About one that a call has left, for example.
+bool translator::ask_at_end(step* question, bool nullable) {
+    if (top().is != operand_note::whole || top().form) return false;
+    const std::int32_t place = pop().place;
+    emit(question, place, 0, place);
+    push_number(type_boolean, nullable);
     return true;
 }
 
