@@ -39,10 +39,10 @@ inline value_record plain_item(const ob_array& array) {
     return item;
 }
 
-// Whether such items are prepared: those that never own anything, and numbers with cells.
+// Whether such items are prepared: those that never own anything, and all with cells but texts.
 inline bool can_prepare(const ob_array& array, const value_record& item) {
     return array.item_callback == ob_array_item_init_callback && !item.is_null() &&
-           (array.plain_items || (values::has_plain_cell(item) && values::is_number_in_cell(item)));
+           (array.plain_items || (values::has_plain_cell(item) && item.type != type_string));
 }
 
 // An array of numbers with cells gets so many, whose new ones are still to be written. False when there is no

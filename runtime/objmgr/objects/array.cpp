@@ -201,6 +201,14 @@ inline value_record* next_place(ob_array& array, std::uint32_t index) {
     return &next_record(array);
 }
 
+// Dates and times begin with a value.
+void* new_cell(const ob_array& array, const value_record& item) {
+    COB_THIS* session = array.session;
+    return values::is_number_in_cell(item)
+               ? shr_heap_alloc(session->heap, sizeof(shr_dec), session->value_subpool)
+               : values::first_cell(session, item, session->value_subpool);
+}
+
 // As many as there are, within a block and within limits. False when there is no next one then.
 [[gnu::noinline]] bool prepare_items(ob_array& array) {
     constexpr std::uint32_t least = 4, most = 64;
@@ -214,9 +222,7 @@ inline value_record* next_place(ob_array& array, std::uint32_t index) {
     value_record* const places = elements.at(first);
     std::uint32_t made = 0;
     for (; made < count; ++made) {
-        if (!array.plain_items)
-            item.set_pointer(
-                shr_heap_alloc(array.session->heap, sizeof(shr_dec), array.session->value_subpool));
+        if (!array.plain_items) item.set_pointer(new_cell(array, item));
         if (!array.plain_items && !item.bits) break;
         places[made] = item;
     }
@@ -426,7 +432,9 @@ bool values::append_copy(ob_array& array, std::uint32_t index, const value_recor
 }
 
 value_record* values::append_item(ob_array& array, std::uint32_t index) {
-    if (array.plain_items) return take_prepared(array, index);
+    const value_record item = plain_item(array);
+    if (!values::is_number_in_cell(item) && objmgr::can_prepare(array, item))
+        return take_prepared(array, index);
     value_record* const place = next_place(array, index);
     if (!place || !start_item(array, *place)) return nullptr;
     ++array.elements()->used;
@@ -434,12 +442,12 @@ value_record* values::append_item(ob_array& array, std::uint32_t index) {
 }
 
 value_record* values::append_number(ob_array& array, std::uint32_t index) {
-    return array.plain_items ? nullptr : take_prepared(array, index);
+    return is_number_in_cell(plain_item(array)) ? take_prepared(array, index) : nullptr;
 }
 
 bool objmgr::keep_as_prepared(ob_array& array, std::uint32_t count) {
     const value_record item = plain_item(array);
-    if (array.plain_items || !objmgr::can_prepare(array, item)) return false;
+    if (!values::is_number_in_cell(item) || !objmgr::can_prepare(array, item)) return false;
     const auto is_prepared = [&item](const value_record& each) {
         return each.bits && each.type == item.type && each.flags == item.flags;
     };

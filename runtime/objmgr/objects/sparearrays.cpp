@@ -40,7 +40,9 @@ ob_array* objmgr::take_spare(COB_THIS* session, const ob_array& model) {
     ob_spare_arrays& spares = session->lifetimes->spare_arrays[model.plain_items];
     ob_array* taken = spares.last;
     const value_record item = plain_item(model);
-    if (!taken || taken->subpool != session->value_subpool || !can_prepare(model, item)) return nullptr;
+    if (!taken || taken->subpool != session->value_subpool || !can_prepare(model, item) ||
+        (!model.plain_items && !values::is_number_in_cell(item)))
+        return nullptr;
     spares.last = taken->partner;
     spares.room -= weight_of(*taken);
     const value_record former = plain_item(*taken);
