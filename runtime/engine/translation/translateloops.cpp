@@ -36,6 +36,7 @@ void translator::find_item_loop() {
     const bool is_taken = found->behind && taken >= out_.parameters && !variables_[taken].shared &&
                           is_last_use(*out_.code, found->behind, taken);
     if (!is_taken) found->behind = 0;
+    found->returns = is_taken && returns_at_once(*out_.code, found->behind);
     for (loop_number* each : {&found->counter, &found->limit, &found->passed_by}) name_number(*each);
     if (found->has_bound) name_array(found->bounded);
     for (item_loop::assignment& each : std::span(found->each, found->count)) {

@@ -292,6 +292,7 @@ class translator {
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
     bool is_used_up(const operand& given) const;
+    bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
 
