@@ -253,13 +253,16 @@ position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at
     return put_array(session, ip, at, record);
 }
 
+static bool have_arrays(const value_record& record, const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    return record.bits && given.bits && record.kind() == storage_kind::heap && given.is_array() &&
+           !given.is_packet() && !(record.flags & refused) && !given.is_null();
+}
+
 static bool take_items(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                        bool is_public) {
-    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
-    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
-        record.flags & refused || given.is_null())
-        return false;
+    if (!have_arrays(record, given)) return false;
     if (to == from) return true;
     return (!is_public || may_replace_array(session, at, record)) && values::take_items(session, *to, *from);
 }
@@ -273,6 +276,17 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
         return false;
     return to == from || (!is_in_use(session, at, to) && static_cast<OB_OBJECT_LOCAL*>(to)->take_values(
                                                              *static_cast<OB_OBJECT_LOCAL*>(from)));
+}
+
+bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public) {
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!have_arrays(record, given) || to == from || given.reference_mode() || values::has_objects(*from) ||
+        (is_public && !may_replace_array(session, at, record)) || !free_quietly(session, at, to))
+        return take_values(session, at, record, given, is_public);
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, from, 0);
+    given.bits = 0;
+    return true;
 }
 
 position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -37,6 +37,8 @@ bool may_replace_array(COB_THIS* session, frame* at, const value_record& record)
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                  bool is_public);
+// The same from an array that nobody reads again. It changes hands, unless objects might end too early.
+bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.

@@ -41,7 +41,7 @@ bool translator::translate_object(const std::uint16_t* words) {
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
             if (follows(op_assign_array) && top().is == operand_note::record &&
-                is_used_up(variable_at(top().place), next_)) {
+                is_used_up(variable_at(top().place), next_) && !may_lose_objects(top())) {
                 emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
                 top() = whole_at(stack_.size() - 1);
                 note_ = note_stack();
@@ -117,7 +117,7 @@ void translator::take_values(const std::uint16_t* assignment) {
     if (!to.steps) return;
     fetch_array(top(2));
     emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
-    emit(nullptr, top().place);
+    emit(nullptr, top().place, *assignment == op_assign_array && is_used_up(top()));
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -134,6 +134,13 @@ bool translator::is_given_away(const operand& given) const {
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
     return last && *last == op_return && variable >= 0 &&
            !variables_[static_cast<std::size_t>(variable)].shared;
+}
+
+// Whether objects might end because the variable gives its array away before the routine ends.
+bool translator::may_lose_objects(const operand& given) const {
+    const std::uint16_t type = variables_[static_cast<std::size_t>(variable_at(given.place))].type;
+    return (is_class_type(type) || type == type_any) &&
+           !returns_at_once(*out_.code, next_ + 1 + opcode_table[op_assign_array].words);
 }
 
 // A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
