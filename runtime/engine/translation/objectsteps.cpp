@@ -2,6 +2,7 @@
 
 #include "../exceptions.h"
 #include "assign.h"
+#include "callscopes.h"
 #include "classes.h"
 #include "errorsteps.h"
 #include "lifetimes.h"
@@ -107,11 +108,20 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return proceed(session, behind + 1, at);
 }
 
+// Whatever its scripts do with the place that it had, the new object there lasts until the assignment is
+// done.
+[[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* given) {
+    objmgr::object_in_use kept(session, given);
+    objmgr::destroy_unused(session, former);
+}
 // Nothing counts the object any more.
 [[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
                                       OB_OBJECT* former) {
-    if (!end_quietly(session, at, former)) return end_object(session, ip + 1, at, former);
-    NEXT(ip + 2, at);
+    if (end_quietly(session, at, former)) NEXT(ip + 2, at);
+    auto* given = slot(at, ip->c).value.pointer<OB_OBJECT>();
+    complete(session, ip + 1, at);
+    destroy_former(session, former, given);
+    return proceed(session, ip + 2, at);
 }
 
 // A structure that somebody holds may have to be copied.
@@ -329,6 +339,39 @@ position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     put_truth(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value),
               value.flags & value_flag::null);
+    NEXT(ip + 1, at);
+}
+
+// Ends what an operand has. False, and nothing has happened, when that may run a script or takes more.
+static bool let_go(COB_THIS* session, expr_stack_slot& operand) {
+    value_record& value = operand.value;
+    if (value.is_packet() || value.is_array() || operand.flags & expr_stack_slot::owns_packet) return false;
+    if (value.bits && holds_object(value)) {
+        auto* object = value.pointer<OB_OBJECT>();
+        --object->on_stack.operands;
+        if (!object->is_unused()) return true;
+        ++object->on_stack.operands;
+        return false;
+    }
+    if (!(operand.flags & expr_stack_slot::owns_value)) return true;
+    if (value.type != type_string) return false;
+    if (value.bits) shr_heap_free(session->heap, value.pointer<void>());
+    operand.flags = 0;
+    return true;
+}
+position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_null(operand));
+    operand.flags = 0;
+    NEXT(ip + 1, at);
+}
+position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    const bool is_valid = operand.value.bits && !is_null(operand) && holds_object(operand.value);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_valid, operand.value.flags & value_flag::null);
+    operand.flags = 0;
     NEXT(ip + 1, at);
 }
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {

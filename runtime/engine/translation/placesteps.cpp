@@ -183,6 +183,7 @@ position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
 template <typename Place>
 position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
+    if (!record) record = append<Place, values::append_item>(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);
