@@ -186,7 +186,9 @@ end function
 // Till the end of the routine the array that has been assigned holds its objects, too.
 public function string held_meanwhile (long number)
     member some[], none[]
+    members = none
     some[1] = made(number)
+    left = ""
     members = some
     members = none
     return left
@@ -195,7 +197,6 @@ end function
 public subroutine test_end_with_the_array_that_was_assigned ()
     long i
     for i = 1 to 3
-        left = ""
         held_meanwhile(i)                   // => ""
         left = String(i)                    // => true
     end for
