@@ -42,6 +42,20 @@ void write_validity_test(writer& code, const rt_instruction* ip) {
     put_answer(code, ip, answer, flags);
 }
 
+emitter validity_jump(condition unless) {
+    return [=](writer& code, const rt_instruction* ip) {
+        code.slow_if_null(ip->a);
+        const reg object = code.number(ip->a), type = code.spare(), other = code.spare();
+        const assembler::label is_object = code.new_label();
+        code.emit(load, type, flags_at(ip->a));
+        jump_if_object(code, type, other, is_object);
+        code.slow(always);
+        code.place(is_object);
+        code.emit(wide(test), object, object);
+        code.go(opposite(unless), jump_target(ip));
+    };
+}
+
 void write_object_comparison(writer& code, const rt_instruction* ip) {
     const reg a = code.number(ip->a), b = code.number(ip->b), flags = code.spare(), answer = code.spare();
     code.emit(load, flags, flags_at(ip->a));
@@ -143,6 +157,8 @@ void add_objects(emitter_table& table) {
     table.add(drop_operand, write_drop, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
+    table.add(jump_unless_valid, validity_jump(is_unequal), may_come_back);
+    table.add(jump_unless_invalid, validity_jump(is_equal), may_come_back);
     table.add(compare_objects, write_object_comparison);
     table.add(take_upper_bound, write_upper_bound, may_come_back);
 }

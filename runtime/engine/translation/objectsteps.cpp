@@ -311,11 +311,22 @@ position test_null(COB_THIS* session, const rt_instruction* ip, frame* at) {
     put_truth(slot(at, ip->c), is_null(slot(at, ip->a)));
     NEXT(ip + 1, at);
 }
+static bool is_valid(const value_record& value) {
+    return value.bits && !value.is_null() && holds_object(value);
+}
 position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
-    put_truth(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value),
-              value.flags & value_flag::null);
+    put_truth(slot(at, ip->c), is_valid(value), value.flags & value_flag::null);
     NEXT(ip + 1, at);
+}
+position jump_unless_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (is_valid(slot(at, ip->a).value)) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
+}
+position jump_unless_invalid(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!value.is_null() && !is_valid(value)) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
 }
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;

@@ -57,6 +57,8 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
+// Jumps unless the answer of test_valid would be true, or false.
+step jump_unless_valid, jump_unless_invalid;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
