@@ -36,8 +36,15 @@ std::u16string text_of(message number, std::initializer_list<std::u16string_view
 }
 
 void report::add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments) {
-    if (all_.size() < most && hushed_.insert(line).second)
-        all_.push_back({number, line, text_of(number, arguments)});
+    if (all_.size() >= most || !hushed_.insert(line).second) return;
+    const auto explained = explained_.find(line);
+    all_.push_back(explained != explained_.end() ? explained->second
+                                                 : reported{number, line, text_of(number, arguments)});
+}
+
+void report::explain(std::uint32_t line, message number,
+                     std::initializer_list<std::u16string_view> arguments) {
+    explained_.insert_or_assign(line, reported{number, line, text_of(number, arguments)});
 }
 
 void report::reword(std::uint32_t line, message number,

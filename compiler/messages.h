@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -35,6 +36,8 @@ class report {
     // Takes the place of what was told about the line, if anything was.
     void reword(std::uint32_t line, message number,
                 std::initializer_list<std::u16string_view> arguments = {});
+    // What will be told if anything is wrong in the line.
+    void explain(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments);
     // Nothing more is told about the line.
     void hush(std::uint32_t line) { hushed_.insert(line); }
     const std::vector<reported>& all() const { return all_; }
@@ -43,6 +46,7 @@ class report {
   private:
     std::vector<reported> all_;
     std::set<std::uint32_t> hushed_;
+    std::map<std::uint32_t, reported> explained_;
 };
 
 }  // namespace quillon

@@ -40,15 +40,17 @@ name_scope::local* name_scope::find_local(const name* word) {
 // Whether it is the variable that holds the object of the class itself, which has a field of that name.
 bool name_scope::hides_field(const meaning& variable, std::uint32_t line, const name* word) {
     return variable.is_known && owner_ != no_class && variable.type.code == owner_ &&
-           find_type(compiled, {word, nullptr, line, -1}) == owner_ && find_field(line, owner_, word).is_known;
+           find_type(compiled, {word, nullptr, line, -1}) == owner_ &&
+           find_field(line, owner_, word).is_known;
 }
 
 name_scope::meaning name_scope::find(std::uint32_t line, const name* word) {
     if (const local* found = find_local(word)) return {found->place, found->type, 0, true};
     if (auto known = known_.find(word); known != known_.end()) return known->second;
     meaning found = find_shared(line, word);
-    if (hides_field(found, line, word))
-        compiled.errors.add(line, message::field_behind_variable, {word->text, word->text});
+    const bool is_before_field = hides_field(found, line, word);
+    if (is_before_field)
+        compiled.errors.explain(line, message::field_behind_variable, {word->text, word->text});
     bool is_hidden = false;
     if (!found.is_known && owner_ != no_class) {
         found = find_field(line, owner_, word);
@@ -59,8 +61,10 @@ name_scope::meaning name_scope::find(std::uint32_t line, const name* word) {
     if (!found.is_known)
         if (const literal* item = find_item(compiled, line, word))
             found = {{variable_place::constant, true, 0, item}, item->type, 0, true};
-    if (found.is_known) return known_[word] = found;
-    found.is_hidden = is_hidden;
+    if (!found.is_known)
+        found.is_hidden = is_hidden;
+    else if (!is_before_field)
+        known_[word] = found;
     return found;
 }
 

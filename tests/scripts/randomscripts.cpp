@@ -318,8 +318,6 @@ class program_writer {
                      : each == '&' ? "kept" + rest
                                    : std::string(1, each);
         line("\nend if\nnote(" + counter + ")\nnote(UpperBound(" + a + "))");
-        // What an array has given away it doesn't hold till the end of the routine.
-        if (text_.find(noisy_end) != std::string::npos) line("note(UpperBound(" + rest + "))");
     }
 
     void write_nested(int depth, bool in_loop) {

@@ -4,6 +4,7 @@ global type n_program from application
 end type
 
 event open
+    boolean is_here = IsValid(n_program)
     this.n_program = 5
     n_program = 5                 //! n_program is the program's variable of that name; the field is this.n_program
 end event

@@ -48,6 +48,15 @@ public subroutine test_letters ()
     place_of(names, "Abc")                      // => -9
 end subroutine
 
+public subroutine test_many_names ()
+    string names[]
+    long i
+    for i = 1 to 600
+        names[i] = "name" + String(i)
+    end for
+    place_of(names, "name599")                  // => 599
+end subroutine
+
 public subroutine test_rounds ()
     string names[], some[5]
     long i, n, met, last, rounds, sum
