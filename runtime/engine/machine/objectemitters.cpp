@@ -45,16 +45,6 @@ void put_validity(writer& code, const rt_instruction* ip, reg object, reg flags,
     put_answer(code, ip, answer, flags);
 }
 
-emitter validity_jump(condition unless) {
-    return [=](writer& code, const rt_instruction* ip) {
-        code.slow_if_null(ip->a);
-        const reg object = code.number(ip->a), type = code.spare(), other = code.spare();
-        load_flags_of_object(code, ip->a, type, other);
-        code.emit(wide(test), object, object);
-        code.go(opposite(unless), jump_target(ip));
-    };
-}
-
 void write_validity_test(writer& code, const rt_instruction* ip) {
     const reg object = code.number(ip->a), flags = code.spare(), answer = code.spare();
     load_flags_of_object(code, ip->a, flags, answer);
@@ -182,8 +172,6 @@ void add_objects(emitter_table& table) {
     table.add(drop_operand, write_drop, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
-    table.add(jump_unless_valid, validity_jump(is_unequal), may_come_back);
-    table.add(jump_unless_invalid, validity_jump(is_equal), may_come_back);
     table.add(test_null_at_end, write_null_test_at_end, may_come_back);
     table.add(test_valid_at_end, write_validity_test_at_end, may_come_back);
     table.add(compare_objects, write_object_comparison);

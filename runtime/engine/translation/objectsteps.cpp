@@ -335,22 +335,11 @@ position test_null(COB_THIS* session, const rt_instruction* ip, frame* at) {
     put_truth(slot(at, ip->c), is_null(slot(at, ip->a)));
     NEXT(ip + 1, at);
 }
-static bool is_valid(const value_record& value) {
-    return value.bits && !value.is_null() && holds_object(value);
-}
 position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
-    put_truth(slot(at, ip->c), is_valid(value), value.flags & value_flag::null);
+    put_truth(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value),
+              value.flags & value_flag::null);
     NEXT(ip + 1, at);
-}
-position jump_unless_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (is_valid(slot(at, ip->a).value)) NEXT(ip + 1, at);
-    NEXT(jump_target(ip), at);
-}
-position jump_unless_invalid(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& value = slot(at, ip->a).value;
-    if (!value.is_null() && !is_valid(value)) NEXT(ip + 1, at);
-    NEXT(jump_target(ip), at);
 }
 
 // Ends what an operand has. False, and nothing has happened, when that may run a script or takes more.
@@ -379,9 +368,9 @@ position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at
 }
 position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& operand = slot(at, ip->a);
-    const bool was_valid = is_valid(operand.value);
+    const bool is_valid = operand.value.bits && !is_null(operand) && holds_object(operand.value);
     if (!let_go(session, operand)) return bail_out(session, ip, at);
-    put_truth(operand, was_valid, operand.value.flags & value_flag::null);
+    put_truth(operand, is_valid, operand.value.flags & value_flag::null);
     operand.flags = 0;
     NEXT(ip + 1, at);
 }

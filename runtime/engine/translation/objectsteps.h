@@ -61,8 +61,6 @@ step need_object;
 step test_null, test_valid, take_upper_bound;
 // The same about a whole operand at a, which nobody needs any more: c is its place, too.
 step test_null_at_end, test_valid_at_end;
-// Jumps unless the answer of test_valid would be true, or false.
-step jump_unless_valid, jump_unless_invalid;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

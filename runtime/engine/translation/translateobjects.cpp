@@ -149,24 +149,13 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
            is_last_use(*out_.code, from, static_cast<std::uint16_t>(variable));
 }
 
-// About an operand that owns nothing. Whether an object is valid mostly decides on a jump, also with `not`.
+// About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
-    const bool is_turned = follows(op_not);
-    const std::uint16_t* jump = word_at(next_ + (is_turned ? 1u + opcode_table[op_not].words : 0u));
-    const bool jumps =
-        question == test_valid && top().is == operand_note::record && jump && *jump == op_jumpfalse;
-    if (jumps) place_below(1);
-    const operand asked = pop();
+    operand asked = pop();
     if (question == test_valid) need_no_group(asked);
-    if (jumps) {
-        if (is_turned) skip();
-        skip();
-        emit_jump(is_turned ? jump_unless_invalid : jump_unless_valid, asked.place, 0, 0, jump[1] / 2u);
-    } else {
-        emit(question, asked.place, 0, next_place());
-        push_number(type, nullable);
-    }
+    emit(question, asked.place, 0, next_place());
+    push_number(type, nullable);
     return true;
 }
 
