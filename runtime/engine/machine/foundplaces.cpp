@@ -5,6 +5,7 @@
 #include "../translation/transfersteps.h"
 #include "assign.h"
 #include "placeemitters.h"
+#include "prepareditems.h"
 
 namespace engine::machine {
 
@@ -119,11 +120,32 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
 
 namespace {
 
+// The index has just been compared with the number of items. If it is that of the next one, and that is
+// prepared, it only has to be counted. `other` is free.
+void take_prepared_item(writer& code, reg array, reg index, reg other) {
+    code.detour(is_not_below, [&code, array, index, other](assembler::label slow) {
+        constexpr auto elements = std::int32_t{sizeof(ob_array)},
+                       end = static_cast<std::int32_t>(ob_prepared_items::place);
+        constexpr std::int32_t from_first = ob_dynarray::first_block * record_size;
+        code.assembler::jump(is_unequal, slow);
+        code.emit(compare, index, memory{array, elements + std::int32_t{offsetof(ob_dynarray, room)}});
+        code.assembler::jump(is_not_below, slow);
+        code.emit(wide(load), other, memory{array, elements + std::int32_t{offsetof(ob_dynarray, table)}});
+        code.emit(wide(load), other, memory{other});
+        code.emit(compare, index, memory{other, from_first + end});
+        code.assembler::jump(is_not_below, slow);
+        code.emit_number(add, item_count_of(array), 1);
+    });
+}
+
 // Leaves the address of the item in `block`. `index` counts from 0.
-void find_unbounded_item(writer& code, reg array, reg index, reg block) {
+void find_unbounded_item(writer& code, reg array, reg index, reg block, bool may_be_next) {
     slow_unless_unbounded(code, array, block);
     code.emit(compare, index, item_count_of(array));
-    code.slow(is_not_below);
+    if (may_be_next)
+        take_prepared_item(code, array, index, block);
+    else
+        code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
     const reg bit = code.spare();
     code.emit(highest_bit, bit, index);
@@ -138,7 +160,7 @@ void find_bounded_item(writer& code, reg array, reg index, reg block) {
 
 // Items never move.
 found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, array_source source,
-                      bool is_plain) {
+                      bool is_plain, bool may_be_next) {
     const writer::finding sought{
         static_cast<std::uint32_t>(source) | (static_cast<std::uint32_t>(kind) + 1) << 8, ip->a, ip->b};
     if (!is_plain) code.slow_if_null(ip->b);
@@ -150,7 +172,7 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
     code.slow_if_nothing(array);
     code.emit(narrow(load_address), index, memory{subscript, kind == item_kind::positioned ? 0 : -1});
     if (kind == item_kind::unbounded)
-        find_unbounded_item(code, array, index, item);
+        find_unbounded_item(code, array, index, item, may_be_next);
     else
         find_bounded_item(code, array, index, item);
     code.emit(load_address, index, memory{index, 0, index, 1});
@@ -233,10 +255,14 @@ void add_items(emitter_table& table) {
     const auto add = [&](item_kind kind, bool is_plain, array_source source) {
         add_place(table, steps_of_items(kind, is_plain, source),
                   {[=](writer& code, const rt_instruction* ip) {
-                       return find_item(code, ip, kind, source, is_plain);
+                       return find_item(code, ip, kind, source, is_plain, false);
                    },
                    [](writer& code, const rt_instruction*, const found_place& found, reg to) {
                        code.emit(load_uint, to, memory{found.array, offsetof(ob_array, item_group)});
+                   },
+                   false, false,
+                   [=](writer& code, const rt_instruction* ip) {
+                       return find_item(code, ip, kind, source, is_plain, true);
                    }});
     };
     add(item_kind::positioned, true, array_source::slot);

@@ -153,14 +153,14 @@ void write_no_null(writer& code, const found_place& place) {
 void write_store(writer& code, const rt_instruction* ip, const place_writer& place, bool may_be_null) {
     if (may_be_null) code.slow_if_null(ip->c);
     const reg value = code.number(ip->c);
-    const found_place to = place.find(code, ip);
+    const found_place to = place.find_for_number(code, ip);
     write_no_null(code, to);
     code.emit(wide(store), value, to.record);
     if (place.may_be_variable) code.forget_all();
 }
 
 void write_constant_store(writer& code, const rt_instruction* ip, const place_writer& place) {
-    const found_place to = place.find(code, ip);
+    const found_place to = place.find_for_number(code, ip);
     write_no_null(code, to);
     const reg value = code.spare();
     code.load_number(value, static_cast<std::uint32_t>(ip->c));
@@ -171,7 +171,7 @@ void write_constant_store(writer& code, const rt_instruction* ip, const place_wr
 void write_cell_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.slow_if_null(ip->c);
     const reg value = code.real(ip->c);
-    const memory record = place.find(code, ip).record;
+    const memory record = place.find_for_number(code, ip).record;
     code.emit(store_real, value, memory{find_cell(code, record)});
     if (place.may_be_variable) code.forget_all();
 }
@@ -203,7 +203,7 @@ void write_decimal_store(writer& code, const rt_instruction* ip, const place_wri
     const reg digits = code.spare(), form = code.spare();
     code.emit(wide(load), digits, code.number(cell_of(ip->c)));
     code.emit(wide(load), form, code.number(cell_of(ip->c) + second_half));
-    const memory record = place.find(code, ip).record;
+    const memory record = place.find_for_number(code, ip).record;
     const reg declared = code.spare(), scale = code.spare();
     const assembler::label fits = code.new_label();
     code.emit(load, declared, record.part(type_place));

@@ -19,6 +19,12 @@ struct place_writer {
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // of this routine
     bool has_own_bits = false;     // in the instruction
+    // The same for a number that is then written there: the next item may be it, too. Only items need this.
+    std::function<found_place(writer& code, const rt_instruction* ip)> find_or_append{};
+
+    found_place find_for_number(writer& code, const rt_instruction* ip) const {
+        return (find_or_append ? find_or_append : find)(code, ip);
+    }
 };
 
 // The array that the instruction has an item of. It is no null.

@@ -34,6 +34,15 @@ assembler::label writer::slow_way() {
     return *slow_way_;
 }
 
+void writer::detour(condition when, std::function<void(label slow)> write) {
+    const label slow = slow_way(), behind = new_label();
+    assembler::jump(when, aside([this, slow, behind, write = std::move(write)] {
+                        write(slow);
+                        assembler::jump(always, behind);
+                    }));
+    place(behind);
+}
+
 void writer::run_anew(condition when) {
     assembler::jump(when, aside([this, ip = ip_, held = held_, late = late_] {
                         write(late);

@@ -179,6 +179,8 @@ class writer : public assembler {
     // Leaves the instruction to its step.
     void slow(condition when) { jump(when, slow_way()); }
     label slow_way();
+    // Goes on behind, but by way of what is written by then. That changes no register, and may give up.
+    void detour(condition when, std::function<void(label slow)> write);
     void slow_if_null(std::int32_t slot);
     void slow_if_nothing(reg address);
     // The same where the instruction has got another step.

@@ -198,10 +198,6 @@ class loop_reader : code_reader {
         if (!value || value[1] != target.variable || !take(op_copy_array_instance) || !take(op_assign_array))
             return;
         loop_.behind = at_;
-        while (at_ < count_ && (opcode_details[words_[at_]].family == opcode_family::push ||
-                                words_[at_] == op_store_return_val))
-            take_any();
-        loop_.returns = is_next(op_return);
     }
     bool assigns_to(const named_array& wanted) {
         if (wanted.lies_in != array_source::field) {

@@ -58,9 +58,8 @@ struct item_loop {
     std::size_t count = 0;
     std::uint32_t end_of_round = 0;  // where the counter changes
     std::uint32_t behind = 0;        // the assignment of the whole target, if the source gets it; else 0
-    // The routine returns at once behind that. Till then the target would have held its objects, too.
-    bool returns = false;
-    std::uint8_t failures = 0;  // in a row
+    bool returns = false;            // at once behind that
+    std::uint8_t failures = 0;       // in a row
 };
 
 // Whose test begins at that word of the p-code. Null for other loops.

@@ -202,11 +202,11 @@ class coming_rounds final : values::item_watcher {
         const auto& [named, target, source, to, from] = items_[0];
         item_rounds all = items_[0].rounds(next_, left_, loop_.go_down);
         if (passes_by) all.passed_by = static_cast<std::uint32_t>(exception_);
-        const value_record item{0, target.items->item_flags, target.items->item_type};
-        const bool has_objects = values::refers_to_object(item) || item.type == type_any;
         const bool has_gap = passes_by && named->to.is == item_loop::subscript::counter,
                    is_own = named->source.lies_in == array_source::slot;
-        if (has_gap || (has_objects && !loop_.returns) || source.record->reference_mode() ||
+        if (has_gap ||
+            (!loop_.returns && (values::has_objects(*target.items) || values::has_objects(*source.items))) ||
+            source.record->reference_mode() ||
             !(is_own || may_replace_array(session_, at_, *source.record)) ||
             !values::pass_items_through(session_, all))
             return false;

@@ -44,6 +44,7 @@ void translator::find_item_loop() {
     if (!found) return;
     if (found->behind && !is_used_up(found->each[0].target.variable, found->behind)) found->behind = 0;
     bool is_known = true;
+    found->returns = found->behind && returns_at_once(*out_.code, found->behind);
     for (loop_number* each : {&found->counter, &found->limit, &found->passed_by})
         is_known &= name_number(*each);
     if (found->has_bound) name_array(found->bounded);

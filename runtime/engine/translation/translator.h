@@ -300,8 +300,10 @@ class translator {
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
     bool is_used_up(std::int32_t variable, std::uint32_t from) const;
+    bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
+    bool ask_at_end(step* question, bool nullable);
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);

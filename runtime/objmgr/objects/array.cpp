@@ -9,12 +9,16 @@
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "prepareditems.h"
+#include "sparearrays.h"
 #include "spareobjects.h"
 #include "tracecategories.h"
 
 #include <cassert>
 
 namespace {
+
+using objmgr::plain_item;
 
 std::nullptr_t fail(COB_THIS* session, std::uint32_t message) {
     rt_error(session, message);
@@ -125,7 +129,8 @@ bool add_block(ob_array& array) {
     ob_dynarray& elements = *array.elements();
     const std::uint32_t size = elements.room + ob_dynarray::first_block;
     const std::size_t bytes = std::size_t{size} * sizeof(value_record);
-    void* block = shr_heap_alloc(array.session->heap, bytes, array.subpool);
+    const std::size_t behind = elements.room ? 0 : sizeof(ob_prepared_items);
+    void* block = shr_heap_alloc(array.session->heap, bytes + behind, array.subpool);
     if (!block) return false;
     if (elements.room == ob_dynarray::near_room && !add_table(array)) {
         shr_heap_free(array.session->heap, block);
@@ -134,6 +139,7 @@ bool add_block(ob_array& array) {
     elements.table[ob_dynarray::block_bit(elements.room) - ob_dynarray::first_bit] =
         reinterpret_cast<std::uintptr_t>(block) - bytes;
     elements.room += size;
+    if (behind) ob_prepared_items::end_in(array) = 0;
     return true;
 }
 
@@ -149,17 +155,6 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
 // An unbounded array lends and borrows none from now on. False when there is no memory.
 bool end_sharing(ob_array& array) {
     return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
-}
-
-// Type and flags are written in one piece, as they are copied.
-value_record plain_item(const ob_array& array) {
-    std::uint32_t word;
-    std::memcpy(&word, &array.item_flags, sizeof word);
-    word &= ~std::uint32_t{value_flag::declared};
-    value_record item;
-    item.bits = 0;
-    std::memcpy(&item.flags, &word, sizeof word);
-    return item;
 }
 
 // Whether new items are structures that are made without running a script.
@@ -188,13 +183,60 @@ inline bool start_item(const ob_array& array, value_record& place) {
     return true;
 }
 
-// Where the next item of an unbounded array will be. Null when it is not the one at the index, or there is no
-// memory.
+// Where the next item of an unbounded array will be, which has room for it. The place has nothing to lose.
+inline value_record& next_record(ob_array& array) {
+    const std::uint32_t index = array.elements()->used;
+    value_record& place = *array.elements()->at(index);
+    if (index < ob_prepared_items::end_in(array) && !array.plain_items)
+        shr_heap_free(array.session->heap, std::exchange(place, {}).pointer<void>());
+    return place;
+}
+
+// The same; null when it is not the one at the index, or there is no memory.
 inline value_record* next_place(ob_array& array, std::uint32_t index) {
     ob_dynarray& elements = *array.elements();
     if (index != elements.used || !end_sharing(array) ||
         (index >= elements.room && !add_blocks(array, index)))
         return nullptr;
+    return &next_record(array);
+}
+
+// Dates and times begin with a value.
+void* new_cell(const ob_array& array, const value_record& item) {
+    COB_THIS* session = array.session;
+    return values::is_number_in_cell(item)
+               ? shr_heap_alloc(session->heap, sizeof(shr_dec), session->value_subpool)
+               : values::first_cell(session, item, session->value_subpool);
+}
+
+// As many as there are, within a block and within limits. False when there is no next one then.
+[[gnu::noinline]] bool prepare_items(ob_array& array) {
+    constexpr std::uint32_t least = 4, most = 64;
+    value_record item = plain_item(array);
+    ob_dynarray& elements = *array.elements();
+    const std::uint32_t first = elements.used;
+    if (!objmgr::can_prepare(array, item) || (first >= elements.room && !add_blocks(array, first)))
+        return false;
+    const std::uint32_t block_end = (2u << ob_dynarray::block_bit(first)) - ob_dynarray::first_block,
+                        count = std::min(std::clamp(first, least, most), block_end - first);
+    value_record* const places = elements.at(first);
+    std::uint32_t made = 0;
+    for (; made < count; ++made) {
+        if (!array.plain_items) item.set_pointer(new_cell(array, item));
+        if (!array.plain_items && !item.bits) break;
+        places[made] = item;
+    }
+    ob_prepared_items::end_in(array) = first + made;
+    return made;
+}
+
+// Null when the next item is not the one at the index, or can't be prepared.
+inline value_record* take_prepared(ob_array& array, std::uint32_t index) {
+    ob_dynarray& elements = *array.elements();
+    if (index != elements.used || !end_sharing(array) ||
+        (index >= ob_prepared_items::end_of(array) && !prepare_items(array)))
+        return nullptr;
+    ++elements.used;
     return elements.at(index);
 }
 
@@ -254,9 +296,14 @@ void values::learn_structure(COB_THIS* session, ob_array& array) {
 }
 
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
-    ob_array* twin = make_unbounded_quietly(session, session->value_subpool, [&] { return array; });
+    ob_array* twin = objmgr::take_spare(session, array);
+    if (!twin) twin = objmgr::make_borrower(session, array);
     if (twin) twin->owns_items = 1;
     return twin;
+}
+
+ob_array* objmgr::make_borrower(COB_THIS* session, const ob_array& lender) {
+    return make_unbounded_quietly(session, session->value_subpool, [&] { return lender; });
 }
 
 ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
@@ -265,6 +312,7 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
         return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
     ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
+    objmgr::drop_prepared_items(*twin);
     if (add_blocks(*twin, count - 1)) {
         twin->elements()->used = count;
         return twin;
@@ -287,6 +335,7 @@ void ob_narray_free(COB_THIS* session, ob_array* array) {
         array->partner->shape = ob_array::unbounded;
         array->partner->partner = nullptr;
     } else if (array->is_unbounded()) {
+        objmgr::drop_prepared_items(*array);
         drop_blocks(session, *array->elements(), 0);
     }
     shr_heap_free(session->heap, array);
@@ -295,9 +344,9 @@ void ob_narray_free(COB_THIS* session, ob_array* array) {
 void ob_narray_clear(COB_THIS* session, ob_array* array) {
     if (!array->is_unbounded()) return;
     if (array->is_lending()) values::end_lending_now(*array);
+    objmgr::cut_items(*array, 0);
     bool keeps_blocks = session->shared_operands && objmgr::leave_items_to_operand(session, *array);
     if (!keeps_blocks) drop_blocks(session, *array->elements(), 0);
-    array->elements()->used = 0;
 }
 
 ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* source) {
@@ -331,6 +380,7 @@ ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint
         return 0;
     }
     if (index < elements->used) return 1;
+    objmgr::drop_prepared_items(array);
     std::uint32_t first = std::exchange(elements->used, index + 1);
     start_items(array, first, initialise);
     return 1;
@@ -348,7 +398,7 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
 
 bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
     if (count > array.elements()->room && !add_blocks(array, count - 1)) return false;
-    array.elements()->used = std::max(array.elements()->used, count);
+    objmgr::cut_items(array, std::max(array.elements()->used, count));
     return true;
 }
 
@@ -358,7 +408,7 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
-        if (start_item(*array, *elements.at(elements.used)))
+        if (start_item(*array, next_record(*array)))
             ++elements.used;
         else
             return false;
@@ -382,6 +432,9 @@ bool values::append_copy(ob_array& array, std::uint32_t index, const value_recor
 }
 
 value_record* values::append_item(ob_array& array, std::uint32_t index) {
+    const value_record item = plain_item(array);
+    if (!values::is_number_in_cell(item) && objmgr::can_prepare(array, item))
+        return take_prepared(array, index);
     value_record* const place = next_place(array, index);
     if (!place || !start_item(array, *place)) return nullptr;
     ++array.elements()->used;
@@ -389,17 +442,44 @@ value_record* values::append_item(ob_array& array, std::uint32_t index) {
 }
 
 value_record* values::append_number(ob_array& array, std::uint32_t index) {
-    value_record item = plain_item(array);
-    if (!has_plain_cell(item) || !is_number_in_cell(item) || item.is_null() ||
-        array.item_callback != ob_array_item_init_callback)
-        return nullptr;
-    value_record* const place = next_place(array, index);
-    if (!place) return nullptr;
-    item.set_pointer(shr_heap_alloc(array.session->heap, sizeof(shr_dec), array.session->value_subpool));
-    if (!item.bits) return nullptr;
-    *place = item;
-    ++array.elements()->used;
-    return place;
+    return is_number_in_cell(plain_item(array)) ? take_prepared(array, index) : nullptr;
+}
+
+bool objmgr::keep_as_prepared(ob_array& array, std::uint32_t count) {
+    const value_record item = plain_item(array);
+    if (!values::is_number_in_cell(item) || !objmgr::can_prepare(array, item)) return false;
+    const auto is_prepared = [&item](const value_record& each) {
+        return each.bits && each.type == item.type && each.flags == item.flags;
+    };
+    ob_dynarray& elements = *array.elements();
+    for (std::uint32_t i = count; i < elements.used;) {
+        const std::span<value_record> run = array.run(i);
+        if (!std::all_of(run.begin(), run.end(), is_prepared)) return false;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    if (elements.used) {
+        std::uint32_t& end = ob_prepared_items::end_in(array);
+        end = std::max(end, elements.used);
+    }
+    elements.used = count;
+    return true;
+}
+
+bool objmgr::append_numbers(ob_array& array, std::uint32_t count) {
+    ob_dynarray& elements = *array.elements();
+    while (elements.used < count) {
+        if (elements.used >= ob_prepared_items::end_of(array) && !prepare_items(array)) return false;
+        elements.used = std::min(count, ob_prepared_items::end_in(array));
+    }
+    return true;
+}
+
+void objmgr::drop_prepared_items(ob_array& array) {
+    const ob_dynarray& elements = *array.elements();
+    if (!elements.room) return;
+    const std::uint32_t end = std::exchange(ob_prepared_items::end_in(array), 0);
+    for (std::uint32_t i = elements.used; i < end && !array.plain_items; ++i)
+        shr_heap_free(array.session->heap, elements.at(i)->pointer<void>());
 }
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {

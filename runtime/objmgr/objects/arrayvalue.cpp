@@ -6,6 +6,7 @@
 #include "group.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "prepareditems.h"
 #include "variables.h"
 
 namespace {
@@ -163,6 +164,7 @@ std::uint16_t ob_array_varinfo_nullval(COB_THIS*, const ob_array* array) {
 
 void ob_array_set_varinfo_nullval(COB_THIS*, ob_array* array, std::uint16_t null) {
     array->item_flags = (array->item_flags & ~value_flag::null) | (null ? value_flag::null : 0);
+    if (null && array->is_unbounded()) objmgr::drop_prepared_items(*array);
 }
 
 value_record* ob_array_index(COB_THIS*, ob_array* array, std::uint32_t item, std::uint16_t* type) {

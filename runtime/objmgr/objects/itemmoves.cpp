@@ -12,6 +12,7 @@
 #include "itemmoves.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "prepareditems.h"
 
 namespace {
 
@@ -173,7 +174,7 @@ bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
     (void)objmgr::end_plain_item(session, item);  // it is new
-    to.elements()->used = index;
+    objmgr::cut_items(to, index);
     return false;
 }
 
@@ -267,7 +268,7 @@ class passage {
         for (std::uint32_t i = target_ + targets_; i < end; ++i) item_at(from(), i).bits = 0;
         for (std::uint32_t i = target_ + targets_; i < to().size(); ++i) exchange(i);
         end_items(size_, from().size());
-        from().elements()->used = size_;
+        objmgr::cut_items(from(), size_);
     }
 
   private:

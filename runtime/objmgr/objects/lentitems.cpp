@@ -10,6 +10,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "plainvalues.h"
+#include "prepareditems.h"
 
 namespace {
 
@@ -34,9 +35,10 @@ bool can_lend(const ob_array& lender) {
 }  // namespace
 
 ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
-    ob_array* borrower = can_lend(lender) ? make_empty_twin(session, lender) : nullptr;
+    ob_array* borrower = can_lend(lender) ? objmgr::make_borrower(session, lender) : nullptr;
     if (!borrower) return nullptr;
     share_blocks(*borrower->elements(), *lender.elements());
+    borrower->elements()->room = lender.size();
     borrower->owns_items = 0;
     borrower->partner = &lender;
     lender.partner = borrower;

@@ -2,7 +2,13 @@
 #include "plainvalues.h"
 
 #include "arrays.h"
+#include "assign.h"
 #include "objectparts.h"
+#include "prepareditems.h"
+#include "shr/decimal.h"
+#include "sparearrays.h"
+
+#include <cstring>
 
 bool objmgr::end_plain_item(COB_THIS* session, value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
@@ -31,6 +37,29 @@ void free_cells(COB_THIS* session, const ob_array& array, std::uint32_t first) {
             if (item.kind() == storage_kind::heap) shr_heap_free(session->heap, item.pointer<void>());
         i += static_cast<std::uint32_t>(run.size());
     }
+}
+
+// The copy may have cells from an array that has ended. Null when there is no memory, or the array is null.
+ob_array* copy_numbers(COB_THIS* session, const ob_array& array) {
+    ob_array* copy = values::make_empty_twin(session, array);
+    if (!copy) return nullptr;
+    bool is_whole = objmgr::append_numbers(*copy, array.size());
+    const std::size_t size = array.item_type == type_decimal ? sizeof(shr_dec) : sizeof(double);
+    for (std::uint32_t i = 0; is_whole && i < array.size();) {
+        const std::span<value_record> from = array.run(i), to = copy->run(i);
+        for (std::size_t k = 0; k < from.size(); ++k) {
+            if (from[k].bits && from[k].flags == to[k].flags) {
+                std::memcpy(to[k].pointer<void>(), from[k].pointer<void>(), size);
+            } else {
+                shr_heap_free(session->heap, to[k].pointer<void>());
+                is_whole = values::copy_data(session, to[k], from[k]) && is_whole;
+            }
+        }
+        i += static_cast<std::uint32_t>(from.size());
+    }
+    if (is_whole) return copy;
+    values::free_plain_array(session, copy);
+    return nullptr;
 }
 
 }  // namespace
@@ -70,12 +99,33 @@ bool values::is_plain_array(const ob_array& array, int depth) {
     return true;
 }
 
+static bool leads_to_object(const value_record& item) {
+    if (!item.bits || item.kind() != storage_kind::heap) return false;
+    return item.is_array() || values::refers_to_object(item) ||
+           (holds_object(item) && !OB_OBJECT_LOCAL::ends_with(item, 0));
+}
+
+bool values::has_objects(const ob_array& array) {
+    using contents = OB_RUNTIME_CLASS::contents;
+    if (!array.may_own_cells() || has_plain_cell({0, array.item_flags, array.item_type}) ||
+        (array.structure && array.structure->holds != contents::anything))
+        return false;
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> run = array.run(i);
+        if (std::any_of(run.begin(), run.end(), leads_to_object)) return true;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return false;
+}
+
 bool values::is_copied_plainly(const ob_array& array) {
     return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
                                                                     : is_plain_array(array);
 }
 
 ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
+    if (array.is_unbounded() && has_cells_alone(array) && is_number_in_cell(objmgr::plain_item(array)))
+        if (ob_array* copy = copy_numbers(session, array)) return copy;
     ob_array* copy = make_unwritten_twin(session, array);
     if (!copy) return nullptr;
     copy->owns_items = 1;
@@ -95,23 +145,25 @@ ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
 
 bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     if (!array.is_unbounded()) return count == array.count;
-    if (array.is_lending()) return false;
+    if (array.partner) return false;
     ob_dynarray& elements = *array.elements();
     // A large array that becomes much shorter gives its memory back.
     constexpr std::uint32_t small = 1024;
     if (elements.room > small && count < elements.room / 4) return false;
     if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
+    if (objmgr::keep_as_prepared(array, count)) return true;
     const bool has_cells = has_cells_alone(array), may_own_more = !has_cells && array.may_own_cells();
     if (has_cells) free_cells(array.session, array, count);
     for (std::uint32_t i = count; may_own_more && i < elements.used; ++i)
         if (!objmgr::end_plain_item(array.session, *elements.at(i))) return false;
-    elements.used = count;
+    objmgr::cut_items(array, count);
     return true;
 }
 
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (array->is_borrowing()) return ob_narray_free(session, array), true;
     if (!array->owns_items || array->is_lending()) return false;
+    if (objmgr::keep_spare(*array)) return true;
     const bool has_cells = has_cells_alone(*array), may_own_more = !has_cells && array->may_own_cells();
     if (has_cells) free_cells(session, *array, 0);
     for (std::uint32_t i = 0; may_own_more && i < array->size();) {

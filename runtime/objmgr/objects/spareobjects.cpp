@@ -2,6 +2,7 @@
 
 #include "arrays.h"
 #include "plainvalues.h"
+#include "sparearrays.h"
 
 namespace {
 
@@ -46,4 +47,5 @@ void objmgr::free_spares(COB_THIS* session) {
         if (spares.model) spares.model->discard();
         for (OB_OBJECT_LOCAL* each = spares.last; each;) std::exchange(each, each->next_ending)->discard();
     }
+    free_spare_arrays(session);
 }

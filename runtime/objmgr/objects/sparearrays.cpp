@@ -1,0 +1,67 @@
+#include "sparearrays.h"
+
+#include "lifetimes.h"
+#include "prepareditems.h"
+
+namespace {
+
+std::uint32_t weight_of(ob_array& array) {
+    return std::max(array.elements()->room, std::uint32_t{ob_dynarray::first_block});
+}
+
+void change_form(ob_array& array, const value_record& item) {
+    ob_dynarray& elements = *array.elements();
+    for (std::uint32_t i = 0; i < ob_prepared_items::end_of(array); ++i) {
+        value_record& place = *elements.at(i);
+        place = {place.bits, item.flags, item.type};
+    }
+}
+
+}  // namespace
+
+bool objmgr::keep_spare(ob_array& array) {
+    constexpr std::uint32_t most = 1 << 13;  // items that there is room for
+    // The address sanitizer is to find whoever uses an array after its end.
+    if (OV_HEAP_CHECKED || !array.is_unbounded() || array.partner || array.item_type == type_any ||
+        array.subpool != array.session->value_subpool)
+        return false;
+    ob_spare_arrays& spares = array.session->lifetimes->spare_arrays[array.plain_items];
+    if (spares.room + weight_of(array) > most) return false;
+    if (array.plain_items)
+        cut_items(array, 0);
+    else if (!keep_as_prepared(array, 0))
+        return false;
+    spares.room += weight_of(array);
+    array.partner = std::exchange(spares.last, &array);
+    return true;
+}
+
+ob_array* objmgr::take_spare(COB_THIS* session, const ob_array& model) {
+    ob_spare_arrays& spares = session->lifetimes->spare_arrays[model.plain_items];
+    ob_array* taken = spares.last;
+    const value_record item = plain_item(model);
+    if (!taken || taken->subpool != session->value_subpool || !can_prepare(model, item) ||
+        (!model.plain_items && !values::is_number_in_cell(item)))
+        return nullptr;
+    spares.last = taken->partner;
+    spares.room -= weight_of(*taken);
+    const value_record former = plain_item(*taken);
+    if (former.type != item.type || former.flags != item.flags) change_form(*taken, item);
+    *taken = model;
+    taken->session = session;
+    taken->shape = ob_array::unbounded;
+    taken->partner = nullptr;
+    taken->subpool = session->value_subpool;
+    taken->dimensions = 1;
+    return taken;
+}
+
+void objmgr::free_spare_arrays(COB_THIS* session) {
+    for (ob_spare_arrays& spares : session->lifetimes->spare_arrays) {
+        for (ob_array* each = std::exchange(spares, {}).last; each;) {
+            ob_array* ended = std::exchange(each, each->partner);
+            ended->partner = nullptr;
+            ob_narray_free(session, ended);
+        }
+    }
+}
