@@ -117,7 +117,7 @@ void translator::take_values(const std::uint16_t* assignment) {
     if (!to.steps) return;
     fetch_array(top(2));
     emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
-    emit(nullptr, top().place, *assignment == op_assign_array && is_used_up(top()));
+    emit(nullptr, top().place);
 }
 
 // Nothing but this routine can change it, not even what it calls.
