@@ -9,6 +9,7 @@ std::uint32_t weight_of(ob_array& array) {
     return std::max(array.elements()->room, std::uint32_t{ob_dynarray::first_block});
 }
 
+// Cells of all numbers take the smallest block of a heap, which the largest of them fills.
 void change_form(ob_array& array, const value_record& item) {
     ob_dynarray& elements = *array.elements();
     for (std::uint32_t i = 0; i < ob_prepared_items::end_of(array); ++i) {
