@@ -9,7 +9,10 @@ std::uint32_t weight_of(ob_array& array) {
     return std::max(array.elements()->room, std::uint32_t{ob_dynarray::first_block});
 }
 
+// Many prepared items are dropped: the array may be a short one each time that this happens.
 void change_form(ob_array& array, const value_record& item) {
+    constexpr std::uint32_t many = 64;
+    if (ob_prepared_items::end_of(array) > many) return objmgr::drop_prepared_items(array);
     ob_dynarray& elements = *array.elements();
     for (std::uint32_t i = 0; i < ob_prepared_items::end_of(array); ++i) {
         value_record& place = *elements.at(i);
