@@ -34,7 +34,7 @@ struct ob_dynarray {
 
     std::uint32_t used;
     std::uint32_t room;     // items in the blocks there are
-    std::uintptr_t* table;  // while the room is above near_room
+    std::uintptr_t* table;  // of all blocks: the one below, as long as that is enough
     std::uintptr_t blocks[far_bit - first_bit];
 
     static unsigned block_bit(std::uint32_t index) {

@@ -69,6 +69,8 @@ bool resize_plainly(ob_array& array, std::uint32_t count);
 // An array gets copies of the items of another one, where its own are. False when it takes more than that: it
 // is to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
+// Whether an item is an object with a life of its own, or may lead to one.
+bool has_objects(const ob_array& array);
 // Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
 bool is_plain_array(const ob_array& array, int depth = 0);
 // For an array that no operand shares. False when an item leads to something else, or to an object that would

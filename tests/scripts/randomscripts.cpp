@@ -255,6 +255,17 @@ class program_writer {
         line("end if");
     }
 
+    // The same texts once more.
+    void write_orders() {
+        const std::string a = place("string", false), b = place("string", false);
+        const auto test = [&] {
+            return a + one_of({" = ", " = ", " <> ", " < ", " > ", " >= "}) + b + " then";
+        };
+        line("if " + test() + "\nnote(1)");
+        line((chance(50) ? "elseif " : "end if\nif ") + test() + "\nnote(2)");
+        line("else\nnote(3)\nend if");
+    }
+
     void write_note() {
         line("note(" + value(chance(40) ? "string" : chance(20) ? "any" : one_of(numbers), 2) + ")");
     }
@@ -307,8 +318,6 @@ class program_writer {
                      : each == '&' ? "kept" + rest
                                    : std::string(1, each);
         line("\nend if\nnote(" + counter + ")\nnote(UpperBound(" + a + "))");
-        // What an array has given away it doesn't hold till the end of the routine.
-        if (text_.find(noisy_end) != std::string::npos) line("note(UpperBound(" + rest + "))");
     }
 
     void write_nested(int depth, bool in_loop) {
@@ -366,6 +375,7 @@ class program_writer {
                                       : "throw create runtimeerror"));
         }
         if (kind == 6 && chance(30)) return line("destroy " + place("node", false));
+        if (kind == 7 && chance(40)) return write_orders();
         kind < 9 ? write_steady_assignment() : write_assignment();
     }
 

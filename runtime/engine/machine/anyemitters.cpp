@@ -230,10 +230,55 @@ void write_parameter(writer& code, const rt_instruction* ip) {
     code.put_type(ip->a, type);
 }
 
-// A number takes the place of another one. A double or a decimal needs a cell there of its own type.
+// ---- putting numbers into places
+
+// With type and flags of the number, and those of what is there.
+struct number_store {
+    memory record;
+    std::int32_t from;  // slot
+    reg type, former;
+};
+
+// A double or a decimal needs a cell there of its own type.
+void store_in_cell(writer& code, const number_store& put, reg other) {
+    constexpr std::int32_t whole = kind | value_flag::array | value_flag::reference_mode | value_flag::null;
+    const label is_put = code.new_label();
+    code.emit(load, other, put.type);
+    code.emit(differ, other, put.former);
+    code.emit_number(test, other, all_types | whole);
+    code.slow(is_unequal);
+    code.emit_number(test, put.type, value_flag::null);
+    code.slow(is_unequal);
+    const reg to = code.spare(), from = code.spare();
+    code.emit(wide(load), to, put.record);
+    code.emit(wide(test), to, to);
+    code.slow(is_equal);
+    code.emit(wide(load), from, memory{at_frame, put.from});
+    code.emit(wide(load), other, memory{from});
+    code.emit(wide(store), other, memory{to});
+    code.emit_number(test, put.type, (type_decimal ^ type_double) << 16);
+    code.jump(is_equal, is_put);
+    code.emit(wide(load), other, memory{from, second_half});
+    code.emit(wide(store), other, memory{to, second_half});
+    code.emit_number(join, put.type, any_places);
+    code.place(is_put);
+}
+
+// `other` has where the number is kept.
+void store_inline(writer& code, const number_store& put, reg other) {
+    code.emit_number(compare, other, value_word::constant & kind);
+    code.slow(is_equal);
+    code.emit(load, other, put.former);
+    code.emit_number(intersect, other, kind);
+    code.emit_number(compare, other, heap);
+    code.slow(is_equal);
+    code.emit(wide(load), other, memory{at_frame, put.from});
+    code.emit(wide(store), other, put.record);
+}
+
+// A number takes the place of another one.
 void write_store(writer& code, const rt_instruction* ip, const place_writer& place, std::int32_t slot) {
-    constexpr std::int32_t taken = all_types | value_flag::null | value_flag::detail | kind,
-                           whole = kind | value_flag::array | value_flag::reference_mode | value_flag::null;
+    constexpr std::int32_t taken = all_types | value_flag::null | value_flag::detail | kind;
     const found_place found = place.find(code, ip);
     const memory& record = found.record;
     if (found.array != no_register) code.release(found.array);
@@ -245,35 +290,12 @@ void write_store(writer& code, const rt_instruction* ip, const place_writer& pla
     code.emit_number(compare, type, first_class);
     code.slow(is_not_below);
     code.emit(load, former, record.part(type_place));
+    const number_store put{record, slot, type, former};
     jump_unless_cell(code, type, other, is_inline);
-    code.emit(load, other, type);
-    code.emit(differ, other, former);
-    code.emit_number(test, other, all_types | whole);
-    code.slow(is_unequal);
-    code.emit_number(test, type, value_flag::null);
-    code.slow(is_unequal);
-    const reg to = code.spare(), from = code.spare();
-    code.emit(wide(load), to, record);
-    code.emit(wide(test), to, to);
-    code.slow(is_equal);
-    code.emit(wide(load), from, memory{at_frame, slot});
-    code.emit(wide(load), other, memory{from});
-    code.emit(wide(store), other, memory{to});
-    code.emit_number(test, type, (type_decimal ^ type_double) << 16);
-    code.jump(is_equal, is_put);
-    code.emit(wide(load), other, memory{from, second_half});
-    code.emit(wide(store), other, memory{to, second_half});
-    code.emit_number(join, type, any_places);
+    store_in_cell(code, put, other);
     code.jump(always, is_put);
     code.place(is_inline);
-    code.emit_number(compare, other, value_word::constant & kind);
-    code.slow(is_equal);
-    code.emit(load, other, former);
-    code.emit_number(intersect, other, kind);
-    code.emit_number(compare, other, heap);
-    code.slow(is_equal);
-    code.emit(wide(load), other, memory{at_frame, slot});
-    code.emit(wide(store), other, record);
+    store_inline(code, put, other);
     code.place(is_put);
     code.emit_number(intersect, type, taken);
     code.emit_number(intersect, former, values::kept_flags);

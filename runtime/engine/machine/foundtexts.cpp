@@ -166,6 +166,17 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
     return text;
 }
 
+void test_measured_text(writer& code, std::int32_t variable, reg text, reg other, label otherwise) {
+    constexpr std::int32_t text_type = type_string << 16, all_types = static_cast<std::int32_t>(0xFFFF0000);
+    code.emit(load, other, flags_at(variable));
+    code.emit_number(intersect, other, all_types);
+    code.emit_number(compare, other, text_type);
+    code.jump(is_unequal, otherwise);
+    code.emit(wide(test), text, text);
+    code.jump(is_equal, otherwise);
+    test_measured<text_record>(code, variable, text, other, otherwise);
+}
+
 reg find_block(writer& code, std::int32_t variable) {
     const reg found = code.number(variable);
     expect<test_block<text_record>>(code, variable, found);

@@ -22,6 +22,8 @@ inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8
 
 // The same in a measured block that has its length.
 reg find_measured_text(writer& code, const rt_instruction* operand);
+// Jumps unless the variable, whose number is `text`, has such a one. `other` is used.
+void test_measured_text(writer& code, std::int32_t variable, reg text, reg other, assembler::label otherwise);
 // Any block that a variable has or borrows.
 reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
@@ -34,6 +36,8 @@ void slow_at_end_of_page(writer& code, reg address, reg other);
 // Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
 // processor's flags say `is_unequal`. All registers are used.
 void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
+// The same, which also jumps where a text of one letter or none is followed by anything but ASCII.
+void test_letters(writer& code, reg left, reg right, reg other, assembler::label otherwise);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.

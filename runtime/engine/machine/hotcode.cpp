@@ -118,13 +118,17 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
         std::uint8_t& known = made.jumps_to[to - first];
         known = static_cast<std::uint8_t>(std::min(known + jumps, 2));
     };
+    const auto add_targets = [&](const auto& targets) {
+        for (const rt_instruction* to : targets)
+            if (to) add_target(static_cast<std::uint32_t>(to - instructions_.data()));
+    };
     for (std::uint32_t i = first; i <= last; ++i)
         if (made.steps[i - first] == select_branch)
-            for (const rt_instruction* to : prepared_selection(instructions_[i]).targets)
-                if (to) add_target(static_cast<std::uint32_t>(to - instructions_.data()));
-    for (std::uint32_t i = first; i <= last; ++i)
-        if (made.steps[i - first] == find_round)
-            add_target(static_cast<std::uint32_t>(search_of(instructions_[i]).found - instructions_.data()));
+            add_targets(prepared_selection(instructions_[i]).targets);
+        else if (made.steps[i - first] == branch_by_order)
+            add_targets(static_cast<const text_selection*>(instructions_[i].data)->by_order);
+        else if (made.steps[i - first] == find_round)
+            add_targets(std::array{search_of(instructions_[i]).found});
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t to = target_of(jump);
         add_target(to, 1);

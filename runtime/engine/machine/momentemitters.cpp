@@ -340,6 +340,36 @@ void write_moment_store(writer& code, const rt_instruction* ip, const place_writ
     code.emit(store, part, memory{to, 8});
 }
 
+static void add_by_name(emitter_table& table, std::u16string_view function, emitter write,
+                        std::string_view takes = {}) {
+    const auto is_meant = [&](const moment_function& each) {
+        return each.name == function && (takes.empty() || each.takes == takes);
+    };
+    const auto called = std::ranges::find_if(moment_functions(), is_meant);
+    // Those that make moments may have to make blocks for them.
+    table.add(called->run, std::move(write), is_moment(called->result) ? may_come_back : goes_on);
+}
+
+static void add_parts(emitter_table& table) {
+    struct date_part {
+        std::u16string_view function;
+        opcode load;
+        std::int32_t place, first;
+    };
+    for (const date_part& each : {date_part{u"year", load_int, year_place, 1900},
+                                  {u"month", load_byte, month_place, 1},
+                                  {u"day", load_byte, day_place, 0}})
+        add_by_name(table, each.function, [=](writer& code, const rt_instruction* ip) {
+            write_date_part(code, ip, each.load, each.place, each.first);
+        });
+    std::uint8_t shift = 0;
+    for (std::u16string_view function : {u"hour", u"minute", u"second"}) {
+        add_by_name(table, function,
+                    [=](writer& code, const rt_instruction* ip) { write_time_part(code, ip, shift); });
+        shift += 8;
+    }
+}
+
 void add_moments(emitter_table& table) {
 #define ORDERED(type)                                                    \
     add_comparison(table, op_eq_##type, is_equal, compare_##type##s);    \
@@ -351,38 +381,15 @@ void add_moments(emitter_table& table) {
     ORDERED(date)
     ORDERED(time)
 #undef ORDERED
-    struct date_part {
-        std::u16string_view function;
-        opcode load;
-        std::int32_t place, first;
-    };
-    const auto add = [&](std::u16string_view function, emitter write, std::string_view takes = {}) {
-        const auto is_meant = [&](const moment_function& each) {
-            return each.name == function && (takes.empty() || each.takes == takes);
-        };
-        const auto called = std::ranges::find_if(moment_functions(), is_meant);
-        // Those that make moments may have to make blocks for them.
-        table.add(called->run, std::move(write), is_moment(called->result) ? may_come_back : goes_on);
-    };
-    add(u"daynumber", write_day_number);
-    add(u"daysafter", write_days_after);
-    add(u"relativedate", write_relative_date);
-    add(u"secondsafter", write_seconds_after);
-    add(u"datetime", write_joined);
-    add(u"date", write_date_of, "m");
-    add(u"time", write_time_of, "m");
-    add(u"date", write_date, "nnn");
-    std::uint8_t shift = 0;
-    for (std::u16string_view function : {u"hour", u"minute", u"second"}) {
-        add(function, [=](writer& code, const rt_instruction* ip) { write_time_part(code, ip, shift); });
-        shift += 8;
-    }
-    for (const date_part& each : {date_part{u"year", load_int, year_place, 1900},
-                                  {u"month", load_byte, month_place, 1},
-                                  {u"day", load_byte, day_place, 0}})
-        add(each.function, [=](writer& code, const rt_instruction* ip) {
-            write_date_part(code, ip, each.load, each.place, each.first);
-        });
+    add_parts(table);
+    add_by_name(table, u"daynumber", write_day_number);
+    add_by_name(table, u"daysafter", write_days_after);
+    add_by_name(table, u"relativedate", write_relative_date);
+    add_by_name(table, u"secondsafter", write_seconds_after);
+    add_by_name(table, u"datetime", write_joined);
+    add_by_name(table, u"date", write_date_of, "m");
+    add_by_name(table, u"time", write_time_of, "m");
+    add_by_name(table, u"date", write_date, "nnn");
 }
 
 }  // namespace engine::machine

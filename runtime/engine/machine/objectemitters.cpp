@@ -25,13 +25,16 @@ void write_null_test(writer& code, const rt_instruction* ip) {
     code.put_type(ip->c, type_boolean, value_word::inline16);
 }
 
-void write_validity_test(writer& code, const rt_instruction* ip) {
-    const reg object = code.number(ip->a), flags = code.spare(), answer = code.spare();
-    code.emit(load, flags, flags_at(ip->a));
+// `other` is used.
+void load_flags_of_object(writer& code, std::int32_t slot, reg flags, reg other) {
     const assembler::label is_object = code.new_label();
-    jump_if_object(code, flags, answer, is_object);
+    code.emit(load, flags, flags_at(slot));
+    jump_if_object(code, flags, other, is_object);
     code.slow(always);
     code.place(is_object);
+}
+
+void put_validity(writer& code, const rt_instruction* ip, reg object, reg flags, reg answer) {
     code.emit(wide(test), object, object);
     code.set_if(is_unequal, answer);
     const assembler::label is_there = code.new_label();
@@ -40,6 +43,12 @@ void write_validity_test(writer& code, const rt_instruction* ip) {
     code.emit(differ, answer, answer);
     code.place(is_there);
     put_answer(code, ip, answer, flags);
+}
+
+void write_validity_test(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a), flags = code.spare(), answer = code.spare();
+    load_flags_of_object(code, ip->a, flags, answer);
+    put_validity(code, ip, object, flags, answer);
 }
 
 void write_object_comparison(writer& code, const rt_instruction* ip) {
@@ -132,6 +141,26 @@ void write_drop(writer& code, const rt_instruction* ip) {
     code.place(is_done);
 }
 
+void write_null_test_at_end(writer& code, const rt_instruction* ip) {
+    write_drop(code, ip);
+    write_null_test(code, ip);
+    clear_flags(code, {at_frame, ip->c});
+}
+void write_validity_test_at_end(writer& code, const rt_instruction* ip) {
+    const reg object = code.number(ip->a), flags = code.spare(), other = code.spare();
+    const assembler::label is_done = code.new_label();
+    load_flags_of_object(code, ip->a, flags, other);
+    test_flags(code, ip->a, expr_stack_slot::owns_value | expr_stack_slot::owns_packet);
+    code.slow(is_unequal);
+    code.emit(wide(test), object, object);
+    code.jump(is_equal, is_done);
+    slow_if_last(code, object, other, operands_of(object));
+    code.emit_number(subtract, operands_of(object), 1);
+    code.place(is_done);
+    put_validity(code, ip, object, flags, other);
+    clear_flags(code, {at_frame, ip->c});
+}
+
 }  // namespace
 
 void add_objects(emitter_table& table) {
@@ -143,6 +172,8 @@ void add_objects(emitter_table& table) {
     table.add(drop_operand, write_drop, may_come_back);
     table.add(test_null, write_null_test);
     table.add(test_valid, write_validity_test);
+    table.add(test_null_at_end, write_null_test_at_end, may_come_back);
+    table.add(test_valid_at_end, write_validity_test_at_end, may_come_back);
     table.add(compare_objects, write_object_comparison);
     table.add(take_upper_bound, write_upper_bound, may_come_back);
 }

@@ -42,10 +42,14 @@ class search_writer {
 
     reg find_items(const item_search::array& each);
     void load_round();
+    void leave_no_text();
     void begin_block();
     memory find_record(const rt_instruction* field);
     void compare_number(const memory& record);
+    void slow_if_others_are_shorter();
+    void look_at_item();
     void find_text(const memory& record);
+    void compare_beginning();
     void compare_text();
     void compare_parting();
     void finish();
@@ -137,10 +141,12 @@ void search_writer::compare_number(const memory& record) {
 }
 
 void search_writer::find_text(const memory& record) {
-    constexpr std::int32_t kind = value_flag::storage | value_flag::null;
+    constexpr std::int32_t checked = static_cast<std::int32_t>(0xFFFF0000) | value_flag::storage |
+                                     value_flag::null | value_flag::array,
+                           text = type_string << 16 | (value_word::heap & checked);
     code_.emit(load, place_, record.part(type_place));
-    code_.emit_number(intersect, place_, kind);
-    code_.emit_number(compare, place_, value_word::heap & kind);
+    code_.emit_number(intersect, place_, checked);
+    code_.emit_number(compare, place_, text);
     code_.jump(is_unequal, stops_);
     load_address_of(record);
 }
@@ -154,13 +160,27 @@ void search_writer::jump_behind_end(reg letter) {
     code_.jump(is_above, is_found_);
 }
 
+// Most texts part in their first letter, and the program's constants are found by their address.
+void search_writer::compare_beginning() {
+    const label is_close = code_.new_label();
+    code_.emit_number(test, text_, sizeof(std::uint64_t) - 1);
+    code_.jump(is_unequal, stops_);
+    code_.emit(load, left_, memory{text_});
+    code_.emit(load, right_, memory{wanted_});
+    code_.emit(compare_int, left_, right_);
+    code_.jump(is_equal, is_close);
+    test_letters(code_, left_, right_, place_, is_close);
+    code_.jump(always, is_other_);
+    code_.place(is_close);
+    code_.emit(wide(compare), text_, wanted_);
+    code_.jump(is_equal, is_found_);
+}
+
 // Leaves the letter in which they part in `place`.
 void search_writer::compare_text() {
     constexpr std::int32_t at_once = 4;
     constexpr std::uint8_t bits_of_letter = 4;
     const label next_letters = code_.new_label(), part_there = code_.new_label();
-    code_.emit_number(test, text_, sizeof(std::uint64_t) - 1);
-    code_.jump(is_unequal, stops_);
     code_.emit(differ, left_, left_);
     code_.place(next_letters);
     code_.emit(wide(load), place_, memory{text_, 0, left_, 1});
@@ -176,7 +196,14 @@ void search_writer::compare_text() {
     jump_behind_end(place_);
 }
 
+// The letter behind is read, too, which may lie on another page.
 void search_writer::compare_parting() {
+    constexpr std::int32_t in_page = 0xFFF, letter_size = sizeof(char16_t);
+    for (reg text : {text_, wanted_}) {
+        code_.emit(load_address, left_, memory{text, letter_size, place_, 1});
+        code_.emit_number(test, left_, in_page);
+        code_.jump(is_equal, stops_);
+    }
     code_.emit(load, left_, memory{text_, 0, place_, 1});
     code_.emit(load, right_, memory{wanted_, 0, place_, 1});
     test_standing_alone(code_, left_, right_, place_, stops_);
@@ -241,12 +268,19 @@ void search_writer::load_round() {
     code_.slow(is_not_less);
 }
 
-void search_writer::write(const load_emitters& loads) {
-    for (const item_search::load& each : sought_.loads) {
-        loads.at(each.run)(code_, each.ip);
-        for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
-    }
-    array_ = find_items(sought_.items);
+// Then the loop's test is all that is left.
+void search_writer::leave_no_text() {
+    const label is_text = code_.new_label(), is_none = code_.new_label();
+    test_measured_text(code_, sought_.text->a, wanted_, place_, is_none);
+    code_.jump(always, is_text);
+    code_.place(is_none);
+    compare_with_last(end_);
+    code_.jump(is_greater, is_ended_);
+    code_.jump(always, stops_early_);
+    code_.place(is_text);
+}
+
+void search_writer::slow_if_others_are_shorter() {
     for (const item_search::array& each : sought_.others) {
         const reg other = find_items(each), count = code_.spare();
         code_.emit(load, count, count_of(sought_.items.kind, array_));
@@ -255,21 +289,35 @@ void search_writer::write(const load_emitters& loads) {
         code_.release(count);
         code_.release(other);
     }
-    wanted_ = sought_.text ? find_measured_text(code_, sought_.text) : code_.number(sought_.place);
+}
+
+void search_writer::look_at_item() {
+    const memory record = find_record(sought_.field);
+    if (!sought_.text) return compare_number(record);
+    find_text(record);
+    compare_beginning();
+    compare_text();
+    compare_parting();
+}
+
+void search_writer::write(const load_emitters& loads) {
+    for (const item_search::load& each : sought_.loads) {
+        loads.at(each.run)(code_, each.ip);
+        for (reg used : {rax, rcx, rsi, rdi, r8, r9, r10, r11}) code_.release(used);
+    }
+    array_ = find_items(sought_.items);
+    slow_if_others_are_shorter();
+    wanted_ = sought_.may_be_no_text ? code_.number(sought_.text->a)
+              : sought_.text         ? find_measured_text(code_, sought_.text)
+                                     : code_.number(sought_.place);
     load_round();
     for (reg* each : {&item_, &text_, &place_, &left_, &right_}) *each = code_.spare();
     code_.complete_all();
+    if (sought_.may_be_no_text) leave_no_text();
     code_.place(next_block_);
     begin_block();
     code_.place(next_item_);
-    const memory record = find_record(sought_.field);
-    if (sought_.text) {
-        find_text(record);
-        compare_text();
-        compare_parting();
-    } else {
-        compare_number(record);
-    }
+    look_at_item();
     code_.place(is_other_);
     code_.emit_number(wide(add), item_, item_size);
     code_.emit(wide(compare), item_, end_);

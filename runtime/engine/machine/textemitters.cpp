@@ -100,6 +100,15 @@ void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds)
                         is_equality ? compare_texts<true> : compare_texts<false>, holds);
 }
 
+void write_order(writer& code, const rt_instruction* ip) {
+    const auto& [less, equal, greater] = static_cast<const text_selection*>(ip->data)->by_order;
+    code.take_next(2);
+    compare_texts<false>(code, ip);
+    code.go(is_below, less);
+    code.go(is_above, greater);
+    if (equal != ip + 3) code.go(always, equal);
+}
+
 void write_selection(writer& code, const rt_instruction* ip) {
     const text_selection& all = prepared_selection(*ip);
     code.take_next(2);
@@ -133,16 +142,8 @@ void write_selection(writer& code, const rt_instruction* ip) {
 
 }  // namespace
 
-void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+void test_letters(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
     constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
-    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
-    // nothing here jumps by it.
-    for (reg each : {left, right}) {
-        code.emit(load_uint, other, each);
-        code.emit(negate, rax, other);
-        code.emit(subtract_borrow, other, other);
-        code.emit(intersect, each, other);
-    }
     code.emit(load, other, left);
     code.emit(join, other, right);
     code.emit_number(test, other, beyond_ascii);
@@ -154,6 +155,18 @@ void test_standing_alone(writer& code, reg left, reg right, reg other, assembler
     }
     code.emit(test, left, right);
     code.jump(is_equal, otherwise);
+}
+
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
+    // nothing here jumps by it.
+    for (reg each : {left, right}) {
+        code.emit(load_uint, other, each);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, each, other);
+    }
+    test_letters(code, left, right, other, otherwise);
 }
 
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
@@ -181,6 +194,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
 
 void add_texts(emitter_table& table) {
     table.add(select_branch, write_selection, may_come_back);
+    table.add(branch_by_order, write_order, may_come_back);
     add_comparison(table, op_eq_string, is_equal);
     add_comparison(table, op_ne_string, is_unequal);
     add_comparison(table, op_gt_string, is_above);

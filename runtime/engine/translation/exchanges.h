@@ -8,7 +8,7 @@
 
 #include <optional>
 
-#include "placesteps.h"
+#include "codereader.h"
 
 namespace engine {
 
@@ -17,18 +17,11 @@ struct item_exchange {
     struct subscript {
         std::uint16_t variable = no_index;  // none for a constant
         bool is_int = false;
-        std::int32_t distance = 0;  // from the variable
+        std::uint32_t distance = 0;  // from the variable, which may wrap
 
         bool operator==(const subscript&) const = default;
     };
-    struct array {
-        array_source from = array_source::slot;
-        std::uint16_t variable = no_index;
-        std::uint32_t reference = 0;  // that names an own field
-
-        bool operator==(const array&) const = default;
-    };
-    array list;
+    named_array list;
     subscript first, second;
     std::uint16_t kept;
     std::uint32_t behind;
@@ -36,9 +29,9 @@ struct item_exchange {
 // That begins at the word. Null for all others.
 std::optional<item_exchange> find_item_exchange(const ob_pcode_blk& code, std::uint32_t at);
 
-// a: the array. An instruction for each subscript follows: a, the variable, or 0; b, whether it is an int; c,
-// the distance. The last one's a is the variable that keeps the first item, and b whether anybody reads that.
-// Jumps when all is done.
+// a, b: the array (places.h). An instruction for each subscript follows: a, the variable, or 0; b, whether it
+// is an int; c, the distance. The last one's a is the variable that keeps the first item, and b whether
+// anybody reads that. Jumps when all is done.
 step* find_exchange(array_source from);
 
 }  // namespace engine

@@ -70,9 +70,8 @@ bool exchange_objects(value_record& kept, value_record* first, value_record* sec
 template <array_source source>
 value_record* find_list(const rt_instruction* ip, frame* at) {
     if constexpr (source == array_source::referent) return places::referent<true>::find(ip, at);
-    if constexpr (source == array_source::slot) return &slot(at, ip->a).value;
-    if (!at->object) return nullptr;
-    return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(at->object->fields) + ip->a);
+    if constexpr (source == array_source::slot) return places::variable::find(ip, at);
+    return places::own_field::find(ip, at);
 }
 
 template <array_source source>

@@ -1,18 +1,16 @@
 #include "itemloops.h"
 
-#include "../opcodes.h"
-
 namespace engine {
 
 namespace {
 
-class loop_reader {
+class loop_reader : code_reader {
   public:
-    loop_reader(const ob_pcode_blk& code, item_loop& loop)
-        : words_(code.code), count_(code.code_bytes / 2), loop_(loop) {}
+    loop_reader(const ob_pcode_blk& code, std::uint32_t start, item_loop& loop)
+        : code_reader(code, start), loop_(loop) {}
 
-    bool read(std::uint32_t start) {
-        at_ = start;
+    bool read() {
+        const std::uint32_t start = at_;
         const std::uint16_t* out = head();
         if (!out || !body()) return false;
         end_ = out[1] / 2u;
@@ -28,34 +26,8 @@ class loop_reader {
     }
 
   private:
-    using array = item_loop::array;
     using subscript = item_loop::subscript;
 
-    bool is_next(std::uint16_t opcode) const { return at_ < count_ && words_[at_] == opcode; }
-    // The instruction, when it is the next one.
-    const std::uint16_t* take(std::uint16_t opcode) {
-        if (!is_next(opcode)) return nullptr;
-        const std::uint16_t* taken = words_ + at_;
-        at_ += 1 + opcode_table[opcode].words;
-        return taken;
-    }
-    template <typename... Opcode>
-    const std::uint16_t* take_one(Opcode... opcodes) {
-        const std::uint16_t* taken = nullptr;
-        (void)((taken = take(opcodes)) || ...);
-        return taken;
-    }
-    // Goes back when it is something else.
-    template <typename Read>
-    bool attempt(Read&& read) {
-        const std::uint32_t before = at_;
-        if (read()) return true;
-        at_ = before;
-        return false;
-    }
-    static std::int32_t wide_at(const std::uint16_t* words) {
-        return static_cast<std::int32_t>(words[0] | std::uint32_t{words[1]} << 16);
-    }
     static bool jumps_to(const std::uint16_t* jump, std::uint32_t word) {
         return jump && jump[1] / 2u == word;
     }
@@ -64,7 +36,7 @@ class loop_reader {
 
     bool constant(loop_number& number) {
         const std::uint16_t* pushed = take(op_push_const_long);
-        if (pushed) number = {loop_number::constant, wide_at(pushed + 1)};
+        if (pushed) number = {loop_number::constant, static_cast<std::int32_t>(wide(pushed + 1))};
         return pushed;
     }
     bool is_one() {
@@ -88,51 +60,37 @@ class loop_reader {
         const std::uint16_t* changed = take(op_push_local_var_lv);
         if (!changed) return false;
         number = {loop_number::as_long, changed[1]};
-        if (const std::uint16_t* by_one = take_one(op_incr_long, op_decr_long, op_incr_int, op_decr_int)) {
+        if (const std::uint16_t* by_one = take(op_incr_long, op_decr_long, op_incr_int, op_decr_int)) {
             if (*by_one == op_incr_int || *by_one == op_decr_int) number.is = loop_number::as_int;
             goes_down = *by_one == op_decr_long || *by_one == op_decr_int;
             return true;
         }
         const bool reads_itself = attempt([&] { return is_variable(number); });
         if (!is_one()) return false;
-        const std::uint16_t* computed = reads_itself ? take_one(op_add_long, op_sub_long)
-                                                     : take_one(op_addassign_long, op_subassign_long);
+        const std::uint16_t* computed =
+            reads_itself ? take(op_add_long, op_sub_long) : take(op_addassign_long, op_subassign_long);
         goes_down = computed && (*computed == op_sub_long || *computed == op_subassign_long);
         return computed && (!reads_itself || take(op_assign_long));
     }
 
     // ---- arrays
 
-    // An array, or the object and the field that it lies in.
-    bool place(array& found) {
-        const std::uint16_t* pushed = take_one(op_push_local_var, op_push_local_argref, op_push_this);
-        if (!pushed) return false;
-        found.lies_in = *pushed == op_push_local_argref ? array::referent : array::variable;
-        found.number = *pushed == op_push_this ? no_index : pushed[1];
-        const std::uint16_t* field = found.lies_in == array::variable ? take(op_push_const_ref) : nullptr;
-        if (!field) return *pushed != op_push_this;
-        found.lies_in = array::field;
-        found.reference = static_cast<std::uint32_t>(wide_at(field + 1));
-        return true;
-    }
-    bool whole(array& found) { return place(found) && (found.lies_in != array::field || take(op_dot)); }
-
     // The loop's counter, and what is added to it or subtracted.
     bool from_counter(subscript& found) {
         if (!is_variable(loop_.counter)) return false;
         const bool is_apart = attempt([&] {
-            const std::uint16_t* sign = number(found.by) ? take_one(op_add_long, op_sub_long) : nullptr;
+            const std::uint16_t* sign = number(found.by) ? take(op_add_long, op_sub_long) : nullptr;
             found.is_subtracted = sign && *sign == op_sub_long;
             return sign;
         });
         if (!is_apart) found.by = {loop_number::constant, 0};
         return true;
     }
-    bool behind_last(const array& of) {
-        array found;
+    bool behind_last(const named_array& of) {
+        named_array found;
         return whole(found) && take(op_upperbound) && found == of && is_one() && take(op_add_long);
     }
-    bool of_target(const array& target, subscript& found) {
+    bool of_target(const named_array& target, subscript& found) {
         if (found.is == subscript::counted) return is_variable(found.by);
         if (attempt([&] { return from_counter(found); })) return true;
         if (attempt([&] { return behind_last(target); })) return found.is = subscript::next, true;
@@ -153,7 +111,7 @@ class loop_reader {
     // Gives the jump out of the loop.
     const std::uint16_t* head() {
         const std::uint16_t* test = variable(loop_.counter) && limit()
-                                        ? take_one(op_le_long, op_lt_long, op_ge_long, op_gt_long)
+                                        ? take(op_le_long, op_lt_long, op_ge_long, op_gt_long)
                                         : nullptr;
         if (!test) return nullptr;
         loop_.go_down = *test == op_ge_long || *test == op_gt_long;
@@ -163,7 +121,7 @@ class loop_reader {
     // Gives where the round ends that does nothing.
     std::uint32_t exception() {
         const bool compares = is_variable(loop_.counter) && number(loop_.passed_by);
-        const std::uint16_t* test = compares ? take_one(op_ne_long, op_eq_long) : nullptr;
+        const std::uint16_t* test = compares ? take(op_ne_long, op_eq_long) : nullptr;
         const std::uint16_t* jump = test ? take(op_jumpfalse) : nullptr;
         if (jump && *test == op_eq_long) {
             const std::uint16_t* next = take(op_jump);
@@ -186,7 +144,7 @@ class loop_reader {
         made = {};
         if (attempt([&] { return increases(made.to.by); })) made.to.is = subscript::counted;
         return place(made.target) && of_target(made.target, made.to) && take_position() &&
-               take_one(op_index_lv, op_dot_fld_update_index_rp) && whole(made.source) &&
+               take(op_index_lv, op_dot_fld_update_index_rp) && whole(made.source) &&
                from_counter(made.from) && take_position() && take_value() && take_assignment() &&
                (made.to.is != subscript::counted_later || is_increased(made.to.by));
     }
@@ -199,18 +157,17 @@ class loop_reader {
         return increases(found) && found == wanted;
     }
     const std::uint16_t* take_position() {
-        return take_one(op_calc_unbounded_array_bound, op_calc_simple_array_bound);
+        return take(op_calc_unbounded_array_bound, op_calc_simple_array_bound);
     }
     const std::uint16_t* take_value() {
-        return take_one(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
-                        op_index_err_chk_dec, op_index_err_chk_any);
+        return take(op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong, op_index_err_chk_dec,
+                    op_index_err_chk_any);
     }
     bool take_assignment() {
-        take_one(op_copy_lvalue_string, op_copy_lvalue_date, op_copy_lvalue_time, op_copy_lvalue_datetime,
-                 op_copy_structure_instance);
+        take(op_copy_lvalue_string, op_copy_lvalue_date, op_copy_lvalue_time, op_copy_lvalue_datetime,
+             op_copy_structure_instance);
         if (at_ >= count_ || opcode_details[words_[at_]].family != opcode_family::assignment) return false;
-        at_ += 1 + opcode_table[words_[at_]].words;
-        return true;
+        return take_any();
     }
     // Several targets go the way of the counter, and a target with a counter of its own goes up. No round
     // changes what the loop compares or computes with.
@@ -229,36 +186,30 @@ class loop_reader {
     void skip_range_test() {
         attempt([this] {
             loop_number last;
-            return is_variable(loop_.counter) && constant(last) && take_one(op_le_long, op_ge_long) &&
+            return is_variable(loop_.counter) && constant(last) && take(op_le_long, op_ge_long) &&
                    jumps_to(take(op_jumpfalse), end_);
         });
     }
 
     void find_replacement() {
         const auto& [target, source, to, from] = loop_.each[0];
-        if (loop_.count > 1 || target.lies_in != array::variable || !assigns_to(source)) return;
+        if (loop_.count > 1 || target.lies_in != array_source::slot || !assigns_to(source)) return;
         const std::uint16_t* value = take(op_push_local_var);
-        if (!value || value[1] != target.number || !take(op_copy_array_instance) || !take(op_assign_array))
+        if (!value || value[1] != target.variable || !take(op_copy_array_instance) || !take(op_assign_array))
             return;
         loop_.behind = at_;
-        while (at_ < count_ && (opcode_details[words_[at_]].family == opcode_family::push ||
-                                words_[at_] == op_store_return_val))
-            at_ += 1 + opcode_table[words_[at_]].words;
-        loop_.returns = is_next(op_return);
     }
-    bool assigns_to(const array& wanted) {
-        if (wanted.lies_in != array::field) {
-            const std::uint16_t* pushed =
-                take(wanted.lies_in == array::referent ? op_push_local_argref_lv : op_push_local_var_lv);
-            return pushed && pushed[1] == wanted.number;
+    bool assigns_to(const named_array& wanted) {
+        if (wanted.lies_in != array_source::field) {
+            const std::uint16_t* pushed = take(
+                wanted.lies_in == array_source::referent ? op_push_local_argref_lv : op_push_local_var_lv);
+            return pushed && pushed[1] == wanted.variable;
         }
-        array found;
+        named_array found;
         return place(found) && found == wanted && take(op_dot_lv);
     }
 
-    const std::uint16_t* words_;
-    std::uint32_t count_;
-    std::uint32_t at_ = 0, end_ = 0;
+    std::uint32_t end_ = 0;
     item_loop& loop_;
 };
 
@@ -266,7 +217,7 @@ class loop_reader {
 
 std::shared_ptr<item_loop> read_item_loop(const ob_pcode_blk& code, std::uint32_t at) {
     item_loop loop;
-    return loop_reader(code, loop).read(at) ? std::make_shared<item_loop>(loop) : nullptr;
+    return loop_reader(code, at, loop).read() ? std::make_shared<item_loop>(loop) : nullptr;
 }
 
 }  // namespace engine

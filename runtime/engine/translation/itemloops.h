@@ -14,7 +14,7 @@
 
 #include <memory>
 
-#include "translation.h"
+#include "codereader.h"
 
 namespace engine {
 
@@ -28,18 +28,11 @@ struct loop_number {
     bool operator==(const loop_number&) const = default;
 };
 
-struct item_loop {
-    struct array {
-        enum place : std::uint8_t { variable, referent, own_field, field };
-        place lies_in = variable;
-        std::uint16_t number = 0;     // of the variable; no_index for the routine's own object
-        std::uint32_t reference = 0;  // that names the field
-        rt_instruction named{};       // as steps name it (places.h)
+struct loop_array : named_array {
+    rt_instruction named{};  // as steps name it (places.h)
+};
 
-        bool operator==(const array& other) const {
-            return lies_in == other.lies_in && number == other.number && reference == other.reference;
-        }
-    };
+struct item_loop {
     struct subscript {
         // The loop's counter and a distance; behind the last item; or a counter of its own, which increases
         // before the assignment or behind it.
@@ -51,23 +44,22 @@ struct item_loop {
         bool is_counted() const { return is >= counted; }
     };
     struct assignment {
-        array target, source;
+        loop_array target, source;
         subscript to, from;
     };
     static constexpr std::size_t most = 4;
 
     loop_number counter, limit;
     bool has_bound = false;  // the limit is what an array has, and this
-    array bounded;
+    loop_array bounded;
     bool go_down = false, ends_before_limit = false;
     loop_number passed_by;  // by one round, which does nothing
     assignment each[most];
     std::size_t count = 0;
     std::uint32_t end_of_round = 0;  // where the counter changes
     std::uint32_t behind = 0;        // the assignment of the whole target, if the source gets it; else 0
-    // The routine returns at once behind that. Till then the target would have held its objects, too.
-    bool returns = false;
-    std::uint8_t failures = 0;  // in a row
+    bool returns = false;            // at once behind that
+    std::uint8_t failures = 0;       // in a row
 };
 
 // Whose test begins at that word of the p-code. Null for other loops.

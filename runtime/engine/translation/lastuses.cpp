@@ -87,4 +87,12 @@ bool is_last_use(const ob_pcode_blk& code, std::uint32_t from, std::uint16_t var
     return !use_search(code, variable).finds_use(from);
 }
 
+bool returns_at_once(const ob_pcode_blk& code, std::uint32_t from) {
+    const std::uint32_t count = code.code_bytes / 2;
+    while (from < count && (opcode_details[code.code[from]].family == opcode_family::push ||
+                            code.code[from] == op_store_return_val))
+        from += 1 + opcode_table[code.code[from]].words;
+    return from < count && code.code[from] == op_return;
+}
+
 }  // namespace engine

@@ -32,7 +32,7 @@ struct found_array {
     ob_array* items;
 
     // False when it takes more than looking.
-    bool find(item_loop::array& named, frame* at) {
+    bool find(loop_array& named, frame* at) {
         record = holder(named, at);
         const bool is_there =
             record && record->is_array() && record->kind() == storage_kind::heap && !record->is_null();
@@ -41,12 +41,12 @@ struct found_array {
     }
 
   private:
-    static const value_record* holder(item_loop::array& array, frame* at) {
+    static const value_record* holder(loop_array& array, frame* at) {
         const rt_instruction* named = &array.named;
         switch (array.lies_in) {
-            case item_loop::array::variable: return places::variable::find(named, at);
-            case item_loop::array::referent: return places::referent<true>::find(named, at);
-            case item_loop::array::own_field: return places::own_field::find(named, at);
+            case array_source::slot: return places::variable::find(named, at);
+            case array_source::referent: return places::referent<true>::find(named, at);
+            case array_source::own_field: return places::own_field::find(named, at);
             default: {
                 const OB_OBJECT* object = places::field::object(named, at);
                 const bool is_known = object && (object->runtime_class == named->data ||
@@ -74,7 +74,7 @@ struct moved_item {
         if (assignment.to.is_subtracted) to = -to;
         return true;
     }
-    bool is_public() const { return named->target.lies_in != item_loop::array::variable; }
+    bool is_public() const { return named->target.lies_in != array_source::slot; }
     // Whether a routine may run on an item. Those that are complete are counted.
     bool may_run(const COB_THIS* session, const frame* at) const {
         constexpr int most = 16;
@@ -202,11 +202,11 @@ class coming_rounds final : values::item_watcher {
         const auto& [named, target, source, to, from] = items_[0];
         item_rounds all = items_[0].rounds(next_, left_, loop_.go_down);
         if (passes_by) all.passed_by = static_cast<std::uint32_t>(exception_);
-        const value_record item{0, target.items->item_flags, target.items->item_type};
-        const bool has_objects = values::refers_to_object(item) || item.type == type_any;
         const bool has_gap = passes_by && named->to.is == item_loop::subscript::counter,
-                   is_own = named->source.lies_in == item_loop::array::variable;
-        if (has_gap || (has_objects && !loop_.returns) || source.record->reference_mode() ||
+                   is_own = named->source.lies_in == array_source::slot;
+        if (has_gap ||
+            (!loop_.returns && (values::has_objects(*target.items) || values::has_objects(*source.items))) ||
+            source.record->reference_mode() ||
             !(is_own || may_replace_array(session_, at_, *source.record)) ||
             !values::pass_items_through(session_, all))
             return false;

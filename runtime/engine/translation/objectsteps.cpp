@@ -2,6 +2,7 @@
 
 #include "../exceptions.h"
 #include "assign.h"
+#include "callscopes.h"
 #include "classes.h"
 #include "errorsteps.h"
 #include "lifetimes.h"
@@ -107,11 +108,20 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return proceed(session, behind + 1, at);
 }
 
+// Whatever its scripts do with the place that it had, the new object there lasts until the assignment is
+// done.
+[[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* given) {
+    objmgr::object_in_use kept(session, given);
+    objmgr::destroy_unused(session, former);
+}
 // Nothing counts the object any more.
 [[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
                                       OB_OBJECT* former) {
-    if (!end_quietly(session, at, former)) return end_object(session, ip + 1, at, former);
-    NEXT(ip + 2, at);
+    if (end_quietly(session, at, former)) NEXT(ip + 2, at);
+    auto* given = slot(at, ip->c).value.pointer<OB_OBJECT>();
+    complete(session, ip + 1, at);
+    destroy_former(session, former, given);
+    return proceed(session, ip + 2, at);
 }
 
 // A structure that somebody holds may have to be copied.
@@ -243,13 +253,16 @@ position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at
     return put_array(session, ip, at, record);
 }
 
+static bool have_arrays(const value_record& record, const value_record& given) {
+    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
+    return record.bits && given.bits && record.kind() == storage_kind::heap && given.is_array() &&
+           !given.is_packet() && !(record.flags & refused) && !given.is_null();
+}
+
 static bool take_items(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                        bool is_public) {
-    constexpr std::uint16_t refused = value_flag::null | value_flag::reference_mode;
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
-    if (!to || !from || record.kind() != storage_kind::heap || !given.is_array() || given.is_packet() ||
-        record.flags & refused || given.is_null())
-        return false;
+    if (!have_arrays(record, given)) return false;
     if (to == from) return true;
     return (!is_public || may_replace_array(session, at, record)) && values::take_items(session, *to, *from);
 }
@@ -263,6 +276,17 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
         return false;
     return to == from || (!is_in_use(session, at, to) && static_cast<OB_OBJECT_LOCAL*>(to)->take_values(
                                                              *static_cast<OB_OBJECT_LOCAL*>(from)));
+}
+
+bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public) {
+    auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
+    if (!have_arrays(record, given) || to == from || given.reference_mode() || values::has_objects(*from) ||
+        (is_public && !may_replace_array(session, at, record)) || !free_quietly(session, at, to))
+        return take_values(session, at, record, given, is_public);
+    record.bits = 0;
+    ot_assign_lvalue_array(session, &record, from, 0);
+    given.bits = 0;
+    return true;
 }
 
 position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -315,6 +339,39 @@ position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     put_truth(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value),
               value.flags & value_flag::null);
+    NEXT(ip + 1, at);
+}
+
+// Ends what an operand has. False, and nothing has happened, when that may run a script or takes more.
+static bool let_go(COB_THIS* session, expr_stack_slot& operand) {
+    value_record& value = operand.value;
+    if (value.is_packet() || value.is_array() || operand.flags & expr_stack_slot::owns_packet) return false;
+    if (value.bits && holds_object(value)) {
+        auto* object = value.pointer<OB_OBJECT>();
+        --object->on_stack.operands;
+        if (!object->is_unused()) return true;
+        ++object->on_stack.operands;
+        return false;
+    }
+    if (!(operand.flags & expr_stack_slot::owns_value)) return true;
+    if (value.type != type_string) return false;
+    if (value.bits) shr_heap_free(session->heap, value.pointer<void>());
+    operand.flags = 0;
+    return true;
+}
+position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_null(operand));
+    operand.flags = 0;
+    NEXT(ip + 1, at);
+}
+position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    const bool is_valid = operand.value.bits && !is_null(operand) && holds_object(operand.value);
+    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    put_truth(operand, is_valid, operand.value.flags & value_flag::null);
+    operand.flags = 0;
     NEXT(ip + 1, at);
 }
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {

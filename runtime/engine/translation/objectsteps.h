@@ -37,6 +37,8 @@ bool may_replace_array(COB_THIS* session, frame* at, const value_record& record)
 // The rest of place_steps::take_values.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                  bool is_public);
+// The same from an array that nobody reads again. It changes hands, unless objects might end too early.
+bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public);
 
 // In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
 // operand.
@@ -57,6 +59,8 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
+// The same about a whole operand at a, which nobody needs any more: c is its place, too.
+step test_null_at_end, test_valid_at_end;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

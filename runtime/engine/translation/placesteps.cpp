@@ -156,13 +156,15 @@ position store_by(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 template <typename Place>
 position take_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& given = slot(at, ip[1].a).value;
-    const value_record* record = Place::find(ip, at);
+    value_record& given = slot(at, ip[1].a).value;
+    value_record* record = Place::find(ip, at);
     if constexpr (requires { &Place::append; })
         if (!record && Place::append(ip, at, given)) NEXT(jump_target(ip), at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if (!take_values(session, at, *record, given, Place::is_public)) NEXT(ip + 2, at);
+    const bool is_taken = ip[1].b ? take_array(session, at, *record, given, Place::is_public)
+                                  : take_values(session, at, *record, given, Place::is_public);
+    if (!is_taken) NEXT(ip + 2, at);
     NEXT(jump_target(ip), at);
 }
 

@@ -31,8 +31,8 @@ struct place_steps {
     // The array that the operand at c owns. The instruction behind is as for objects.
     step* store_array;
     // The structure or array there takes the values of the one at the next instruction's a, which no operand
-    // counts, and the routine goes on at c. An array's next item begins as a copy of the structure. Or the
-    // instructions behind that one assign a copy.
+    // counts, and the routine goes on at c. That one's b tells that nobody reads the array again. An array's
+    // next item begins as a copy of the structure. Or the instructions behind that one assign a copy.
     step* take_values;
     // c texts (textsteps.h) are joined.
     step* store_texts;

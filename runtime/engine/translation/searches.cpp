@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "anysteps.h"
 #include "momentsteps.h"
 #include "numberoperands.h"
 #include "objectsteps.h"
@@ -38,7 +39,8 @@ struct wanted_text {
     std::optional<wanted_number> beside;
     int compare(const value_record& item) const {
         const value_record* record = record_in(item, field);
-        const bool has_text = record && record->kind() == storage_kind::heap && record->bits;
+        const bool has_text = record && record->type == type_string && !record->is_array() &&
+                              record->kind() == storage_kind::heap && record->bits;
         const int is_same =
             has_text ? shr::tell_equality(record->pointer<char16_t>(), units) : shr::undecided;
         return is_same == true && beside ? beside->compare(item) : is_same;
@@ -84,7 +86,9 @@ void put_round(const item_search& sought, frame* at, std::int32_t round) {
     const std::int32_t first = sought.is_short ? number_in<type_int>(counter) : number_in<type_long>(counter),
                        last = sought.last ? *sought.last : number_in<type_long>(slot(at, test->b));
     if (first > last) return jump_target(test);
-    if (first < 1 || (sought.is_short && last >= INT16_MAX) || !load_all(sought, at)) return test + 1;
+    if (first < 1 || (sought.is_short && last >= INT16_MAX) || !load_all(sought, at) ||
+        (sought.may_be_no_text && !texts::names_text(sought.text, at)))
+        return test + 1;
     const ob_array* items = sought.items.find(sought.items.ip, at);
     const char16_t* text = sought.text ? texts::lent_units(sought.text, at) : nullptr;
     if (!items || (sought.text && !text)) return test + 1;
@@ -167,6 +171,9 @@ bool compares_numbers(step* run) {
     return false;
 }
 
+// It stands alone, since it may also tell an error.
+bool is_jump_by_anys(step* run) { return run == find_any_comparison(op_eq_any)->jump[false]; }
+
 bool compares_moments(step* run) {
     for (std::uint16_t opcode = 0; opcode < opcode_count; ++opcode)
         if (const pair_comparison* steps = find_moment_comparison(opcode); steps && steps->value == run)
@@ -200,7 +207,7 @@ class round_reader {
     bool read_jump();
     static std::optional<bool> find_second(const content& first, const content& second);
     static content join(const content& a, const content& b);
-    bool finds_text(const rt_instruction* texts);
+    bool finds_text();
     bool finds_number();
     bool choose_array();
     bool have_same_array(const rt_instruction* a, const rt_instruction* b) const;
@@ -246,7 +253,8 @@ std::optional<bool> round_reader::find_second(const content& first, const conten
     if (is_in_item(second) && first.is == is_other) return true;
     return {};
 }
-bool round_reader::finds_text(const rt_instruction* texts) {
+bool round_reader::finds_text() {
+    const rt_instruction* texts = ip_ + 1;
     const auto content_of = [&](const rt_instruction& text) {
         return text.b == text_record ? at(text.a) : content{text.b == text_constant ? is_other : is_answer};
     };
@@ -254,6 +262,7 @@ bool round_reader::finds_text(const rt_instruction* texts) {
     const auto is_second = find_second(both[0], both[1]);
     if (!is_second || sought_.text) return false;
     sought_.text = texts + !*is_second;
+    sought_.may_be_no_text = is_jump_by_anys(ip_->run) && sought_.text->b != text_constant;
     text_ = both[*is_second];
     return true;
 }
@@ -275,7 +284,7 @@ bool round_reader::read_comparison() {
     const std::int32_t to = ip_->c;
     const bool is_equality = ip_->run == find_text_comparison(op_eq_string)->value;
     if (is_equality || compares_moments(ip_->run)) {
-        result.needs_text = is_equality && finds_text(ip_ + 1);
+        result.needs_text = is_equality && finds_text();
         if (!result.needs_text && (ip_[1].b == text_operand || ip_[2].b == text_operand)) return false;
         ip_ += 3;
     } else if (compares_numbers(ip_->run)) {
@@ -296,9 +305,9 @@ bool round_reader::read_jump() {
     const auto& joins = find_comparison(op_and)->jump[from_slot];
     if (ip_->run == joins[plain][false] || ip_->run == joins[nullable][false]) {
         answer_ = join(at(ip_->a), at(ip_->b));
-    } else if (ip_->run == find_text_comparison(op_eq_string)->jump[false]) {
+    } else if (ip_->run == find_text_comparison(op_eq_string)->jump[false] || is_jump_by_anys(ip_->run)) {
         sought_.found = ip_ + 3;
-        answer_.needs_text = finds_text(ip_ + 1);
+        answer_.needs_text = finds_text();
     } else if (ip_->run == find_comparison(op_eq_long)->jump[from_slot][plain][false]) {
         sought_.found = ip_ + 1;
         answer_.needs_number = finds_number();

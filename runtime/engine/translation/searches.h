@@ -6,7 +6,8 @@
 // Until it is found such a loop does nothing but count. So its test goes through the items at once: it
 // sets the counter to the round that finds it, and goes on behind the comparison there. An item that
 // takes a closer look, or is not there, is left to its round. The same goes for conditions joined by `and`,
-// of which one is such a comparison, as long as nothing can go wrong in the others.
+// of which one is such a comparison, as long as nothing can go wrong in the others. Texts in values of type
+// any are found, too.
 //
 // Numbers that the program names stand for kinds of things rather than for one, and are found too often.
 #pragma once
@@ -37,6 +38,7 @@ struct item_search {
     const rt_instruction* field = nullptr;  // of the item, which is an object; null for the item itself
     std::vector<load> loads{};              // of what leads to the arrays and what is wanted
     const rt_instruction* text = nullptr;   // that is wanted; null for a number
+    bool may_be_no_text = false;            // but something else in an any, which each round compares
     std::int32_t place = 0;                 // of the number
     // Beside a text, the number is wanted in this field of the same item.
     const rt_instruction* number_field = nullptr;

@@ -15,24 +15,8 @@ using texts::text;
 
 namespace {
 
-// Jumps when a text has this order to the constant, or has not.
-struct comparison {
-    const rt_instruction* at;
-    const rt_instruction *there, *behind;
+struct comparison : text_jump {
     text constant;
-    std::uint16_t relation;  // the opcode
-    bool when;
-
-    bool is_equality() const { return relation == op_eq_string || relation == op_ne_string; }
-    const rt_instruction* next(int order) const {
-        const bool holds = relation == op_eq_string   ? order == 0
-                           : relation == op_ne_string ? order != 0
-                           : relation == op_gt_string ? order > 0
-                           : relation == op_lt_string ? order < 0
-                           : relation == op_ge_string ? order >= 0
-                                                      : order <= 0;
-        return holds == when ? there : behind;
-    }
 };
 
 // Where control gets to from there without a step.
@@ -42,19 +26,10 @@ const rt_instruction* follow_jumps(const rt_instruction* ip) {
 }
 
 std::optional<comparison> comparison_at(const rt_instruction* ip, step* run) {
-    for (std::uint16_t relation :
-         {op_eq_string, op_ne_string, op_gt_string, op_lt_string, op_ge_string, op_le_string})
-        for (bool when : {false, true})
-            if (run == find_text_comparison(relation)->jump[when] && ip[2].b == text_constant &&
-                ip[1].b != text_constant)
-                return comparison{
-                    ip,
-                    follow_jumps(jump_target(ip)),
-                    follow_jumps(ip + 3),
-                    {static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)},
-                    relation,
-                    when};
-    return {};
+    const auto found = text_jump_at(ip, run);
+    if (!found || ip[2].b != text_constant || ip[1].b == text_constant) return {};
+    return comparison{*found,
+                      {static_cast<const char16_t*>(ip[2].data), static_cast<std::uint32_t>(ip[2].c)}};
 }
 
 // All of the same variable that can follow the first one, in the order of the code. An operand is gone after
@@ -149,6 +124,25 @@ const rt_instruction* find_branch(const text_selection& all, const text& sought)
 }
 
 }  // namespace
+
+const rt_instruction* text_jump::next(int order) const {
+    const bool holds = relation == op_eq_string   ? order == 0
+                       : relation == op_ne_string ? order != 0
+                       : relation == op_gt_string ? order > 0
+                       : relation == op_lt_string ? order < 0
+                       : relation == op_ge_string ? order >= 0
+                                                  : order <= 0;
+    return holds == when ? there : behind;
+}
+
+std::optional<text_jump> text_jump_at(const rt_instruction* ip, step* run) {
+    for (std::uint16_t relation :
+         {op_eq_string, op_ne_string, op_gt_string, op_lt_string, op_ge_string, op_le_string})
+        for (bool when : {false, true})
+            if (run == find_text_comparison(relation)->jump[when])
+                return text_jump{ip, follow_jumps(jump_target(ip)), follow_jumps(ip + 3), relation, when};
+    return {};
+}
 
 void text_selection::prepare() {
     const std::vector<engine::comparison> all = comparisons_from(first, comparison);

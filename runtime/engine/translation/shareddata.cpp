@@ -35,16 +35,17 @@ struct light_frames {
                              [&](const expr_stack_slot& argument) {
                                  return !(only_data && owns_data(argument)) && test(argument);
                              })) ||
-                any_waiting(each->return_to, each->call, test))
+                any_waiting<only_data>(each->return_to, each->call, test))
                 return true;
         }
         return false;
     }
-    // Of the caller's operands under the arguments.
-    template <typename Test>
+    // Of the caller's operands under the arguments. The object whose method is called is no data.
+    template <bool only_data, typename Test>
     static bool any_waiting(frame* caller, const rt_instruction* call, Test&& test) {
         const rt_translation& code = *translation_of(caller);
-        if (code.notes[call->note].count == call->a) return false;
+        const bool has_object = only_data && is_method_call(call);
+        if (code.notes[call->note].count == call->a + has_object) return false;
         const operand_note* note = &code.notes[under_arguments(code, call)];
         for (; note->count; note = &code.notes[note->below]) {
             const bool is_whole = note->is == operand_note::whole;

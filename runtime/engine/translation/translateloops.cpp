@@ -1,46 +1,55 @@
 // Translating loops that only move items.
 #include "activities.h"
 #include "itemloops.h"
-#include "lastuses.h"
 #include "translator.h"
 
 namespace engine {
 
+// Whether several lines may become one step: nobody looks at each.
+bool translator::may_join_lines() const {
+    return stack_.empty() && !session_->development_env && !is_told(session_, activity::line);
+}
+
+// As steps name it. Here it turns out which fields are the routine's own.
+translator::access translator::find_array(named_array& array) const {
+    const bool is_own = array.variable == no_index;
+    operand holder;
+    holder.is = is_own ? operand_note::self : operand_note::record;
+    holder.place = is_own ? own_object : place_of(array.variable);
+    if (array.lies_in != array_source::field) return {nullptr, holder.place};
+    const access field = field_to_assign(holder, field_number(out_, array.reference));
+    if (field.steps == &steps_of(place_kind::own_field)) array.lies_in = array_source::own_field;
+    return field;
+}
+
+// False when its type is another one.
+bool translator::name_number(loop_number& number) const {
+    if (!number.reads_variable()) return true;
+    const auto variable = static_cast<std::uint16_t>(number.value);
+    number.value = place_of(variable);
+    return variables_[variable].type == (number.is == loop_number::as_int ? type_int : type_long);
+}
+
+void translator::name_array(loop_array& array) const {
+    const access place = find_array(array);
+    array.named.a = place.a;
+    array.named.b = place.b;
+    array.named.bits = place.bits;
+}
+
 // The test of a loop may begin here.
 void translator::find_item_loop() {
-    if (!stack_.empty() || session_->development_env || is_told(session_, activity::line)) return;
+    if (!may_join_lines()) return;
     std::shared_ptr<item_loop> found = read_item_loop(*out_.code, at_);
     if (!found) return;
+    if (found->behind && !is_used_up(found->each[0].target.variable, found->behind)) found->behind = 0;
     bool is_known = true;
-    const auto name_number = [&](loop_number& number) {
-        if (!number.reads_variable()) return;
-        const auto variable = static_cast<std::uint16_t>(number.value);
-        is_known &= variables_[variable].type == (number.is == loop_number::as_int ? type_int : type_long);
-        number.value = place_of(variable);
-    };
-    const auto name_array = [&](item_loop::array& array) {
-        if (array.lies_in != item_loop::array::field) {
-            array.named.a = place_of(array.number);
-            return;
-        }
-        operand object;
-        object.is = array.number == no_index ? operand_note::self : operand_note::record;
-        object.place = array.number == no_index ? own_object : place_of(array.number);
-        const access field = field_to_assign(object, field_number(out_, array.reference));
-        if (field.steps == &steps_of(place_kind::own_field)) array.lies_in = item_loop::array::own_field;
-        array.named.a = field.a;
-        array.named.b = field.b;
-        array.named.bits = field.bits;
-    };
-    const std::uint16_t taken = found->each[0].target.number;
-    const bool is_taken = found->behind && taken >= out_.parameters && !variables_[taken].shared &&
-                          is_last_use(*out_.code, found->behind, taken);
-    if (!is_taken) found->behind = 0;
-    for (loop_number* each : {&found->counter, &found->limit, &found->passed_by}) name_number(*each);
+    found->returns = found->behind && returns_at_once(*out_.code, found->behind);
+    for (loop_number* each : {&found->counter, &found->limit, &found->passed_by})
+        is_known &= name_number(*each);
     if (found->has_bound) name_array(found->bounded);
     for (item_loop::assignment& each : std::span(found->each, found->count)) {
-        name_number(each.to.by);
-        name_number(each.from.by);
+        is_known &= name_number(each.to.by) && name_number(each.from.by);
         name_array(each.target);
         name_array(each.source);
     }

@@ -2,6 +2,7 @@
 //
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
+#include "../operands.h"
 #include "classes.h"
 #include "lastuses.h"
 #include "lending.h"
@@ -39,7 +40,8 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (is_given_away(top()) &&
                 variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
                 return true;
-            if (follows(op_assign_array) && is_used_up(top())) {
+            if (follows(op_assign_array) && top().is == operand_note::record &&
+                is_used_up(variable_at(top().place), next_) && !may_lose_objects(top())) {
                 emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
                 top() = whole_at(stack_.size() - 1);
                 note_ = note_stack();
@@ -61,7 +63,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
             return true;
         case op_isnull: return ask_null();
-        case op_isvalid: return ask(test_valid, type_boolean, true);
+        case op_isvalid: return ask_at_end(test_valid_at_end, true) || ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
         case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
@@ -93,7 +95,8 @@ void translator::copy_structure(const std::uint16_t* words) {
 
 bool translator::ask_null() {
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
-    if (!is_number || top().may_be_null()) return ask(test_null, type_boolean, false);
+    if (!is_number || top().may_be_null())
+        return ask_at_end(test_null_at_end, false) || ask(test_null, type_boolean, false);
     pop();
     push_constant(false, type_boolean, value_word::inline16);
     return true;
@@ -114,7 +117,7 @@ void translator::take_values(const std::uint16_t* assignment) {
     if (!to.steps) return;
     fetch_array(top(2));
     emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
-    emit(nullptr, top().place);
+    emit(nullptr, top().place, *assignment == op_assign_array && is_used_up(top()));
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -133,19 +136,35 @@ bool translator::is_given_away(const operand& given) const {
            !variables_[static_cast<std::size_t>(variable)].shared;
 }
 
-// A variable that the routine has made itself, and whose array nobody looks at any more.
-bool translator::is_used_up(const operand& given) const {
-    const std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
+// Whether objects might end because the variable gives its array away before the routine ends.
+bool translator::may_lose_objects(const operand& given) const {
+    const std::uint16_t type = variables_[static_cast<std::size_t>(variable_at(given.place))].type;
+    return (is_class_type(type) || type == type_any) &&
+           !returns_at_once(*out_.code, next_ + 1 + opcode_table[op_assign_array].words);
+}
+
+// A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
+bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
     return variable >= static_cast<std::int32_t>(out_.parameters) &&
-           is_last_use(*out_.code, next_, static_cast<std::uint16_t>(variable));
+           is_last_use(*out_.code, from, static_cast<std::uint16_t>(variable));
 }
 
 // About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
+    if (question == test_valid) need_no_group(asked);
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);
+    return true;
+}
+
+// About one that a call has left, for example.
+bool translator::ask_at_end(step* question, bool nullable) {
+    if (top().is != operand_note::whole || top().form) return false;
+    const std::int32_t place = pop().place;
+    emit(question, place, 0, place);
+    push_number(type_boolean, nullable);
     return true;
 }
 
@@ -166,7 +185,7 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
 }
 
 bool translator::translate_field(const std::uint16_t* words) {
-    std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
+    std::uint32_t reference = wide(words + 1);
     const std::uint16_t* use = word_at(next_);
     auto how = use && *use != op_noop
                    ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)

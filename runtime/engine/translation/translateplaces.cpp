@@ -2,6 +2,7 @@
 //
 // An item that is assigned to is looked up when the value is there. If something fails before that, the exact
 // loop starts again at the item's subscript: what lies between has only computed.
+#include "../operands.h"
 #include "errorsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
@@ -36,8 +37,6 @@ constexpr opcode item_readings[reading_count] = {op_index_err_chk,     op_noop,
 
 // A flag of the instruction behind find_position, as long as another subscript can join.
 constexpr std::int32_t no_second_subscript = 1;
-
-std::uint32_t wide_at(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }
 
 }  // namespace
 
@@ -147,11 +146,11 @@ bool translator::translate_position(const std::uint16_t* words) {
     bool adds = word_at(next_)[3];
     if (stack_.size() < 1u + adds || (adds && (top(2).is != operand_note::number || top(2).may_be_null())))
         return false;
-    std::uint32_t stride = wide_at(skip() + 1);
+    std::uint32_t stride = wide(skip() + 1);
     operand subscript = pop();
     need_flags(subscript);
     read(subscript, stack_.size());
-    std::uint64_t bounds = std::uint64_t{wide_at(words + 1)} << 32 | wide_at(words + 3);
+    std::uint64_t bounds = std::uint64_t{wide(words + 1)} << 32 | wide(words + 3);
     if (adds && !subscript.may_be_null() && out_.instructions.back().c == no_second_subscript &&
         is_last_made(top())) {
         rt_instruction &first = *(out_.instructions.end() - 2), &second = out_.instructions.back();

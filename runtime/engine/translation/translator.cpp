@@ -40,6 +40,7 @@ bool translator::run() {
     join_searches(out_);
     turn_loops();
     join_comparisons(out_);
+    join_orders(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_sure_number(i)) out_.values.push_back(place_of(i));

@@ -17,6 +17,10 @@
 
 namespace engine {
 
+struct named_array;
+struct loop_array;
+struct loop_number;
+
 // 0 for other types.
 std::uint16_t flags_of_number(std::uint16_t type);
 // The number in a constant that names a field or a class.
@@ -254,6 +258,10 @@ class translator {
     void keep_item(operand& item, std::int32_t own);
 
     // translateloops.cpp
+    bool may_join_lines() const;
+    access find_array(named_array& array) const;
+    bool name_number(loop_number& number) const;
+    void name_array(loop_array& array) const;
     void find_item_loop();
     void end_item_round();
     void move_items(bool is_before_loop);
@@ -291,9 +299,11 @@ class translator {
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
-    bool is_used_up(const operand& given) const;
+    bool is_used_up(std::int32_t variable, std::uint32_t from) const;
+    bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
+    bool ask_at_end(step* question, bool nullable);
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);

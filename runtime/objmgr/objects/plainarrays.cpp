@@ -99,6 +99,25 @@ bool values::is_plain_array(const ob_array& array, int depth) {
     return true;
 }
 
+static bool leads_to_object(const value_record& item) {
+    if (!item.bits || item.kind() != storage_kind::heap) return false;
+    return item.is_array() || values::refers_to_object(item) ||
+           (holds_object(item) && !OB_OBJECT_LOCAL::ends_with(item, 0));
+}
+
+bool values::has_objects(const ob_array& array) {
+    using contents = OB_RUNTIME_CLASS::contents;
+    if (!array.may_own_cells() || has_plain_cell({0, array.item_flags, array.item_type}) ||
+        (array.structure && array.structure->holds != contents::anything))
+        return false;
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> run = array.run(i);
+        if (std::any_of(run.begin(), run.end(), leads_to_object)) return true;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return false;
+}
+
 bool values::is_copied_plainly(const ob_array& array) {
     return refers_to_object({0, array.item_flags, array.item_type}) ? array.owns_items != 0
                                                                     : is_plain_array(array);

@@ -183,6 +183,24 @@ public function string without_first (long again)
     return shown(members)
 end function
 
+// Till the end of the routine the array that has been assigned holds its objects, too.
+public function string held_meanwhile (long number)
+    member some[], none[]
+    some[1] = made(number)
+    members = some
+    members = none
+    return left
+end function
+
+public subroutine test_end_with_the_array_that_was_assigned ()
+    long i
+    for i = 1 to 3
+        left = ""
+        held_meanwhile(i)                   // => ""
+        left = String(i)                    // => true
+    end for
+end subroutine
+
 public function string used_again (long rounds)
     member some[], none[]
     long i
