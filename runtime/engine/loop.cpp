@@ -142,8 +142,9 @@ class activation {
 
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
+        const rt_instruction* call = session_->call_stack_list->caller_call;
         engine::close_frame(session_, session_->call_stack_list);
-        engine::leave_no_result(session_, type_any);
+        engine::leave_null_result(session_, call, session_->call_stack_list);
         return true;
     }
 

@@ -1,5 +1,6 @@
 #include "results.h"
 #include "errornumbers.h"
+#include "opcodes.h"
 
 namespace engine {
 
@@ -18,6 +19,15 @@ bool take_call_result(COB_THIS* session, expr_stack_slot* result) {
     own(*result);
     returned->value.bits = 0;
     return true;
+}
+
+std::uint16_t number_called_for(const std::uint16_t* words) {
+    const bool of_class = *words == op_push_func_class;
+    const std::uint16_t call = of_class ? words[1 + opcode_table[op_push_func_class].words] : *words;
+    return call == (of_class ? op_class_call_double : op_dotfunccall_double)       ? type_double
+           : call == (of_class ? op_class_call_longlong : op_dotfunccall_longlong) ? type_longlong
+           : call == (of_class ? op_class_call_dec : op_dotfunccall_dec)           ? type_decimal
+                                                                                   : type_void;
 }
 
 void leave_no_result(COB_THIS* session, std::uint16_t type) {

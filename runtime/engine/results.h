@@ -26,6 +26,9 @@ inline bool has_overflown(const expr_stack_slot& value) {
 // overflown; the register is void then.
 bool take_call_result(COB_THIS* session, expr_stack_slot* result);
 
+// The type of number that the call at these words always gives; void for others.
+std::uint16_t number_called_for(const std::uint16_t* words);
+
 // The result of a call that has failed, or that an exception has ended, for a finally block that goes on:
 // null, and zero as a number of any type.
 void leave_no_result(COB_THIS* session, std::uint16_t type = type_void);

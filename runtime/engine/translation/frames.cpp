@@ -344,6 +344,18 @@ void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
         push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
 }
 
+void leave_null_result(COB_THIS* session, const rt_instruction* call, const frame* caller) {
+    leave_no_result(session, type_any);
+    if (!call || is_outer_call(call)) return;
+    expr_stack_slot& result = *objmgr::result_register(session);
+    switch (number_called_for(caller->translated->code->code + call->pc)) {
+        case type_double: return numbers::put<type_double>(result, 0, true);
+        case type_longlong: return numbers::put<type_longlong>(result, 0, true);
+        case type_decimal: return numbers::put<type_decimal>(result, shr_dec_zero, true);
+        default: break;
+    }
+}
+
 position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     const rt_instruction* call = nullptr;
     for (std::uint16_t top = behind->note; at != session->call_stack_list;) {
@@ -362,7 +374,7 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     session->expr_stack_top = at->operands() + code.notes[top].count;
     note_failed_beginning(call, at);
     push_used_arguments(session, call);
-    leave_no_result(session, type_any);
+    leave_null_result(session, call, at);
     return leave(at);
 }
 

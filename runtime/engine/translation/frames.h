@@ -115,6 +115,8 @@ void close_frame(COB_THIS* session, frame* at);
 // An object whose create event ends with an exception ends without its other events.
 void note_failed_beginning(const rt_instruction* call, frame* caller);
 void push_used_arguments(COB_THIS* session, const rt_instruction* call);
+// The result of a routine that an exception has ended, for a finally block of the caller that goes on.
+void leave_null_result(COB_THIS* session, const rt_instruction* call, const frame* caller);
 // Leaves translated code in front of that instruction, with an exception pending. Routines that are not
 // complete have no try statements; they end here if nobody can notice.
 position unwind(COB_THIS* session, const rt_instruction* behind, frame* at);

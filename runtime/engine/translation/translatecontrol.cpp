@@ -1,4 +1,5 @@
 // Translating jumps, returns and calls.
+#include "../results.h"
 #include "activities.h"
 #include "anysteps.h"
 #include "callsteps.h"
@@ -112,15 +113,9 @@ bool translator::translate_call(const std::uint16_t* words) {
     const std::uint16_t* call = *words == op_push_func_class ? word_at(next_) : words;
     if (!call) return false;
     bool of_class = call != words;
-    std::uint16_t type = type_void;
-    if (*call == (of_class ? op_class_call_double : op_dotfunccall_double))
-        type = type_double;
-    else if (*call == (of_class ? op_class_call_longlong : op_dotfunccall_longlong))
-        type = type_longlong;
-    else if (*call == (of_class ? op_class_call_dec : op_dotfunccall_dec))
-        type = type_decimal;
-    else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
-             *call != (of_class ? op_class_call_any : op_dotfunccall_any))
+    const std::uint16_t type = number_called_for(words);
+    if (!type && *call != (of_class ? op_class_call : op_dotfunccall) &&
+        *call != (of_class ? op_class_call_any : op_dotfunccall_any))
         return false;
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3] && compute_call(call))
         return true;

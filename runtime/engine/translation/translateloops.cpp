@@ -1,6 +1,7 @@
 // Translating loops that only move items.
 #include "activities.h"
 #include "itemloops.h"
+#include "lastuses.h"
 #include "translator.h"
 
 namespace engine {

@@ -156,6 +156,31 @@ public subroutine test_finally_goes_on_without_what_has_failed ()
     log                                         // => went on
 end subroutine
 
+public function decimal{2} missing_price ()
+    if log = "" then throw create runtimeerror
+    return 1
+end function
+
+public function string price_at_last ()
+    string told
+    try
+        try
+        finally
+            told = "costs " + String(this.missing_price(), "0.00;0.00;0;nothing")
+        end try
+    catch (runtimeerror problem)
+    end try
+    return told
+end function
+
+public subroutine test_a_number_that_has_failed_is_null ()
+    long i
+    log = ""
+    for i = 1 to 3
+        price_at_last()                         // => costs nothing
+    end for
+end subroutine
+
 public subroutine test_temporary_objects_keep_their_fields ()
     make("a").name + make("b").name + make("c").name  // => abc
 end subroutine

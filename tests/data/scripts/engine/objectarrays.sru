@@ -167,6 +167,7 @@ public subroutine test_items_of_objects_in_arrays ()
         shown(members[2].others)            // => 98
         members[1].marks[1] = 5             // fails 2
         members[2].marks[none] = 5          // fails 8
+        destroy members[2]                  // which holds itself: a collection might end it in another test
     end for
 end subroutine
 
@@ -186,7 +187,9 @@ end function
 // Till the end of the routine the array that has been assigned holds its objects, too.
 public function string held_meanwhile (long number)
     member some[], none[]
+    members = none
     some[1] = made(number)
+    left = ""
     members = some
     members = none
     return left
@@ -195,7 +198,6 @@ end function
 public subroutine test_end_with_the_array_that_was_assigned ()
     long i
     for i = 1 to 3
-        left = ""
         held_meanwhile(i)                   // => ""
         left = String(i)                    // => true
     end for
