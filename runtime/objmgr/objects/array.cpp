@@ -318,9 +318,11 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
                                       ob_array_bound bounds) {
     if (!array.is_unbounded())
         return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
-    ob_array* twin = make_empty_twin(session, array);
+    // Prepared cells would be in the way.
+    ob_array* twin =
+        array.plain_items ? make_empty_twin(session, array) : objmgr::make_borrower(session, array);
+    if (twin) twin->owns_items = 1;
     if (!twin || !count) return twin;
-    objmgr::drop_prepared_items(*twin);
     if (add_blocks(*twin, count - 1)) {
         twin->elements()->used = count;
         return twin;
