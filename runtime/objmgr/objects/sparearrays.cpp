@@ -9,8 +9,8 @@ std::uint32_t weight_of(ob_array& array) {
     return std::max(array.elements()->room, std::uint32_t{ob_dynarray::first_block});
 }
 
-// Cells of all numbers take the smallest block of a heap, which the largest of them fills. Many prepared items
-// are dropped: the array may be a short one each time that this happens.
+// Cells of all numbers take the smallest block of a heap, which the largest of them fills. Many prepared
+// items are dropped: the array may be a short one each time that this happens.
 void change_form(ob_array& array, const value_record& item) {
     constexpr std::uint32_t many = 64;
     if (ob_prepared_items::end_of(array) > many) return objmgr::drop_prepared_items(array);
