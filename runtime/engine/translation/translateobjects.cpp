@@ -47,7 +47,7 @@ bool translator::translate_object(const std::uint16_t* words) {
                 note_ = note_stack();
                 return true;
             }
-            if (follows(op_assign_array)) take_values(word_at(next_));
+            if (follows(op_assign_array)) take_array(word_at(next_));
             place_topmost(1);
             top().copier =
                 static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
@@ -117,7 +117,7 @@ void translator::take_values(const std::uint16_t* assignment) {
     if (!to.steps) return;
     fetch_array(top(2));
     emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
-    emit(nullptr, top().place, *assignment == op_assign_array && is_used_up(variable_at(top().place), next_));
+    emit(nullptr, top().place);
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -141,6 +141,14 @@ bool translator::may_lose_objects(const operand& given) const {
     const std::uint16_t type = variables_[static_cast<std::size_t>(variable_at(given.place))].type;
     return (is_class_type(type) || type == type_any) &&
            !returns_at_once(*out_.code, next_ + 1 + opcode_table[op_assign_array].words);
+}
+
+// The target may get the array itself when nobody reads that any more.
+void translator::take_array(const std::uint16_t* assignment) {
+    const std::size_t before = out_.instructions.size();
+    take_values(assignment);
+    if (out_.instructions.size() > before)
+        out_.instructions.back().b = is_used_up(variable_at(top().place), next_);
 }
 
 // A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.

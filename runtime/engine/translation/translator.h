@@ -302,6 +302,7 @@ class translator {
     bool is_used_up(std::int32_t variable, std::uint32_t from) const;
     bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
+    void take_array(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
     bool ask_at_end(step* question, bool nullable);
 
