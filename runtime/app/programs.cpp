@@ -53,14 +53,18 @@ void begin_large_page() {
     std::free(room);
 }
 
+void prepare_memory() {
+    keep_freed_memory();
+    begin_large_page();
+}
+
 int tell_no_memory() {
     std::fputs("There is not enough memory\n", stderr);
     return failed;
 }
 
 int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) try {
-    keep_freed_memory();
-    begin_large_page();
+    prepare_memory();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -95,8 +99,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
 }
 
 int FN_RunOwnProgram(int count, const char* const* arguments) try {
-    keep_freed_memory();
-    begin_large_page();
+    prepare_memory();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
         return failed;

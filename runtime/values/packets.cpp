@@ -7,7 +7,6 @@
 #include "fields.h"
 #include "objects.h"
 #include "remoteobject.h"
-#include "tracecategories.h"
 
 namespace {
 
@@ -43,12 +42,6 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     packet.class_group = array->item_group;
 }
 
-// As ob_insert_inst_ref_dbg does it for a place that lies in no stack.
-inline void hold(COB_THIS* session, OB_OBJECT* object, ot_refpak& packet) {
-    shr::trace_scope trace(session->trace, trace::instances, "ob_insert_inst_ref_dbg");
-    if (!object->holders.add(&packet.target, true)) ++object->on_stack.frames;
-}
-
 [[gnu::always_inline]] inline ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind,
                                                           OB_OBJECT* object, std::uint32_t field,
                                                           std::uint16_t class_group) {
@@ -63,7 +56,7 @@ inline void hold(COB_THIS* session, OB_OBJECT* object, ot_refpak& packet) {
     made->class_group = group_of_class(class_group, declared.type);
     made->field_index = field;
     name_item_class(session, *made);
-    hold(session, object, *made);
+    ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
     return made;
 }
 

@@ -73,7 +73,8 @@ TEST(ObjectsWithoutMemory, AreAnError) {
         ASSERT_TRUE(run);
         // Without that, translated code makes most objects by itself.
         run.session()->lifetimes->collect_always = loop == which_loop::exact;
-        for (const char* routine : {"make_one", "make_named", "copy_structures", "lend_arrays"}) {
+        for (const char* routine :
+             {"make_one", "make_named", "copy_structures", "lend_arrays", "grow_arrays"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {

@@ -361,7 +361,7 @@ static bool let_go(COB_THIS* session, expr_stack_slot& operand) {
 }
 position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& operand = slot(at, ip->a);
-    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    if (!let_go(session, operand)) return run_handler(session, ip, at);
     put_truth(operand, is_null(operand));
     operand.flags = 0;
     NEXT(ip + 1, at);
@@ -369,7 +369,7 @@ position test_null_at_end(COB_THIS* session, const rt_instruction* ip, frame* at
 position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& operand = slot(at, ip->a);
     const bool is_valid = operand.value.bits && !is_null(operand) && holds_object(operand.value);
-    if (!let_go(session, operand)) return bail_out(session, ip, at);
+    if (!let_go(session, operand)) return run_handler(session, ip, at);
     put_truth(operand, is_valid, operand.value.flags & value_flag::null);
     operand.flags = 0;
     NEXT(ip + 1, at);

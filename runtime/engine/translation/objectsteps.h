@@ -59,7 +59,8 @@ step need_object;
 
 // Ask about the record at a; the answer goes to c.
 step test_null, test_valid, take_upper_bound;
-// The same about a whole operand at a, which nobody needs any more: c is its place, too.
+// The same about a whole operand at a, which nobody needs any more: c is its place, too. In place of
+// run_handler, which they fall back on.
 step test_null_at_end, test_valid_at_end;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;

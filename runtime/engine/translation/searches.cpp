@@ -127,14 +127,11 @@ void look_for(found_array& found, const rt_instruction* ip) {
         found = item_search::array{ip, kind, source, array_of<kind, source>};
 }
 // Nothing when the instruction loads no item.
+template <array_source... sources>
 found_array array_at(const rt_instruction* ip) {
     found_array found;
-    [&]<array_source... sources>(std::integer_sequence<array_source, sources...>) {
-        (look_for<item_kind::unbounded, sources>(found, ip), ...);
-        (look_for<item_kind::bounded, sources>(found, ip), ...);
-    }
-    (std::integer_sequence<array_source, array_source::slot, array_source::own_field, array_source::referent,
-                           array_source::field>());
+    (look_for<item_kind::unbounded, sources>(found, ip), ...);
+    (look_for<item_kind::bounded, sources>(found, ip), ...);
     return found;
 }
 
@@ -223,7 +220,7 @@ class round_reader {
 
 bool round_reader::read_load() {
     const content from = at(ip_->a);
-    const found_array array = array_at(ip_);
+    const auto array = array_at<array_source::slot, array_source::own_field, array_source::referent>(ip_);
     const auto load = load_at(ip_);
     const bool is_loaded = std::ranges::count(sought_.loads, ip_->c, [](auto& each) { return each.ip->c; });
     if (sought_.is_short && is_conversion(*ip_) && ip_->a == sought_.counter) {

@@ -47,7 +47,7 @@ bool translator::translate_object(const std::uint16_t* words) {
                 note_ = note_stack();
                 return true;
             }
-            if (follows(op_assign_array)) take_array(word_at(next_));
+            if (follows(op_assign_array)) take_values(word_at(next_));
             place_topmost(1);
             top().copier =
                 static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
@@ -62,8 +62,9 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
             return true;
-        case op_isnull: return ask_null();
-        case op_isvalid: return ask_at_end(test_valid_at_end, true) || ask(test_valid, type_boolean, true);
+        case op_isnull: return ask_null(words);
+        case op_isvalid:
+            return ask_at_end(test_valid_at_end, words, true) || ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
         case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
@@ -93,10 +94,10 @@ void translator::copy_structure(const std::uint16_t* words) {
         emit(engine::copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
 }
 
-bool translator::ask_null() {
+bool translator::ask_null(const std::uint16_t* words) {
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
     if (!is_number || top().may_be_null())
-        return ask_at_end(test_null_at_end, false) || ask(test_null, type_boolean, false);
+        return ask_at_end(test_null_at_end, words, false) || ask(test_null, type_boolean, false);
     pop();
     push_constant(false, type_boolean, value_word::inline16);
     return true;
@@ -117,7 +118,8 @@ void translator::take_values(const std::uint16_t* assignment) {
     if (!to.steps) return;
     fetch_array(top(2));
     emit_jump(to.steps->take_values, to.a, to.b, to.bits, next_ + 1 + opcode_table[*assignment].words);
-    emit(nullptr, top().place);
+    const bool is_last = *assignment == op_assign_array && is_used_up(variable_at(top().place), next_);
+    emit(nullptr, top().place, is_last);
 }
 
 // Nothing but this routine can change it, not even what it calls.
@@ -143,14 +145,6 @@ bool translator::may_lose_objects(const operand& given) const {
            !returns_at_once(*out_.code, next_ + 1 + opcode_table[op_assign_array].words);
 }
 
-// The target may get the array itself when nobody reads that any more.
-void translator::take_array(const std::uint16_t* assignment) {
-    const std::size_t before = out_.instructions.size();
-    take_values(assignment);
-    if (out_.instructions.size() > before)
-        out_.instructions.back().b = is_used_up(variable_at(top().place), next_);
-}
-
 // A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
 bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
     return variable >= static_cast<std::int32_t>(out_.parameters) &&
@@ -168,10 +162,11 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
 }
 
 // About one that a call has left, for example.
-bool translator::ask_at_end(step* question, bool nullable) {
+bool translator::ask_at_end(step* question, const std::uint16_t* words, bool nullable) {
     if (top().is != operand_note::whole || top().form) return false;
     const std::int32_t place = pop().place;
-    emit(question, place, 0, place);
+    last_foreign_ =
+        static_cast<std::int32_t>(emit(question, place, 0, place, reinterpret_cast<std::uint64_t>(words)));
     push_number(type_boolean, nullable);
     return true;
 }

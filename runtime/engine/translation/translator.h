@@ -292,7 +292,7 @@ class translator {
     bool translate_object(const std::uint16_t* words);
     void create_object(const std::uint16_t* words);
     void copy_structure(const std::uint16_t* words);
-    bool ask_null();
+    bool ask_null(const std::uint16_t* words);
     bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
@@ -302,9 +302,8 @@ class translator {
     bool is_used_up(std::int32_t variable, std::uint32_t from) const;
     bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
-    void take_array(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
-    bool ask_at_end(step* question, bool nullable);
+    bool ask_at_end(step* question, const std::uint16_t* words, bool nullable);
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);

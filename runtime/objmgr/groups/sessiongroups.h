@@ -7,7 +7,7 @@ struct shr_list;
 struct ob_session_groups {
     ob_group* working;                       // as it was before the development tools began to change it
     shr_list* outer;                         // those that were current before; null until there was one
-    struct ob_found_classes* found_classes;  // answers of the global class search
+    struct ob_found_classes* found_classes;  // what names of classes have meant so far
     const char16_t* vm_library_name;         // null for the usual
     bool keeps_entry_names;                  // of all libraries, in any mode
 };

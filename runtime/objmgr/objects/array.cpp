@@ -201,6 +201,14 @@ inline value_record* next_place(ob_array& array, std::uint32_t index) {
     return &next_record(array);
 }
 
+// Makes the item there. Without memory for it the array has no prepared ones any more, since the first is
+// gone.
+inline bool start_next(ob_array& array, value_record& place) {
+    if (start_item(array, place)) return ++array.elements()->used, true;
+    objmgr::drop_prepared_items(array);
+    return false;
+}
+
 // Dates and times begin with a value.
 void* new_cell(const ob_array& array, const value_record& item) {
     COB_THIS* session = array.session;
@@ -310,9 +318,11 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
                                       ob_array_bound bounds) {
     if (!array.is_unbounded())
         return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
-    ob_array* twin = make_empty_twin(session, array);
+    // Prepared cells would be in the way.
+    ob_array* twin =
+        array.plain_items ? make_empty_twin(session, array) : objmgr::make_borrower(session, array);
+    if (twin) twin->owns_items = 1;
     if (!twin || !count) return twin;
-    objmgr::drop_prepared_items(*twin);
     if (add_blocks(*twin, count - 1)) {
         twin->elements()->used = count;
         return twin;
@@ -408,10 +418,7 @@ bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
     if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;
     while (elements.used <= index)
-        if (start_item(*array, next_record(*array)))
-            ++elements.used;
-        else
-            return false;
+        if (!start_next(*array, next_record(*array))) return false;
     return true;
 }
 
@@ -436,9 +443,7 @@ value_record* values::append_item(ob_array& array, std::uint32_t index) {
     if (!values::is_number_in_cell(item) && objmgr::can_prepare(array, item))
         return take_prepared(array, index);
     value_record* const place = next_place(array, index);
-    if (!place || !start_item(array, *place)) return nullptr;
-    ++array.elements()->used;
-    return place;
+    return place && start_next(array, *place) ? place : nullptr;
 }
 
 value_record* values::append_number(ob_array& array, std::uint32_t index) {

@@ -51,9 +51,9 @@ std::uint32_t count_possible(const item_rounds& rounds) {
 // The items from this one on, up or down, that lie side by side.
 std::uint32_t count_in_row(const ob_array& array, std::uint32_t index, bool go_down) {
     if (!go_down) return static_cast<std::uint32_t>(array.run(index).size());
-    const std::uint32_t first_bit =
+    const std::uint32_t first_in_row =
         array.is_unbounded() ? (1u << ob_dynarray::block_bit(index)) - ob_dynarray::first_block : 0;
-    return index - first_bit + 1;
+    return index - first_in_row + 1;
 }
 
 // Records as they are, in the order of the rounds. What has moved tells its object.

@@ -58,3 +58,27 @@ public function string lend_arrays ()
     lender one = create lender
     return one.once()
 end function
+
+private function decimal[] eighths (long count)
+    decimal made[]
+    long i
+    for i = 1 to count
+        made[i] = i / 8.0
+    end for
+    return made
+end function
+
+// The last array may get the memory of one that could not grow.
+public function string grow_arrays ()
+    decimal many[], few[]
+    string all
+    long i
+    many = eighths(12)
+    few = eighths(3)
+    few = many
+    many = eighths(5)
+    for i = 1 to UpperBound(many)
+        all += String(many[i]) + " "
+    end for
+    return all + String(UpperBound(few))
+end function

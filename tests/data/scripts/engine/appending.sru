@@ -84,6 +84,20 @@ public function string with_nulls (long count)
     return String(nulls) + " of " + String(UpperBound(list))
 end function
 
+public function string dates (long count)
+    date days[]
+    time times[]
+    long i
+    for i = 1 to count
+        days[i] = RelativeDate(Date("2026-01-31"), i)
+        times[i] = Time("10:00:00")
+    end for
+    days[count + 2] = days[1]
+    times[count + 2] = times[1]
+    return (String(days[count + 1], "yyyy-mm-dd") + String(days[count + 2], " mm-dd") +
+        String(times[count + 1], " hh:mm") + String(times[count + 2], " hh:mm"))
+end function
+
 public subroutine add (ref double place)
     place += 1
 end subroutine
@@ -97,6 +111,7 @@ public subroutine test_next_arrays ()
         rounded(20)             // => 212.60
         exact(20)               // => 213.5200
         counted(40)             // => 821
+        dates(10)               // => 1900-01-01 02-01 00:00 10:00
         gaps(300)               // => 1
     end for
 end subroutine

@@ -167,6 +167,7 @@ public subroutine test_items_of_objects_in_arrays ()
         shown(members[2].others)            // => 98
         members[1].marks[1] = 5             // fails 2
         members[2].marks[none] = 5          // fails 8
+        destroy members[2]                  // which holds itself: a collection might end it in another test
     end for
 end subroutine
 

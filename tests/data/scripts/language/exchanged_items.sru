@@ -138,3 +138,18 @@ public subroutine test_exchange_with_nothing ()
         kept.name                           // => e1
     end try
 end subroutine
+
+private subroutine rename (ref entry renamed, string name)
+    renamed.name = name
+end subroutine
+
+// The variable had been handed out before.
+public subroutine test_exchange_after_a_reference ()
+    entry kept
+    fill()
+    rename(kept, "x")
+    kept = entries[1]
+    entries[1] = entries[2]
+    entries[2] = kept
+    all_entries()                           // => e22.00 e11.00 e33.00 e44.00
+end subroutine

@@ -251,3 +251,20 @@ public subroutine test_move_what_others_use ()
     places[4].number = 4
     places[2].number_after_a_shift(places)  // => 2
 end subroutine
+
+private subroutine begin_with (ref string list[], string first)
+    list[1] = first
+end subroutine
+
+// The target had been handed out before.
+public subroutine test_move_after_a_reference ()
+    string all[] = {"a", "b", "c", "d", "e"}, rest[]
+    long i
+    begin_with(rest, "x")
+    for i = 2 to UpperBound(all)
+        rest[i] = all[i]
+    end for
+    all = rest
+    all[1] + all[2] + all[5]                // => xbe
+    UpperBound(all)                         // => 5
+end subroutine
