@@ -164,6 +164,7 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
 // About one that a call has left, for example.
 bool translator::ask_at_end(step* question, const std::uint16_t* words, bool nullable) {
     if (top().is != operand_note::whole || top().form) return false;
+    protect(1);
     const std::int32_t place = pop().place;
     last_foreign_ =
         static_cast<std::int32_t>(emit(question, place, 0, place, reinterpret_cast<std::uint64_t>(words)));

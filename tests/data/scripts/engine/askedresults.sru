@@ -2,6 +2,12 @@
 global type askedresults from nonvisualobject
     private askedresults kept
     long ended
+    private delivery deliveries[2]
+end type
+
+type delivery from structure
+    boolean is_open
+    date day
 end type
 
 event destructor
@@ -38,4 +44,15 @@ public subroutine test_results ()
     valid                                       // => 250
     nulls                                       // => 100
     ended                                       // => 300
+end subroutine
+
+public subroutine test_answers_for_fields_of_items ()
+    long i, open
+    SetNull(deliveries[1].day)
+    for i = 1 to 100
+        deliveries[2].is_open = IsNull(RelativeDate(deliveries[1].day, Mod(i, 9)))
+        if deliveries[2].is_open then open++
+        if i = 60 then deliveries[1].day = Date(2026, 1, 1)
+    end for
+    open                                        // => 60
 end subroutine
