@@ -49,6 +49,8 @@ struct ob_lifetimes {
     std::uint32_t crowd;
     std::uint32_t is_crowded;
 
+    struct ob_waiting_array* waiting_arrays;  // the last one (objmgr/calls/sharedoperands.cpp)
+
     OVSession* reflection;  // answers for definitions; null until one is asked for
 
     ob_spare_objects spares[64];

@@ -2,9 +2,17 @@
 #include "calls.h"
 #include "convert.h"
 #include "itemplaces.h"
+#include "lifetimes.h"
 #include "plainvalues.h"
 
 using objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
+
+// The packet of an item may have to wait for further arguments of its call. Then the array that was left to
+// it does, too.
+struct ob_waiting_array {
+    ob_shared_operand of;
+    ob_waiting_array* next;
+};
 
 namespace {
 
@@ -45,6 +53,34 @@ ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     return argument;
 }
 
+bool refers_to_left(const ob_shared_operand& operand) {
+    const void* item = item_of(*operand.slot);
+    return item && has_item(*operand.left, item);
+}
+
+void free_waiting_arrays(COB_THIS* session, const expr_stack_slot* first, const expr_stack_slot* end) {
+    ob_waiting_array** place = &session->lifetimes->waiting_arrays;
+    while (ob_waiting_array* each = *place) {
+        if (each->of.slot < first || (each->of.slot < end && refers_to_left(each->of))) {
+            place = &each->next;
+            continue;
+        }
+        ob_array* const left = each->of.left;
+        *place = each->next;
+        shr_heap_free(session->heap, each);
+        ob_free_array(session, left);  // which may run a script
+        place = &session->lifetimes->waiting_arrays;
+    }
+}
+
+// Without memory the array stays as long as the session.
+void let_wait(COB_THIS* session, const ob_shared_operand& operand) {
+    void* block = shr_heap_alloc(session->heap, sizeof(ob_waiting_array), session->value_subpool);
+    if (!block) return;
+    ob_waiting_array*& last = session->lifetimes->waiting_arrays;
+    last = new (block) ob_waiting_array{operand, last};
+}
+
 }  // namespace
 
 void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
@@ -58,15 +94,21 @@ void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* 
 
 void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended) {
     expr_stack_slot* first = ended->below ? ended->below->operands() : session->expr_stack_base;
+    if (session->lifetimes->waiting_arrays) free_waiting_arrays(session, first, ended->variables);
     while (session->shared_operands) {
         ob_shared_operand last = shared_operands(session).back();
         if (last.slot < first) return;
         --session->shared_operands;
-        if (last.left) ob_free_array(session, last.left);
+        if (!last.left) continue;
+        if (last.slot < ended->variables && refers_to_left(last))
+            let_wait(session, last);
+        else
+            ob_free_array(session, last.left);
     }
 }
 
 bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended) {
+    if (session->lifetimes->waiting_arrays) return false;
     for (; session->shared_operands; --session->shared_operands) {
         const ob_shared_operand& last = shared_operands(session).back();
         if (last.slot < ended->below->operands()) break;
