@@ -81,7 +81,8 @@ void writer::go(condition when, const rt_instruction* to) {
 
 void writer::note_jump(const rt_instruction* to) {
     if (!is_inside(to) || to <= ip_ || jumps_to_[to - first_] != 1 || operands_at(to)) return;
-    const auto [noted, is_first] = jumps_.try_emplace(to, has_, held_, known_, ways_in_.size(), 1);
+    const auto [noted, is_first] =
+        jumps_.try_emplace(to, jump_state{has_, held_, known_, ways_in_.size(), 1});
     if (!is_first) ++noted->second.count;
 }
 

@@ -99,18 +99,20 @@ bool translator::convert_constant(std::uint16_t type) {
     operand& from = top();
     if (from.is != operand_note::constant || from.may_be_null()) return false;
     return numbers::visit(from.type, [&](auto source) {
-        return numbers::visit(type, [&](auto target) {
-            using given = numbers::number<source>;
-            using wanted = numbers::number<target>;
-            if constexpr (std::is_integral_v<given> && std::is_integral_v<wanted>) {
-                const auto made = numbers::convert<wanted>(static_cast<given>(from.bits));
-                pop();
-                push_constant(static_cast<std::make_unsigned_t<wanted>>(made), target,
-                              flags_of_number(target));
-                return true;
-            }
+        using given = numbers::number<source>;
+        if constexpr (!std::is_integral_v<given>)
             return false;
-        });
+        else
+            return numbers::visit(type, [&](auto target) {
+                using wanted = numbers::number<target>;
+                if constexpr (std::is_integral_v<wanted>) {
+                    const auto made = numbers::convert<wanted>(static_cast<given>(from.bits));
+                    pop();
+                    push_constant(static_cast<std::make_unsigned_t<wanted>>(made), target,
+                                  flags_of_number(target));
+                }
+                return std::is_integral_v<wanted>;
+            });
     });
 }
 
@@ -238,7 +240,7 @@ bool translator::convert_value(std::uint16_t type) {
         const operand text = pop();
         emit(find_reading(type), 0, 0, next_place());
         emit_text(text);
-        push_number(type, false);
+        push_number(type, !out_.expects_values);
         return true;
     }
     const function_steps* steps = find_conversion(from.type, type);
