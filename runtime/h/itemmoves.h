@@ -2,6 +2,7 @@
 #pragma once
 
 #include "arrays.h"
+#include "objects.h"
 
 namespace values {
 
@@ -34,6 +35,12 @@ std::uint32_t assign_together(COB_THIS* session, const item_watcher& watcher, st
 // the target any more, nor shares anything of the other array, so its items move instead of copies. False
 // when that can't be: nothing has happened then.
 bool pass_items_through(COB_THIS* session, const item_rounds& rounds);
+
+// The object lies there instead. There is room for the new place, since the old one goes.
+inline void hold_elsewhere(OB_OBJECT& object, const value_record* from, const value_record* to) {
+    object.holders.remove(from);
+    (void)object.holders.add(to, false);
+}
 
 // Whether exchange_fields gives each of two structures what a copy of the other would.
 bool can_exchange_fields(const OB_OBJECT& a, const OB_OBJECT& b);

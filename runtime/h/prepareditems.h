@@ -60,6 +60,15 @@ inline void cut_items(ob_array& array, std::uint32_t count) {
 // The same where the others hold numbers in cells: they are prepared then. False when they don't.
 bool keep_as_prepared(ob_array& array, std::uint32_t count);
 
+// An unbounded array that lies in that pool has nothing of the one that it was made like but its items' form.
+inline void begin_unbounded(ob_array& array, COB_THIS* session, shr_subpool subpool) {
+    array.session = session;
+    array.shape = ob_array::unbounded;
+    array.partner = nullptr;
+    array.subpool = subpool;
+    array.dimensions = 1;
+}
+
 // For the blocks of another one.
 ob_array* make_borrower(COB_THIS* session, const ob_array& lender);
 

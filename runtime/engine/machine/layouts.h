@@ -57,8 +57,8 @@ inline memory holders_of(reg object) {
     return {object, place_in_object(&OB_OBJECT::holders)};
 }
 
-// Where nobody holds it but one of those that this counts. `other` is used.
-inline void slow_if_last(writer& code, reg object, reg other, const memory& count) {
+// One of those that this counts lets go of the object, which somebody else must hold. `other` is used.
+inline void let_go(writer& code, reg object, reg other, const memory& count) {
     code.emit(load, other, count);
     code.emit_number(subtract, other, 1);
     for (const memory& each : {variables_of(object), operands_of(object)})
@@ -66,6 +66,7 @@ inline void slow_if_last(writer& code, reg object, reg other, const memory& coun
     code.emit(join, other, variables_of(object).part(offsetof(ob_stack_places, frames)));
     code.emit(join, other, holders_of(object));
     code.slow(is_equal);
+    code.emit_number(subtract, count, 1);
 }
 
 inline void test_unbounded(writer& code, reg array, reg other, assembler::label otherwise) {

@@ -93,8 +93,7 @@ emitter variable_stores(bool is_counted) {
         code.slow(is_unequal);
         code.emit(wide(test), former, former);
         code.jump(is_equal, had_none);
-        slow_if_last(code, former, other, variables_of(former));
-        code.emit_number(subtract, variables_of(former), 1);
+        let_go(code, former, other, variables_of(former));
         code.place(had_none);
         code.emit_number(add, variables_of(given), 1);
         if (is_counted) code.emit_number(subtract, operands_of(given), 1);
@@ -136,8 +135,7 @@ void write_drop(writer& code, const rt_instruction* ip) {
     jump_if_object(code, type, other, is_object);
     code.jump(always, is_done);
     code.place(is_object);
-    slow_if_last(code, value, other, operands_of(value));
-    code.emit_number(subtract, operands_of(value), 1);
+    let_go(code, value, other, operands_of(value));
     code.place(is_done);
 }
 
@@ -154,8 +152,7 @@ void write_validity_test_at_end(writer& code, const rt_instruction* ip) {
     code.slow(is_unequal);
     code.emit(wide(test), object, object);
     code.jump(is_equal, is_done);
-    slow_if_last(code, object, other, operands_of(object));
-    code.emit_number(subtract, operands_of(object), 1);
+    let_go(code, object, other, operands_of(object));
     code.place(is_done);
     put_validity(code, ip, object, flags, other);
     clear_flags(code, {at_frame, ip->c});

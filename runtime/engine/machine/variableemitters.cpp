@@ -142,11 +142,6 @@ const value_record& declared_at(const rt_translation& routine, std::int32_t plac
     return routine.routine->locals.entry(static_cast<std::uint32_t>(index))->value;
 }
 
-void release_object(writer& code, reg object, reg other) {
-    slow_if_last(code, object, other, variables_of(object));
-    code.emit_number(subtract, variables_of(object), 1);
-}
-
 // What it can't hold, as it is declared, is not looked for.
 void release_variable(writer& code, std::int32_t place, passing declared) {
     const reg value = code.number(place), type = code.spare(), other = code.spare();
@@ -162,7 +157,7 @@ void release_variable(writer& code, std::int32_t place, passing declared) {
         code.jump(always, is_done);
     }
     code.place(is_object);
-    if (may_be_object) release_object(code, value, other);
+    if (may_be_object) let_go(code, value, other, variables_of(value));
     code.place(is_done);
     for (reg each : {value, type, other}) code.release(each);
     code.put_constant(place, 0);

@@ -33,12 +33,6 @@ bool exchange_structures(COB_THIS* session, const rt_instruction* kept, frame* a
            (values::exchange_fields(*one, *other), true);
 }
 
-// There is room for the new place, since the old one goes.
-void hold_elsewhere(OB_OBJECT& object, const value_record* from, const value_record* to) {
-    object.holders.remove(from);
-    (void)object.holders.add(to, false);
-}
-
 // The variable lets go of an object that others hold.
 bool exchange_objects(value_record& kept, value_record* first, value_record* second) {
     if (!first || !second || !first->bits || !second->bits || first->is_null() || second->is_null())
@@ -51,8 +45,8 @@ bool exchange_objects(value_record& kept, value_record* first, value_record* sec
     kept.set_pointer(one);
     take_null(kept, 0);
     if (one == other) return true;
-    hold_elsewhere(*one, first, second);
-    hold_elsewhere(*other, second, first);
+    values::hold_elsewhere(*one, first, second);
+    values::hold_elsewhere(*other, second, first);
     std::swap(first->bits, second->bits);
     return true;
 }

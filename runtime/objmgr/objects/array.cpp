@@ -87,11 +87,7 @@ ob_array* make_unbounded_quietly(COB_THIS* session, shr_subpool subpool, Describ
     void* block = shr_heap_alloc(session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
     if (!block) return nullptr;
     auto* array = new (block) ob_array(describe());
-    array->session = session;
-    array->shape = ob_array::unbounded;
-    array->partner = nullptr;
-    array->subpool = subpool;
-    array->dimensions = 1;
+    objmgr::begin_unbounded(*array, session, subpool);
     // What names blocks needs no clearing. Machine code finds all of them by way of the table.
     auto* elements = new (array->elements()) ob_dynarray;
     elements->used = elements->room = 0;

@@ -26,12 +26,8 @@ inline value_record& item_at(const ob_array& array, std::uint32_t index) {
 inline bool holds_numbers(const ob_array& array) { return !array.may_own_cells(); }
 inline bool is_object(const value_record& item) { return item.bits && holds_object(item); }
 
-// The object, if there is one, lies there instead. There is room for the new place, since the old one goes.
 inline void tell_object(const value_record& to, const value_record* from) {
-    if (!is_object(to)) return;
-    ob_holder_list& holders = to.pointer<OB_OBJECT>()->holders;
-    holders.remove(from);
-    (void)holders.add(&to, false);
+    if (is_object(to)) values::hold_elsewhere(*to.pointer<OB_OBJECT>(), from, &to);
 }
 
 // An unbounded target may grow further up, but not for too long at once.

@@ -53,11 +53,7 @@ ob_array* objmgr::take_spare(COB_THIS* session, const ob_array& model) {
     const value_record former = plain_item(*taken);
     if (former.type != item.type || former.flags != item.flags) change_form(*taken, item);
     *taken = model;
-    taken->session = session;
-    taken->shape = ob_array::unbounded;
-    taken->partner = nullptr;
-    taken->subpool = session->value_subpool;
-    taken->dimensions = 1;
+    begin_unbounded(*taken, session, session->value_subpool);
     return taken;
 }
 

@@ -140,9 +140,7 @@ class image_builder {
         head.item_group = no_index;
         head.item_type = type;
         head.shape = !is_bounded;
-        // The field's access stands where an item says that it takes any value.
-        head.item_flags =
-            static_cast<std::uint16_t>(definition->item_flags & ~(~0u << field_flag::access_shift));
+        head.item_flags = definition->item_flags;
         head.item_size = sizeof(value_record);
         head.dimensions = is_bounded ? static_cast<std::uint16_t>(definition->dimensions()) : 1;
         constant.resize(head.size());
