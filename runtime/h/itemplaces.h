@@ -37,8 +37,9 @@ inline const ob_array* array_of_field(const expr_stack_slot& slot) {
     const auto* packet = slot.value.pointer<ot_refpak>();
     if (packet->kind != refpak_field_item || packet->update_callback || !packet->target) return nullptr;
     const value_record* fields = static_cast<OB_OBJECT*>(packet->target)->fields;
-    return fields && fields[packet->field_index].is_array() ? fields[packet->field_index].pointer<ob_array>()
-                                                            : nullptr;
+    if (!fields || !fields[packet->field_index].is_array()) return nullptr;
+    const value_record& field = fields[packet->field_index];
+    return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
 }
 
 // Before a place gets another array, or its own is emptied: arguments that find an item there by their field
