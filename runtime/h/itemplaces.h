@@ -43,7 +43,7 @@ inline const ob_array* array_of_field(const expr_stack_slot& slot) {
 }
 
 // Before a place gets another array, or its own is emptied: arguments that find an item there by their field
-// name the item itself from now on.
-void keep_items_of_arguments(COB_THIS* session, const ob_array& array);
+// name the item itself from now on. Whether there are arguments that name one, which need the array as it is.
+bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

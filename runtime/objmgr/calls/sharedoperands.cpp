@@ -100,10 +100,15 @@ void let_wait(COB_THIS* session, const ob_shared_operand& operand) {
 
 }  // namespace
 
-void objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
-    for (ob_shared_operand& each : shared_operands(session))
+bool objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
+    bool is_needed = false;
+    for (const ob_shared_operand& each : shared_operands(session)) {
         if (array_of_field(*each.slot) == &array && is_argument(session, each.slot))
             name_item(session, *each.slot->value.pointer<ot_refpak>(), array);
+        const void* item = is_item_place(*each.slot) ? nullptr : item_of(*each.slot);
+        is_needed |= item && has_item(array, item);
+    }
+    return is_needed;
 }
 
 void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
