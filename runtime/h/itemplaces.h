@@ -7,6 +7,11 @@
 
 namespace objmgr {
 
+// The item index of a packet to an item says that, or that an array ends with the packet.
+inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
+// That array, which may run a script.
+void free_waiting_array(COB_THIS* session, const ot_refpak* packet);
+
 inline bool is_item_place(const expr_stack_slot& slot) {
     return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
 }
