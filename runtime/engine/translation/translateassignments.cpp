@@ -230,10 +230,11 @@ bool translator::assign_array(std::uint16_t form) {
     if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::whole) return false;
     const access to = target_of(top(2), form);
     if (!to.steps) return false;
+    const std::int32_t owner = owner_of(top(2));
     begin_assignment(top(2));
     emit(to.steps->store_array, to, top().place);
     end_assignment(2, next_);
-    emit_behind(nullptr);
+    emit_behind(nullptr, owner);
     return true;
 }
 
@@ -260,11 +261,12 @@ bool translator::assign_object(const std::uint16_t* words) {
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
+    const std::int32_t owner = owner_of(top(2));
     begin_assignment(top(2));
     if (narrows) emit(expect_object, top().place, declared_class(top(2)));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
     end_assignment(2, next_);
-    emit_behind(nullptr);
+    emit_behind(nullptr, owner);
     return true;
 }
 

@@ -274,6 +274,10 @@ class translator {
     void fetch_array(const operand& lvalue);
     // Whether it is a packet that was made for one assignment.
     static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
+    // Where the object lies whose field or item is assigned to; 0 for other places.
+    static std::int32_t owner_of(const operand& lvalue) {
+        return lvalue.is == operand_note::field || lvalue.form ? lvalue.place : 0;
+    }
     void begin_assignment(const operand& lvalue);
     void end_assignment(std::size_t operands, std::uint32_t behind);
     bool translate_assignment(const std::uint16_t* words);
