@@ -82,6 +82,7 @@ class translator {
     };
 
     // translator.cpp: the p-code, instructions.
+    static bool only_computes(std::uint16_t opcode);
     void translate();
     void open_routine();
     bool is_sure_number(std::uint16_t variable) const;
@@ -249,7 +250,7 @@ class translator {
     bool translate_position(const std::uint16_t* words);
     bool use_item(const std::uint16_t* words, item_kind kind);
     restart spare_load(const operand& array, operand& subscript, item_kind kind);
-    static void start_before(rt_instruction& changed, const restart& before);
+    void start_before(std::size_t first, const restart& before);
     static array_source source_of(const operand& array);
     access item_of(const operand& array, bool is_spared, const operand& subscript, item_kind kind);
     bool push_field_item(item_kind kind);
@@ -346,6 +347,7 @@ class translator {
     std::shared_ptr<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
+    std::size_t computes_from_ = 0;  // the first instruction behind the last one that did more than compute
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results
