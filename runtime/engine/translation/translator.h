@@ -60,6 +60,8 @@ class translator {
         std::uint16_t form = 0;      // with which the assignment names that
         access holder;               // of an item: the field whose array is to be fetched once more
         std::int32_t variable = -1;  // that it was before it was placed or copied
+        // Of the decimals that are assigned there, or to the items there, as far as it is known.
+        unsigned places = no_places;
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -288,7 +290,7 @@ class translator {
     void store(const access& to, operand value, std::uint16_t type);
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
-    void compute_at(const access& place, const operation_steps& steps);
+    void compute_at(const access& place, const operation_steps& steps, unsigned places);
     std::uint16_t declared_class(const operand& lvalue) const;
     bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
@@ -300,6 +302,7 @@ class translator {
     bool ask_null(const std::uint16_t* words);
     bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
+    unsigned places_of_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(std::int32_t index) const;
