@@ -86,6 +86,7 @@ void translator::translate() {
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());
         if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
+        if (*words == op_gosub) line_ = 0;  // it comes back from other lines
     }
     at_ = count;
     if (falls_through_) place_below(0);
