@@ -94,7 +94,7 @@ void search_writer::begin_block() {
     code_.emit(load_if(is_above), right_, place_);
     if (is_unbounded) {
         code_.emit_number(add, left_, ob_dynarray::first_block);
-        code_.emit(highest_bit, place_, left_);
+        code_.find_highest_bit(place_, left_);
         load_block(code_, array_, place_, item_);
         code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
         code_.emit(load, text_, memory{text_, 0, place_, 2});
