@@ -279,6 +279,7 @@ bool translator::push_field_item(item_kind kind) {
     bool is_own = field.steps == &steps_of(place_kind::own_field) && is_simple;
     // This also sees whether somebody is to be told of changes.
     if (!is_own) emit(field.steps->load[as_inline], field, is_here ? own_place(stack_.size() - 2) : own);
+    top(3).places = places_of_field(object, number);
     push_item(3, own, kind);
     operand& item = top();
     if (is_own) {
@@ -315,6 +316,7 @@ void translator::push_item(std::size_t operands, std::int32_t array, item_kind k
     operand item;
     item.is = operand_note::unmade;
     item.target = {&steps_of_items(kind, !top().may_be_null()), array, top().place};
+    item.places = top(operands).places;
     stack_.resize(stack_.size() - operands);
     push(item);
 }
@@ -328,10 +330,13 @@ void translator::make_items() {
         // An object that is needed there stays.
         emit(item.target.steps->address, item.target,
              item.place == own_place(i) ? next_place() : own_place(i));
-        if (item.form)
+        if (item.form) {
             keep_item(item, own_place(i));
-        else
+        } else {
+            const unsigned places = item.places;
             item = whole_at(i);
+            item.places = places;
+        }
     }
     restart_ = {};
     note_ = note_stack();

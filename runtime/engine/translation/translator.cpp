@@ -95,6 +95,7 @@ void translator::translate() {
         if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
         if (!only_computes(*words)) computes_from_ = out_.instructions.size();
+        if (*words == op_gosub) line_ = 0;  // it comes back from other lines
     }
     at_ = count;
     if (falls_through_) place_below(0);

@@ -60,6 +60,8 @@ class translator {
         std::uint16_t form = 0;      // with which the assignment names that
         access holder;               // of an item: the field whose array is to be fetched once more
         std::int32_t variable = -1;  // that it was before it was placed or copied
+        // Of the decimals that are assigned there, or to the items there, as far as it is known.
+        unsigned places = no_places;
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -275,6 +277,10 @@ class translator {
     void fetch_array(const operand& lvalue);
     // Whether it is a packet that was made for one assignment.
     static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
+    // Where the object lies whose field or item is assigned to; 0 for other places.
+    static std::int32_t owner_of(const operand& lvalue) {
+        return lvalue.is == operand_note::field || lvalue.form ? lvalue.place : 0;
+    }
     void begin_assignment(const operand& lvalue);
     void end_assignment(std::size_t operands, std::uint32_t behind);
     bool translate_assignment(const std::uint16_t* words);
@@ -284,7 +290,7 @@ class translator {
     void store(const access& to, operand value, std::uint16_t type);
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
-    void compute_at(const access& place, const operation_steps& steps);
+    void compute_at(const access& place, const operation_steps& steps, unsigned places);
     std::uint16_t declared_class(const operand& lvalue) const;
     bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
@@ -296,6 +302,7 @@ class translator {
     bool ask_null(const std::uint16_t* words);
     bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
+    unsigned places_of_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(std::int32_t index) const;
