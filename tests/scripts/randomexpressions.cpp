@@ -71,6 +71,7 @@ void expression_writer::find_places(const std::string& text, const std::string& 
 
 std::string expression_writer::subscript() {
     if (chance(6)) return chance(50) ? "3" : "Mod(Abs(" + value("long", 1) + "), 3) + 1";
+    if (chance(10)) return one_of({"two - 1", "3 - two", "k0 - 1"});
     return !counters_.empty() && chance(50) ? one_of(counters_) : one_of({"1", "1", "2", "two"});
 }
 
