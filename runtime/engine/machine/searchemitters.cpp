@@ -98,7 +98,7 @@ void search_writer::begin_block() {
         code_.emit_number(add, left_, ob_dynarray::first_block);
         code_.find_highest_bit(place_, left_);
         load_block(code_, array_, place_, item_);
-        code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
+        code_.load_pointer(text_, items_up_to.data());
         code_.emit(load, text_, memory{text_, 0, place_, 2});
         code_.emit(compare, right_, text_);
         code_.emit(load_if(is_above), right_, text_);
