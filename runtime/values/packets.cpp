@@ -46,8 +46,7 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
 [[gnu::always_inline]] inline ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind,
                                                           OB_OBJECT* object, std::uint32_t field,
                                                           std::uint16_t class_group) {
-    const OB_RUNTIME_CLASS* runtime_class = object ? object->runtime_class : nullptr;
-    if (object && !runtime_class) runtime_class = ob_get_obinst_record(object);
+    const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
     if (!runtime_class || !runtime_class->instance_image || field >= runtime_class->field_count)
         return nullptr;
     const value_record& declared = runtime_class->instance_image[field];
