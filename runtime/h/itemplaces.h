@@ -3,6 +3,7 @@
 
 #include "arrays.h"
 #include "assign.h"
+#include "objects.h"
 
 namespace objmgr {
 
@@ -28,5 +29,21 @@ inline bool has_item(const ob_array& array, const void* item) {
         if (lies_in(item, array.elements()->at(i), i + ob_dynarray::first_block)) return true;
     return false;
 }
+
+// The array whose item the packet finds by the field and the position; null for other packets. Somebody else
+// is told of an item that a window shows, or that lies in another session: such a packet stays as it is.
+inline const ob_array* array_of_field(const expr_stack_slot& slot) {
+    if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
+    const auto* packet = slot.value.pointer<ot_refpak>();
+    if (packet->kind != refpak_field_item || packet->update_callback || !packet->target) return nullptr;
+    const value_record* fields = static_cast<OB_OBJECT*>(packet->target)->fields;
+    if (!fields || !fields[packet->field_index].is_array()) return nullptr;
+    const value_record& field = fields[packet->field_index];
+    return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
+}
+
+// Before a place gets another array, or its own is emptied: arguments that find an item there by their field
+// name the item itself from now on.
+void keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

@@ -157,6 +157,27 @@ const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_
     return nullptr;
 }
 
+void end_chosen(std::vector<rt_instruction>& instructions, ending end_as, std::uint32_t places) {
+    const rt_instruction& last = instructions.back();
+    const auto chooses = [&](operand_form form) {
+        return is_one_of(find_operation(op_min_dec)->run[form], last.run) ||
+               is_one_of(find_operation(op_max_dec)->run[form], last.run);
+    };
+    constexpr std::int32_t none = -1;
+    const bool are_in_slots = chooses(from_slot);
+    if (!are_in_slots && !chooses(from_instruction)) return;
+    std::int32_t left = last.a, right = are_in_slots ? last.b : none;
+    const auto& divisions = find_operation(op_div_dec)->run;
+    for (std::size_t i = instructions.size() - 1; --i > 0;) {
+        rt_instruction& each = instructions[i];
+        if (each.c < 0 || (each.c != left && each.c != right) ||
+            (each.run != divisions[from_slot][plain] && each.run != divisions[from_instruction][plain]))
+            return;
+        each.run = end_result(each, end_as, places)->plain;
+        (each.c == left ? left : right) = none;
+    }
+}
+
 const ending_steps* give_double(const rt_instruction& made) {
     const auto is_of = [&](const ending_steps& steps) {
         return made.run == steps.plain || made.run == steps.marked;

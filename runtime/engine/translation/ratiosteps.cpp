@@ -31,16 +31,6 @@ inline bool take(const expr_stack_slot& slot, ratio& taken) {
     taken.divisor = {static_cast<std::int64_t>(slot.value.bits), static_cast<unsigned>(scales)};
     return scales & is_ratio;
 }
-// Does the division.
-[[gnu::noinline]] void settle(expr_stack_slot& slot) {
-    ratio taken;
-    if (!take(slot, taken)) return;
-    shr_dec divisor;
-    put_together(decimal_in(slot), taken.dividend);
-    put_together(divisor, taken.divisor);
-    shr_dec_div(&decimal_in(slot), &decimal_in(slot), &divisor);
-}
-
 template <operand_form form>
 inline bool keeps_ratio(const rt_instruction* ip, frame* at) {
     ratio kept;
@@ -68,6 +58,14 @@ inline expr_stack_slot& ratio_slot(const rt_instruction* ip, frame* at) {
     return slot(at, place == right ? ip->b : ip->a);
 }
 
+template <ratio_place place>
+inline const shr_dec& number_beside(const rt_instruction* ip, frame* at) {
+    if constexpr (place == right)
+        return decimal_in(slot(at, ip->a));
+    else
+        return right_operand<type_decimal, form_beside<place>>(ip, at);
+}
+
 // Others can't get further places.
 inline bool multiply_short(parts& a, parts b) {
     return multiply(a, b) && a.scale <= shr::small_decimal::max_scale;
@@ -77,9 +75,8 @@ inline bool multiply_short(parts& a, parts b) {
 template <typename Operation, ratio_place place>
 inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
     parts other;
-    const shr_dec& number = place == right ? decimal_in(slot(at, ip->a))
-                                           : right_operand<type_decimal, form_beside<place>>(ip, at);
-    if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number, other)) return false;
+    if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number_beside<place>(ip, at), other))
+        return false;
     if constexpr (std::is_same_v<Operation, multiplication>) return multiply_short(taken.dividend, other);
     if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
@@ -101,13 +98,13 @@ inline bool rounds_ratio(const rt_instruction* ip, frame* at) {
 }
 template <typename Operation, ratio_place place, null_form null>
 position settle_and_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    settle(ratio_slot<place>(ip, at));
+    settle_ratio(ratio_slot<place>(ip, at));
     return computed<Operation, form_beside<place>, null, ending::rounded>(session, ip, at);
 }
 
 template <typename Operation, ratio_place place, null_form null>
 bool settles_as_double(const rt_instruction* ip, frame* at) {
-    settle(ratio_slot<place>(ip, at));
+    settle_ratio(ratio_slot<place>(ip, at));
     return computes_any_double<Operation, form_beside<place>, null>(ip, at);
 }
 template <typename Operation, ratio_place place, null_form null>
@@ -130,7 +127,7 @@ inline bool rounds_to_whole(const rt_instruction* ip, frame* at) {
 }
 template <bool is_up, null_form null>
 position settle_and_round_to_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    settle(slot(at, ip->a));
+    settle_ratio(slot(at, ip->a));
     return (is_up ? *find_ceiling(type_decimal) : steps_of_floor(type_decimal)).run[null](session, ip, at);
 }
 template <bool is_up>
@@ -147,7 +144,7 @@ inline bool leaves_difference(const rt_instruction* ip, frame* at) {
 }
 template <ratio_place place>
 position settle_and_subtract(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    settle(ratio_slot<place>(ip, at));
+    settle_ratio(ratio_slot<place>(ip, at));
     return find_operation(op_sub_dec)->run[form_beside<place>][plain](session, ip, at);
 }
 template <ratio_place place>
@@ -160,6 +157,37 @@ constexpr ending_steps of_ratio = {
 template <typename Operation, ratio_place place>
 constexpr ending_steps of_double_ratio = {give_ratio<Operation, place, plain>,
                                           give_ratio<Operation, place, marked>};
+
+// Min and Max. The result is a ratio again, for the next computation to go on with.
+template <std::uint16_t opcode, ratio_place place>
+inline bool chooses(const rt_instruction* ip, frame* at) {
+    ratio taken;
+    parts number;
+    if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number_beside<place>(ip, at), number))
+        return false;
+    parts left = taken.dividend, right = number;
+    if (!multiply_short(right, taken.divisor) || !align(left, right)) return false;
+    const bool is_number = opcode == op_min_dec ? right.digits < left.digits : right.digits > left.digits;
+    keep(slot(at, ip->c), is_number ? ratio{number, {1, 0}} : taken);
+    return true;
+}
+template <std::uint16_t opcode, ratio_place place>
+position settle_and_choose(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    settle_ratio(ratio_slot<place>(ip, at));
+    return find_operation(opcode)->run[form_beside<place>][plain](session, ip, at);
+}
+template <std::uint16_t opcode, ratio_place place>
+constexpr step* choose = small_or<chooses<opcode, place>, plain, settle_and_choose<opcode, place>>;
+
+constexpr struct {
+    std::uint16_t opcode;
+    step *on_left[2], *on_right;  // by the form of the other operand
+} choices[] = {
+#define CHOICE(opcode) \
+    { opcode, {choose<opcode, left_of_slot>, choose<opcode, left_of_constant>}, choose<opcode, right> }
+    CHOICE(op_min_dec), CHOICE(op_max_dec)
+#undef CHOICE
+};
 
 // What becomes of steps that end a result when one of their operands is a ratio.
 constexpr struct {
@@ -186,6 +214,8 @@ bool converts(const rt_instruction& each) {
         conversions, [&](std::uint16_t opcode) { return each.run == find_function(opcode)->run[plain]; });
 }
 
+bool keep_chosen(std::vector<rt_instruction>& instructions, std::size_t index);
+
 // Makes a ratio of the number at the place when a division has made it right before that instruction, or
 // before conversions there. A variable gets all digits.
 bool keep_at(std::int32_t place, std::vector<rt_instruction>& instructions, std::size_t before) {
@@ -193,13 +223,37 @@ bool keep_at(std::int32_t place, std::vector<rt_instruction>& instructions, std:
     while (before > 1 && instructions[before - 1].c != place && converts(instructions[before - 1])) --before;
     rt_instruction& made = instructions[before - 1];
     const auto& runs = find_operation(op_div_dec)->run;
-    if (made.c != place || (made.run != runs[from_slot][plain] && made.run != runs[from_instruction][plain]))
-        return false;
+    if (made.c != place) return false;
+    if (made.run != runs[from_slot][plain] && made.run != runs[from_instruction][plain])
+        return keep_chosen(instructions, before - 1);
     made.run = made.run == runs[from_slot][plain] ? keep_ratio<from_slot> : keep_ratio<from_instruction>;
     return true;
 }
 
+// The same for one that Min or Max has chosen.
+bool keep_chosen(std::vector<rt_instruction>& instructions, std::size_t index) {
+    rt_instruction& made = instructions[index];
+    for (const auto& each : choices)
+        for (operand_form form : {from_slot, from_instruction}) {
+            if (made.run != find_operation(each.opcode)->run[form][plain]) continue;
+            const bool is_left = keep_at(made.a, instructions, index);
+            if (!is_left && (form != from_slot || !keep_at(made.b, instructions, index))) return false;
+            made.run = is_left ? each.on_left[form] : each.on_right;
+            return true;
+        }
+    return false;
+}
+
 }  // namespace
+
+[[gnu::noinline]] void settle_ratio(expr_stack_slot& slot) {
+    ratio taken;
+    if (!take(slot, taken)) return;
+    shr_dec divisor;
+    put_together(decimal_in(slot), taken.dividend);
+    put_together(divisor, taken.divisor);
+    shr_dec_div(&decimal_in(slot), &decimal_in(slot), &divisor);
+}
 
 void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before) {
     static constexpr std::uint16_t computing[] = {op_add_dec, op_sub_dec, op_mult_dec};
@@ -214,15 +268,16 @@ void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, 
             }
 }
 
-const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended) {
+const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended,
+                               std::size_t loading) {
     const auto* row = std::ranges::find_if(with_ratio, [&](const auto& each) { return each.ended == ended; });
     if (row == std::end(with_ratio)) return ended;
-    const std::size_t last = instructions.size() - 1;
-    const std::int32_t left = instructions[last].a, right = instructions[last].b;
-    allow_zeros(instructions, left, last);
-    if (row->on_right) allow_zeros(instructions, right, last);
-    if (keep_at(left, instructions, last)) return row->on_left;
-    return row->on_right && keep_at(right, instructions, last) ? row->on_right : ended;
+    const rt_instruction& last = instructions.back();
+    const std::size_t before = instructions.size() - 1 - loading;
+    if (!loading) allow_zeros(instructions, last.a, before);
+    if (row->on_right) allow_zeros(instructions, last.b, before);
+    if (!loading && keep_at(last.a, instructions, before)) return row->on_left;
+    return row->on_right && keep_at(last.b, instructions, before) ? row->on_right : ended;
 }
 
 const ending_steps* take_whole_ratio(std::vector<rt_instruction>& instructions, std::int32_t place,

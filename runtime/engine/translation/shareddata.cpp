@@ -79,7 +79,8 @@ class shared_data {
     bool may_have_array(const value_record& array) const {
         return may_have_any({&array, 1}) || frames_.any_of<false>([&](const expr_stack_slot& each) {
             const void* item = objmgr::item_of(each);
-            return item && objmgr::has_item(*array.pointer<ob_array>(), item);
+            return item ? objmgr::has_item(*array.pointer<ob_array>(), item)
+                        : objmgr::array_of_field(each) == array.pointer<ob_array>();
         });
     }
     static bool has_data(const OB_OBJECT* object) {

@@ -191,10 +191,12 @@ bool translator::makes(operand& number, const ending_steps* steps) {
     return true;
 }
 bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
-    return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
-           places <= shr::small_decimal::max_scale &&
-           makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as,
-                                                                  static_cast<std::uint32_t>(places))));
+    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
+        places > shr::small_decimal::max_scale)
+        return false;
+    const auto count = static_cast<std::uint32_t>(places);
+    end_chosen(out_.instructions, end_as, count);
+    return makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as, count)));
 }
 bool translator::makes_double(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||

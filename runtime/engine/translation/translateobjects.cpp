@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "lastuses.h"
 #include "lending.h"
+#include "loader.h"
 #include "objectsteps.h"
 #include "translator.h"
 
@@ -18,6 +19,19 @@ constexpr opcode field_readings[reading_count] = {op_dot,          op_noop,    o
 
 std::int32_t distance_of(std::uint16_t field) {
     return field * static_cast<std::int32_t>(sizeof(value_record));
+}
+
+// Null for a class of another group that this session has not needed yet: nothing is loaded for a look.
+const ob_class_entry* class_at_hand(COB_THIS* session, ob_group* group, std::uint16_t type) {
+    const ob_lookup_entry* entry = is_class_type(type) ? group->type_entry(type) : nullptr;
+    if (!entry || !entry->is_declared() || is_system_class(type)) return nullptr;
+    if (entry->reference_kind() == 1) {
+        const ob_glbsym_entry* link = linked_symbol(session, group, entry->value.as_uint());
+        if (!link || !link->is_resolved() || link->group_id >= session->group_table_size) return nullptr;
+        const OB_GroupReference* there = session->group_table[link->group_id].reference;
+        if (!there || there->state == load_symbols_only) return nullptr;
+    }
+    return ob_get_class_entry(session, &group, type);
 }
 
 }  // namespace
@@ -182,6 +196,15 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     return record->instance_image[index].is_any() ? nullptr : record->instance_image + index;
 }
 
+unsigned translator::places_of_field(const operand& object, std::uint16_t index) const {
+    const value_record* field = own_field(object, index);
+    const ob_class_entry* record =
+        object.is == operand_note::self ? nullptr : class_at_hand(session_, out_.group, object.type);
+    if (record && record->instance_image && index < record->ext->image_length)
+        field = record->instance_image + index;
+    return field && field->type == type_decimal ? field->detail() : no_places;
+}
+
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {
     if (own_field(object, index)) return {&steps_of(place_kind::own_field), 0, distance_of(index)};
     constexpr std::uint64_t no_class_yet = 1;
@@ -207,6 +230,7 @@ bool translator::translate_field(const std::uint16_t* words) {
         if (object.is != operand_note::self)
             object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
         object.target = field_to_assign(object, index);
+        object.places = places_of_field(object, index);
         object.form = own_packet;
         object.is = operand_note::field;
         object.bits = index;
@@ -214,10 +238,12 @@ bool translator::translate_field(const std::uint16_t* words) {
         object.note = 0;
     } else {
         const value_record* field = own_field(top(), index);
+        const unsigned places = places_of_field(top(), index);
         access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
                     distance_of(index)};
         load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
         if (field && field->is_array() && how == as_record) top().type = field->type;
+        top().places = places;
     }
     skip();
     return true;

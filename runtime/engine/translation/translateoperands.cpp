@@ -72,6 +72,7 @@ void translator::push_variable(std::uint16_t index) {
     pushed.flags = pushed_one.flags & ~value_flag::null;
     if (is_number && lies_in_cell(pushed.type)) pushed.flags = value_word::heap;
     if (pushed_one.nullable || !is_number) pushed.flags |= value_flag::null;
+    pushed.places = places_of(index);
     push(pushed);
 }
 

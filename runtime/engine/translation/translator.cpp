@@ -47,11 +47,19 @@ bool translator::run() {
     return true;
 }
 
+// From operands and variables.
+bool translator::only_computes(std::uint16_t opcode) {
+    const opcode_family family = opcode_details[opcode].family;
+    return family == opcode_family::push || family == opcode_family::arithmetic ||
+           family == opcode_family::conversion;
+}
+
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
     restart_ = {};
     item_loop_.reset();
     last_foreign_ = 0;
+    computes_from_ = 0;
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
@@ -86,6 +94,8 @@ void translator::translate() {
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());
         if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
+        if (!only_computes(*words)) computes_from_ = out_.instructions.size();
+        if (*words == op_gosub) line_ = 0;  // it comes back from other lines
     }
     at_ = count;
     if (falls_through_) place_below(0);

@@ -1,5 +1,6 @@
 // Steps that compute in another way than the handlers do.
 global type numbers from nonvisualobject
+    decimal{2} sum, sums[]
 end type
 
 public subroutine test_remainders_by_constants ()
@@ -37,6 +38,18 @@ public subroutine test_null ()
     IsNull(m)                                   // => true
     m = 2
     m                                           // => 2
+end subroutine
+
+// What the quotient is added to is not there yet, or is null.
+public subroutine test_waiting_quotients ()
+    decimal{2} a = 1, b = 3, own[]
+    own[2] += a / b
+    own[2]                                      // => 0.33
+    sums[3] -= Min(a / b, 0.125)
+    sums[3]                                     // => -0.13
+    sum = null
+    sum += Max(a / b, b)
+    IsNull(sum)                                 // => true
 end subroutine
 
 public subroutine test_errors ()
