@@ -47,7 +47,7 @@ found_place find_field(writer& code, const rt_instruction* ip, bool knows_class)
     const reg fields = known == no_register || knows_class ? code.spare() : known;
     if (knows_class) {
         code.slow_if_nothing(object);
-        code.load_number(fields, reinterpret_cast<std::uint64_t>(&ip->data));
+        code.load_pointer(fields, &ip->data);
         code.emit(wide(load), fields, memory{fields});
         code.emit(wide(compare), fields, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
         code.slow(is_unequal);

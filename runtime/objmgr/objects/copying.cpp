@@ -238,7 +238,7 @@ bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     if (!is_copied_by_fields(session, runtime_class) &&
         !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
         return false;
-    return take_cells(from);
+    return this == &from || take_cells(from);
 }
 
 static bool can_exchange(const value_record& declared, const value_record& a, const value_record& b) {

@@ -160,6 +160,35 @@ public subroutine test_exchange_after_a_reference ()
     all_entries()                           // => e22.00 e11.00 e33.00 e44.00
 end subroutine
 
+private function string exchange_texts (ref string texts[], long other)
+    string kept, last
+    long i
+    for i = 1 to 2
+        kept = texts[1]
+        texts[1] = texts[other]
+        texts[other] = kept
+    end for
+    last = texts[2]
+    texts[2] = texts[other]
+    texts[other] = last
+    return last + String(texts[1]) + String(texts[2]) + String(texts[3])
+end function
+
+public subroutine test_exchange_texts ()
+    string texts[], unknown, joined
+    unknown = null
+    texts = {"on" + "e", "two" + joined, "th" + "ree"}
+    texts[1] + exchange_texts(texts, 3) + texts[2]  // => onetwoonethreetwothree
+    texts[1] = "f" + String(4)
+    joined = texts[1] + texts[2] + texts[3]
+    joined                                  // => f4threetwo
+    texts[3] = unknown
+    exchange_texts(texts, 3)                // => null
+    IsNull(texts[2])                        // => true
+    texts[3] + texts[1]                     // => threef4
+    exchange_texts(texts, 4)                // => error 3
+end subroutine
+
 // An object ends with the last place that refers to it.
 public subroutine test_exchange_with_objects_inside ()
     order list[], kept, fresh, none[]
@@ -191,33 +220,4 @@ public subroutine test_exchange_with_objects_inside ()
     ended                                   // => 1
     list = none
     ended                                   // => 123
-end subroutine
-
-private function string exchange_texts (ref string texts[], long other)
-    string kept, last
-    long i
-    for i = 1 to 2
-        kept = texts[1]
-        texts[1] = texts[other]
-        texts[other] = kept
-    end for
-    last = texts[2]
-    texts[2] = texts[other]
-    texts[other] = last
-    return last + String(texts[1]) + String(texts[2]) + String(texts[3])
-end function
-
-public subroutine test_exchange_texts ()
-    string texts[], unknown, joined
-    unknown = null
-    texts = {"on" + "e", "two" + joined, "th" + "ree"}
-    texts[1] + exchange_texts(texts, 3) + texts[2]  // => onetwoonethreetwothree
-    texts[1] = "f" + String(4)
-    joined = texts[1] + texts[2] + texts[3]
-    joined                                  // => f4threetwo
-    texts[3] = unknown
-    exchange_texts(texts, 3)                // => null
-    IsNull(texts[2])                        // => true
-    texts[3] + texts[1]                     // => threef4
-    exchange_texts(texts, 4)                // => error 3
 end subroutine
