@@ -153,7 +153,7 @@ void translator::compute_at(const access& place, const operation_steps& steps, u
     emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
     if (is_value && places != no_places && steps.type == type_decimal) {
         const ending_steps* ended = end_result(out_.instructions.back(), ending::rounded, places);
-        out_.instructions.back().run = take_ratio(out_.instructions, ended, 1)->marked;
+        out_.instructions.back().run = take_ratio(out_.instructions, ended)->marked;
     }
     operand result = whole_at(stack_.size());
     if (is_value) result.flags = flags_of_number(steps.type);
@@ -249,9 +249,8 @@ std::uint16_t translator::declared_class(const operand& lvalue) const {
     if (lvalue.is == operand_note::lvalue)
         return variables_[static_cast<std::size_t>(variable_at(lvalue.place))].type;
     const bool is_own = lvalue.is == operand_note::field && lvalue.place == own_object;
-    operand self;
-    self.is = operand_note::self;
-    const value_record* field = is_own ? own_field(self, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
+    const value_record* field =
+        is_own ? own_field({.is = operand_note::self}, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
     return field ? field->type : std::uint16_t{type_void};
 }
 

@@ -34,8 +34,8 @@ bool translator::translate_moment(const std::uint16_t* words) {
 }
 
 void translator::push_constant_moment(std::uint16_t type, const void* moment) {
-    const std::uint32_t made = emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(),
-                                    reinterpret_cast<std::uint64_t>(moment));
+    const std::uint32_t made =
+        emit(make_constant_whole, type << 16 | value_word::heap, 0, next_place(), bits_of(moment));
     push_made_moment(type, made);
 }
 void translator::push_made_moment(std::uint16_t type, std::uint32_t maker) {
