@@ -314,7 +314,7 @@ class translator {
     bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
-    bool ask_at_end(step* question, const std::uint16_t* words, bool nullable);
+    bool ask_at_end(step* question, const std::uint16_t* words, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);
