@@ -155,7 +155,7 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
-    if (question == test_valid) need_no_group(asked);
+    if (question == test_valid || question == take_upper_bound) need_no_group(asked);
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);
     return true;
