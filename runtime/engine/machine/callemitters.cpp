@@ -41,12 +41,12 @@ emitter arguments(bool is_real) {
 
 // Opens the frame for the call that the instruction describes. `other` is used.
 void open_frame(writer& code, const rt_instruction* call, reg object, reg callee, reg other) {
-    code.load_number(other, reinterpret_cast<std::uint64_t>(&code.session()->expr_stack_limit));
+    code.load_pointer(other, &code.session()->expr_stack_limit);
     code.emit(wide(compare), callee, memory{other});
     code.slow(is_above);
     code.emit(wide(store), at_frame, memory{callee, offsetof(frame, return_to)});
     code.emit(wide(store), object, memory{callee, own_object});
-    code.load_number(other, reinterpret_cast<std::uint64_t>(call));
+    code.load_pointer(other, call);
     code.emit(wide(store), other, memory{callee, offsetof(frame, call)});
 }
 
@@ -54,7 +54,7 @@ void enter(writer& code, const rt_instruction* call, reg object) {
     const reg callee = code.spare(), other = code.spare();
     code.emit(load_address, callee, memory{at_frame, call->b});
     open_frame(code, call, object, callee, other);
-    code.load_number(other, reinterpret_cast<std::uint64_t>(call->start));
+    code.load_pointer(other, call->start);
     code.leave(other, callee);
 }
 
@@ -71,7 +71,7 @@ void write_call_on_own_object(writer& code, const rt_instruction* ip) {
 // routine, and the first one gets another step.
 void write_method_call(writer& code, const rt_instruction* ip) {
     const reg object = code.number(ip->a), other = code.spare();
-    code.load_number(other, reinterpret_cast<std::uint64_t>(&ip[1].start));
+    code.load_pointer(other, &ip[1].start);
     code.emit_number(wide(compare), memory{other}, 0);
     code.run_anew(is_equal);
     code.slow_if_nothing(object);
@@ -92,7 +92,7 @@ void write_inherited_call(writer& code, const rt_instruction* ip) {
 // Leaves what the call leads to for the class in `target`, as called_classes::at() finds it.
 void load_target(writer& code, const called_classes* known, reg target, reg place, reg other) {
     using entry = called_classes::entry;
-    code.load_number(other, reinterpret_cast<std::uint64_t>(known));
+    code.load_pointer(other, known);
     code.emit(load, place, target);
     code.emit(multiply, place, memory{other, offsetof(called_classes, factor)});
     code.shift(shift_right, place, 32 - called_classes::bits);

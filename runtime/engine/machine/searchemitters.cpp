@@ -3,6 +3,7 @@
 // Texts are compared four letters at a time, since they begin at whole eighths of bytes. Two of them differ
 // when letters that stand alone do, where they part. What takes a closer look is left to the loop's round.
 #include "../translation/searches.h"
+#include "../translation/transfersteps.h"
 
 #include "foundtexts.h"
 #include "placeemitters.h"
@@ -95,9 +96,9 @@ void search_writer::begin_block() {
     code_.emit(load_if(is_above), right_, place_);
     if (is_unbounded) {
         code_.emit_number(add, left_, ob_dynarray::first_block);
-        code_.emit(highest_bit, place_, left_);
+        code_.find_highest_bit(place_, left_);
         load_block(code_, array_, place_, item_);
-        code_.load_number(text_, reinterpret_cast<std::uint64_t>(items_up_to.data()));
+        code_.load_pointer(text_, items_up_to.data());
         code_.emit(load, text_, memory{text_, 0, place_, 2});
         code_.emit(compare, right_, text_);
         code_.emit(load_if(is_above), right_, text_);
@@ -359,11 +360,17 @@ void search_writer::write(const load_emitters& loads) {
 
 void add_searches(emitter_table& table) {
     load_emitters loads;
+    const auto add = [&](step* load) { loads[load] = table.find(load)->write; };
+    const auto add_loads = [&](const place_steps& from) {
+        for (step* each : {from.load[as_record], from.load[as_inline], from.load_value[as_inline]}) add(each);
+    };
+    add(load_inline);
     for (place_kind kind :
          {place_kind::own_field, place_kind::field, place_kind::fixed, place_kind::referent})
-        for (step* each : {steps_of(kind).load[as_record], steps_of(kind).load[as_inline],
-                           steps_of(kind).load_value[as_inline]})
-            loads[each] = table.find(each)->write;
+        add_loads(steps_of(kind));
+    for (item_kind kind : {item_kind::unbounded, item_kind::bounded})
+        for (array_source from : {array_source::slot, array_source::own_field, array_source::referent})
+            add_loads(steps_of_items(kind, true, from));
     const auto write = [loads](writer& code, const rt_instruction* test) {
         if (!knows_blocks) return code.slow(always);
         search_writer(code, test).write(loads);

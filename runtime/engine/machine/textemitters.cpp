@@ -22,7 +22,7 @@ reg rank_at(writer& code, reg units) {
     code.emit(join, both, letter);
     code.emit_number(compare, both, shr::ascii_end);
     code.slow(is_not_below);
-    code.load_number(rank, reinterpret_cast<std::uint64_t>(shr::ranks.data()));
+    code.load_pointer(rank, shr::ranks.data());
     code.emit(load_byte, rank, memory{rank, 0, letter});
     code.emit(test, rank, rank);
     code.slow(is_equal);
@@ -129,7 +129,7 @@ void write_selection(writer& code, const rt_instruction* ip) {
     code.place(is_known);
     code.release(second);
     const reg table = code.spare();
-    code.load_number(table, reinterpret_cast<std::uint64_t>(all.by_letter.data()));
+    code.load_pointer(table, all.by_letter.data());
     code.emit(load_byte, letter, memory{table, 0, letter});
     code.emit(test, letter, letter);
     code.slow(is_equal);
@@ -155,7 +155,7 @@ void test_standing_alone(writer& code, reg left, reg right, reg other, assembler
     code.emit(join, other, right);
     code.emit_number(test, other, beyond_ascii);
     code.jump(is_unequal, otherwise);
-    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
+    code.load_pointer(other, shr::parting.data());
     for (reg each : {left, right}) {
         code.emit(load_uint, each, each);
         code.emit(load_byte, each, memory{other, 0, each});

@@ -95,8 +95,27 @@ class change_finder {
         return called && called->routine.prototype().only_computes();
     }
 
+    // By what it writes to, or by scripts that it runs.
+    static bool reaches_others(std::uint16_t opcode) {
+        switch (opcode) {
+            case op_eventcall:
+            case op_push_shared_var_lv:
+            case op_push_shared_var_rp:
+            case op_push_local_globref_lv:
+            case op_push_local_globref_rp:
+            case op_push_local_argref_lv:
+            case op_push_local_argref_rp:
+            case op_push_shared_globref_lv:
+            case op_push_shared_globref_rp:
+            case op_create:
+            case op_create_ext_obj: return true;
+            default: return false;
+        }
+    }
+
     // False for what is not known.
     bool look_at(const std::uint16_t* words) {
+        if (reaches_others(*words)) return touches_others_ = true;
         switch (*words) {
             case op_push_local_var_lv:
             case op_push_local_var_rp: changed_ |= bit(words[1]); return true;
@@ -119,17 +138,6 @@ class change_finder {
             case op_dotfunccall_dec:
             case op_dotfunccall_longlong:
             case op_dotfunccall_any: change_part(words[3] + 1); return touches_others_ = true;
-            case op_eventcall:
-            case op_push_shared_var_lv:
-            case op_push_shared_var_rp:
-            case op_push_local_globref_lv:
-            case op_push_local_globref_rp:
-            case op_push_local_argref_lv:
-            case op_push_local_argref_rp:
-            case op_push_shared_globref_lv:
-            case op_push_shared_globref_rp:
-            case op_create:
-            case op_create_ext_obj: return touches_others_ = true;
             case op_index_rp:
             case op_dot_fld_update_index_rp:
             case op_destroy:
@@ -234,7 +242,7 @@ void run(rt_instruction& text_copier, step* its_step) {
 
 // Of an array or a structure; machine code may stand in its place, too.
 bool is_copier(const rt_translation& caller, const rt_instruction& each, opcode copying) {
-    const auto begin = reinterpret_cast<std::uint64_t>(caller.code->code);
+    const auto begin = bits_of(caller.code->code);
     return each.bits >= begin && each.bits < begin + caller.code->code_bytes &&
            *reinterpret_cast<const std::uint16_t*>(each.bits) == copying;
 }

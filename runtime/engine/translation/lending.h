@@ -38,7 +38,6 @@ step copy_array;
 // In place of join_texts or copy_moment, when the operand shares what its variable has. Each of the three has
 // its step in `bits`, too, since machine code may stand in its place.
 step lend_text;
-inline std::uint64_t bits_of(step* copier) { return reinterpret_cast<std::uint64_t>(copier); }
 
 // The copy that a function gives back. If its caller's next instruction is the second one, the caller only
 // looks at an item of it, or at its size, and it borrows the items.

@@ -1,6 +1,7 @@
 #include "variablesteps.h"
 
 #include "assign.h"
+#include "itemplaces.h"
 #include "lastingtexts.h"
 #include "momentsteps.h"
 #include "plainvalues.h"
@@ -175,6 +176,7 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
 }
 // A packet for a field holds its object.
 inline bool release_packet_quietly(COB_THIS* session, ot_refpak* packet) {
+    if (packet->kind == refpak_variable && packet->item_index == objmgr::keeps_array) return false;
     if (packet->kind != refpak_variable && packet->target) {
         auto* object = static_cast<OB_OBJECT*>(packet->target);
         if (object->is_held_once() || !object->holders.remove(&packet->target)) return false;
