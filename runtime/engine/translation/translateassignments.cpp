@@ -249,9 +249,8 @@ std::uint16_t translator::declared_class(const operand& lvalue) const {
     if (lvalue.is == operand_note::lvalue)
         return variables_[static_cast<std::size_t>(variable_at(lvalue.place))].type;
     const bool is_own = lvalue.is == operand_note::field && lvalue.place == own_object;
-    operand self;
-    self.is = operand_note::self;
-    const value_record* field = is_own ? own_field(self, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
+    const value_record* field =
+        is_own ? own_field({.is = operand_note::self}, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
     return field ? field->type : std::uint16_t{type_void};
 }
 

@@ -61,8 +61,7 @@ bool translator::translate_variable(const std::uint16_t* words) {
             if (form == as_packet || session_->development_env) return false;
             const place_steps& steps = steps_of(place_kind::fixed);
             emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0,
-                 next_place(),
-                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : loads_of(steps)[form]));
+                 next_place(), bits_of(form == as_lvalue ? steps.address : loads_of(steps)[form]));
             if (form == as_lvalue)
                 push_whole();
             else
@@ -77,10 +76,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     if (form == as_lvalue) {
         end_item_round();
         exchange_items();
-        operand pushed;
-        pushed.is = operand_note::lvalue;
-        pushed.place = place_of(index);
-        push(pushed);
+        push({.is = operand_note::lvalue, .place = place_of(index)});
     } else if (form == as_packet && follows(op_catch_exception)) {
         place_below(0);
         skip();

@@ -179,4 +179,10 @@ inline void aim(rt_instruction& jump, const rt_instruction& target) {
 }
 inline const rt_translation& owner_of(const rt_instruction* start) { return *start[-1].owner; }
 
+// An address, or a step, where instructions and records have a number.
+template <typename T>
+std::uint64_t bits_of(T* pointed) {
+    return reinterpret_cast<std::uint64_t>(pointed);
+}
+
 }  // namespace engine

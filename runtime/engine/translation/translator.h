@@ -101,6 +101,7 @@ class translator {
     std::uint32_t emit(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0,
                        std::uint64_t bits = 0);
     void emit(step* run, const access& place, std::int32_t c);
+    void emit_foreign(step* run, std::int32_t a, std::int32_t b, std::int32_t c, std::uint64_t bits = 0);
     void emit_behind(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0);
     void emit_handler(const std::uint16_t* words);
     void emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint64_t bits, std::uint32_t to,
@@ -137,6 +138,7 @@ class translator {
     bool emit_whole(const operand& made, std::int32_t own);
     void place_below(std::size_t topmost);
     void place_topmost(std::size_t count);
+    void give_topmost(step* giver);
     bool is_last_made(const operand& made) const { return made.maker + 1 == std::ssize(out_.instructions); }
     bool was_just_loaded(const operand& loaded) const {
         return loaded.loader && loaded.loader + 1 == out_.instructions.size();
@@ -298,6 +300,7 @@ class translator {
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
     void create_object(const std::uint16_t* words);
+    void copy_array(const std::uint16_t* words);
     void copy_structure(const std::uint16_t* words);
     bool ask_null(const std::uint16_t* words);
     bool compare_objects(bool is_unequal);
@@ -317,6 +320,7 @@ class translator {
     bool translate_control(const std::uint16_t* words);
     void jump_if(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
+    void return_value();
     void release_variables();
     bool translate_call(const std::uint16_t* words);
     bool compute_call(const std::uint16_t* call);
