@@ -140,7 +140,7 @@ struct rt_translation {
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     std::vector<std::shared_ptr<engine::item_search>> searches;
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
-    mutable std::vector<std::shared_ptr<engine::made_ratio>> ratios;  // see ratiosteps.cpp
+    mutable std::vector<std::shared_ptr<engine::made_ratio>> ratios;  // see ratios.h
     engine::lendable lends;                                           // see lending.h
     bool takes_data;      // not all arguments are numbers, objects and references
     bool is_outdated;     // what it remembers may be gone
