@@ -58,3 +58,17 @@ public function long steps ()
     end try
     return n
 end function
+
+public function long blocks ()
+    long i
+    for i = 1 to 2
+        long n = i
+        n++
+    end for
+    if i = 3 then
+        string n[] = {"a"}
+        n[2] = "b"
+        return UpperBound(n)
+    end if
+    return 0
+end function

@@ -149,6 +149,20 @@ TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     EXPECT_EQ(seen, "38 60, 34 7?, 30 2212, 34 3, none, 34");
 }
 
+TEST_F(Debugging, KnowsWhichBlockAVariableIsOf) {
+    stop_at(u"blocks", 66);
+    stop_at(u"blocks", 70);
+    look = [&](const rt_debug_event& event) {
+        std::uint32_t count;
+        const shr::heap_owner locals(session->heap, ob_get_local_var_info(session, &count));
+        for (std::uint32_t i = 0; i < count; ++i) seen += win::to_utf8(locals.get()[i].name) + " ";
+        seen += value_of(event.line == 66 ? u"n" : u"UpperBound(n)") + " ";
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("blocks"), "long 2");
+    EXPECT_EQ(seen, "i n 1 i n 2 i n 1 ");
+}
+
 TEST_F(Debugging, ListsTheVariablesInSight) {
     stop_at(u"outer", 30);
     look = [&](const rt_debug_event&) {
