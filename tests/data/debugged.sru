@@ -39,9 +39,9 @@ public function long inner (long d)
 end function
 
 public function long steps ()
-    long i, n, kept[] = {1, 2, 3}, rest[]
+    long i, n, kept[] = {1, 2, 3}
     for i = 2 to UpperBound(kept)
-        rest[i - 1] = kept[i]
+        kept[i - 1] = kept[i]
     end for
     while n < 2
         n++

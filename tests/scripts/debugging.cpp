@@ -122,6 +122,21 @@ TEST_F(Debugging, WatchesAFieldUntilItsObjectEnds) {
     EXPECT_EQ(seen, "22 23 24 gone");
 }
 
+TEST_F(Debugging, WatchesAnItemThatALoopMoves) {
+    stop_at(u"steps", 43);
+    look = [&](const rt_debug_event& event) {
+        seen += std::to_string(event.line) + (event.watchpoint ? " changed " : " ");
+        if (rt_find_watchpoint_for_watchid(session, 7)) return debug_go_on;
+        const shr::heap_owner kept(session->heap, ob_named_local_var_info(session, u"kept"));
+        kept->is_array_item = true;
+        kept->array_item = 1;
+        EXPECT_TRUE(rt_create_watchpoint(session, kept.get(), watch_local, 0, 7));
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("steps"), "long 2");
+    EXPECT_EQ(seen, "43 43 43 changed gone");
+}
+
 TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     const auto line = [&] {
         OB_STACKLOCATION* location = ob_get_current_stack_location(session);
