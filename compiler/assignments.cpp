@@ -24,6 +24,16 @@ constexpr in_place in_places[] = {
     {type_any, op_noop, op_noop, op_noop, op_incr_any, op_decr_any},
 };
 
+// A field of the own object and a variable of many scripts stay where they are, whatever runs meanwhile.
+bool is_shared_number(expression* target) {
+    const value_type& type = target->type;
+    if (!is_number(type.code) || type.is_array || type.is(type_real)) return false;
+    if (const auto* member = when<member_use>(target))
+        return when<object_use>(member->object) && as<object_use>(*member->object).word == word::this_;
+    const auto* variable = when<name_use>(target);
+    return variable && !variable->levels && variable->place.kind != variable_place::local;
+}
+
 // Whether adding in place gives what the sum would: a fraction is lost only afterwards.
 bool converts_exactly(const value_type& from, const value_type& to) {
     if (from.is_array || !is_number(from.code)) return false;
@@ -117,13 +127,16 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
 // numbers in variables of the script that an opcode changes in place. The target must give the same place
-// both times. Only in place does a `real` tell that it overflows.
+// both times. Only in place does a `real` tell that it overflows, and what a function gives is appended to a
+// text.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
                                        bool has_opcode) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
+    const bool is_disturbed =
+        value && (is_number(target.type.code) ? may_change_variables(*value) : may_call(*value));
     return !(is_local && has_opcode) && !target.type.is(type_real) && !may_call(target) &&
-           !asks_for_bound(target) && !(value && may_call(*value));
+           !asks_for_bound(target) && !is_disturbed;
 }
 
 // Numbers are changed in place. For other values the target's present one is read from its place.
@@ -143,6 +156,12 @@ void script_compiler::compile_compound(assignment_statement& each) {
         each.value = use;
         each.is_compound = false;
         return compile_assignment(each);
+    }
+    if (!is_exact && is_shared_number(each.target)) {
+        use->right = settle(each.value, use->operands);
+        const place_form form = emit_place(*each.target);
+        emit_owned(*use, type);
+        return emit_assignment(type, use->type, form);
     }
     // Only the result is rounded, and has to fit.
     const value_type computed =

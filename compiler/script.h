@@ -194,6 +194,7 @@ class script_compiler {
     void emit_null_result();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
+    void compile_last(const attempt_statement& each);
 
     // Those that give variables their values (assignments.cpp).
     void compile_declaration(declaration_statement& each);

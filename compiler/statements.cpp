@@ -95,6 +95,8 @@ void script_compiler::compile(block body) {
         code_.begin_line(each->line);
         const std::size_t held = holders_.size();
         compile(*each);
+        // What follows in the block, such as a jump, is in none of the lines within.
+        if (each->end_line) code_.begin_line(each->end_line);
         for (; holders_.size() > held; holders_.pop_back()) let_go(*holders_.back());
     }
     locals_.resize(known);
@@ -250,20 +252,26 @@ void script_compiler::compile_attempt(attempt_statement& each) {
     }
     code_.place(last);
     attempts_.pop_back();
+    if (each.has_last) code_.begin_line(each.last_line);
     if (each.has_last) code_.jump(op_gosub, routine);
+    code_.begin_line(each.end_line);
     code_.emit(op_pop_try);
-    if (each.has_last) {
-        code_.jump(op_jump, end);
-        code_.place(routine);
-        bool was_in_finally = std::exchange(in_finally_, true);
-        std::vector<loop> loops = std::exchange(loops_, {});
-        code_.begin_line(each.last_line);
-        compile(each.last);
-        loops_ = std::move(loops);
-        in_finally_ = was_in_finally;
-        code_.emit(op_return_sub);
-        code_.place(end);
-    }
+    if (!each.has_last) return;
+    code_.jump(op_jump, end);
+    code_.place(routine);
+    compile_last(each);
+    code_.place(end);
+}
+
+// The finally block is a routine that each way out of the statement calls.
+void script_compiler::compile_last(const attempt_statement& each) {
+    bool was_in_finally = std::exchange(in_finally_, true);
+    std::vector<loop> loops = std::exchange(loops_, {});
+    code_.begin_line(each.last_line);
+    compile(each.last);
+    loops_ = std::move(loops);
+    in_finally_ = was_in_finally;
+    code_.emit(op_return_sub);
 }
 
 }  // namespace quillon

@@ -62,6 +62,7 @@ class parser {
     type_name parse_type_name();
     void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);
     bool end_part(word begun, std::uint32_t line);
+    void end_compound(word begun, statement& made);
     bool end_block(word begun, std::uint32_t line);
 
     // Functions, subroutines and events.

@@ -232,6 +232,11 @@ block parser::parse_branch(bool& is_one_line) {
     return parse_statement();
 }
 
+void parser::end_compound(word begun, statement& made) {
+    made.end_line = peek().line;
+    end_part(begun, made.line);
+}
+
 statement* parser::parse_choice() {
     auto* made = make<choice_statement>(statement_kind::choice, peek().line);
     std::vector<choice_branch> branches;
@@ -254,7 +259,7 @@ statement* parser::parse_choice() {
         branches.push_back(branch);
     }
     if (!is_one_line)
-        end_part(word::if_, made->line);
+        end_compound(word::if_, *made);
     else if (at(word::end_) && peek(1).is(word::if_))
         scanner_.next(), scanner_.next();
     made->branches = memory_.keep(branches);
@@ -272,8 +277,7 @@ statement* parser::parse_count() {
     if (take(word::step_)) made->step = parse_expression();
     end_line();
     made->body = parse_statements();
-    made->end_line = peek().line;
-    end_part(word::for_, made->line);
+    end_compound(word::for_, *made);
     return made;
 }
 
@@ -282,8 +286,7 @@ statement* parser::parse_repetition() {
     made->condition = parse_expression();
     end_line();
     made->body = parse_statements();
-    made->end_line = peek().line;
-    end_part(word::while_, made->line);
+    end_compound(word::while_, *made);
     return made;
 }
 
@@ -320,7 +323,7 @@ statement* parser::parse_selection() {
         branches.push_back(branch);
         if (is_else) break;
     }
-    end_part(word::case_, made->line);
+    end_compound(word::case_, *made);
     made->branches = memory_.keep(branches);
     return made;
 }
@@ -347,8 +350,7 @@ statement* parser::parse_attempt() {
         made->last = parse_statements();
     }
     if (clauses.empty() && !made->has_last) fail(message::try_without_handler);
-    made->end_line = peek().line;
-    end_part(word::try_, made->line);
+    end_compound(word::try_, *made);
     made->clauses = memory_.keep(clauses);
     return made;
 }

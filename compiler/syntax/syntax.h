@@ -139,7 +139,8 @@ struct operation_use : expression {
     static constexpr expression_kind own_kind = expression_kind::operation;
     quillon::operation operation;
     expression *left, *right;
-    value_type operands = {};  // what both are turned into
+    value_type operands = {};        // what both are turned into
+    const literal* known = nullptr;  // the number that it gives in any case
 };
 struct list_use : expression {
     static constexpr expression_kind own_kind = expression_kind::list;
@@ -243,6 +244,7 @@ struct statement {
     statement_kind kind;
     std::uint32_t line;
     statement* next = nullptr;
+    std::uint32_t end_line = 0;  // of one that has others in it
 };
 using block = statement*;
 
@@ -272,12 +274,10 @@ struct choice_statement : statement {
 struct count_statement : statement {
     expression *variable, *first, *last, *step;  // no step: 1
     block body;
-    std::uint32_t end_line;
 };
 struct repetition_statement : statement {
     expression* condition;
     block body;
-    std::uint32_t end_line;
 };
 struct selection_value {
     expression *first, *last;  // last of a range only
@@ -307,7 +307,7 @@ struct attempt_statement : statement {
     std::span<const catch_clause> clauses;
     block last;
     bool has_last;
-    std::uint32_t last_line, end_line;
+    std::uint32_t last_line;
 };
 struct raise_statement : statement {
     expression* exception;

@@ -3,8 +3,14 @@
 
 #include "arrays.h"
 #include "assign.h"
+#include "objects.h"
 
 namespace objmgr {
+
+// The item index of a packet to an item says that, or that an array ends with the packet.
+inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
+// That array, which may run a script.
+void free_waiting_array(COB_THIS* session, const ot_refpak* packet);
 
 inline bool is_item_place(const expr_stack_slot& slot) {
     return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
@@ -28,5 +34,21 @@ inline bool has_item(const ob_array& array, const void* item) {
         if (lies_in(item, array.elements()->at(i), i + ob_dynarray::first_block)) return true;
     return false;
 }
+
+// The array whose item the packet finds by the field and the position; null for other packets. Somebody else
+// is told of an item that a window shows, or that lies in another session: such a packet stays as it is.
+inline const ob_array* array_of_field(const expr_stack_slot& slot) {
+    if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
+    const auto* packet = slot.value.pointer<ot_refpak>();
+    if (packet->kind != refpak_field_item || packet->update_callback || !packet->target) return nullptr;
+    const value_record* fields = static_cast<OB_OBJECT*>(packet->target)->fields;
+    if (!fields || !fields[packet->field_index].is_array()) return nullptr;
+    const value_record& field = fields[packet->field_index];
+    return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
+}
+
+// Before a place gets another array, or its own is emptied: arguments that find an item there by their field
+// name the item itself from now on. Whether there are arguments that name one, which need the array as it is.
+bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

@@ -37,3 +37,24 @@ end function
 public function long inner (long d)
     return d + 1
 end function
+
+public function long steps ()
+    long i, n, kept[] = {1, 2, 3}, rest[]
+    for i = 2 to UpperBound(kept)
+        rest[i - 1] = kept[i]
+    end for
+    while n < 2
+        n++
+        if n = 9 then
+            n = 0
+        end if
+    end while
+    try
+        n = kept[n] / n
+    catch (runtimeerror e)
+        n = 0
+    finally
+        n++
+    end try
+    return n
+end function

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "form.h"
 #include "gui/clipboard.h"
 
@@ -360,13 +362,12 @@ TEST(Edits, AMillionLettersStayFast) {
     for (const HWND each : {edit, line, wrapped}) {
         SetFocus(each);
         edit::select(each, {500'000, 500'000});
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         for (int i = 0; i < 20; ++i) {
             user.press("A");
             UpdateWindow(each);
         }
-        const auto taken = std::chrono::steady_clock::now() - start;
-        EXPECT_LT(taken, std::chrono::seconds(8));
+        EXPECT_LT(std::clock() - start, 8 * CLOCKS_PER_SEC);
     }
 }
 

@@ -70,6 +70,16 @@ TEST_F(Debugging, StopsWhereAConditionHolds) {
     }
 }
 
+TEST_F(Debugging, StepsThroughTheLinesThatRun) {
+    stop_at(u"steps", 43);
+    look = [&](const rt_debug_event& event) {
+        seen += std::to_string(event.line) + " ";
+        return debug_step_into;
+    };
+    EXPECT_EQ(run.call("steps"), "long 2");
+    EXPECT_EQ(seen, "43 44 43 44 43 46 47 48 50 46 47 48 50 46 52 53 56 57 58 59 0 ");
+}
+
 TEST_F(Debugging, LeavesNoErrorOfItsOwnBehind) {
     stop_at(u"sum", 12);
     look = [&](const rt_debug_event&) { return seen += value_of(u"total / zero"), debug_go_on; };

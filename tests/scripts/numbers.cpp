@@ -153,6 +153,39 @@ constexpr const char* statements[] = {"f = f * p",
                                       "q = p ^ 2",
                                       "field += Round(a * p, 2)",
                                       "field = n / 100",
+                                      "if b <> 0 then field = a / b",
+                                      "if b <> 0 then field += a / b",
+                                      "if b <> 0 then field -= p / b",
+                                      "if b <> 0 then field *= a / b",
+                                      "if b <> 0 then field += Min(a / b, 0.125)",
+                                      "if b <> 0 then field -= Max(p, a / b)",
+                                      "if b <> 0 then part.share += a / b",
+                                      "if b <> 0 then part.exact += Min(a / b, p)",
+                                      "if b <> 0 then parts[2].share = a * n / b",
+                                      "if b <> 0 then shares[2] = a / b",
+                                      "if b <> 0 then shares[2] += Max(a / b, p / b)",
+                                      "if b <> 0 then z = Min(a / b, p)",
+                                      "if b <> 0 then z += Min(2, p / b)",
+                                      "if b <> 0 then q = Round(Max(a / b, p / b), 3)",
+                                      "if b <> 0 then q = Min(a / b, 1)",
+                                      "if b <> 0 then z = Min(a / b / 3, 2)",
+                                      "z = a * n / 365 * p / 100",
+                                      "z = a / 3 * 1.5 * p",
+                                      "z = a / 3 * 0.3 / 4 - p",
+                                      "if b <> 0 then z += a / b * p",
+                                      "if b <> 0 then z = a / 7 / b",
+                                      "if b <> 0 then p = a * 3 / b * p / 3",
+                                      "z = Max(a / 3 * 0.3, 0.125)",
+                                      "z = Max(0, a - a / 7)",
+                                      "field += a / 12 * n",
+                                      "field = part.share / 3 * part.exact * 1.5",
+                                      "part.share -= a / 7 * shares[2]",
+                                      "q = Round(a / 9 * 1.5 * 3, 7)",
+                                      "d = a / 3 * 0.3 * p",
+                                      "all += String(a / 3 * p, \"0.00\")",
+                                      "all += String(a / 3, \"#,##0.0\") + String(g / 3, \"000.000\")",
+                                      "if b <> 0 then z = Max(b, p / b / 7)",
+                                      "if Min(a / 7, p) > 2.5 then z = 1",
                                       "field = e",
                                       "field -= Max(a, b)",
                                       "r += Abs(e)",
@@ -169,12 +202,16 @@ constexpr const char* statements[] = {"f = f * p",
                                       "z = f * (f / 7)"};
 
 std::string program() {
-    std::string text = "global type numbers from nonvisualobject\ndecimal{2} field\nend type\n\n", calls;
+    std::string text =
+                    "type portion from structure\ndecimal{2} share\ndecimal exact\nend type\n\n"
+                    "global type numbers from nonvisualobject\ndecimal{2} field\nend type\n\n",
+                calls;
     for (std::size_t i = 0; i < std::size(statements); ++i) {
         const std::string name = "f" + std::to_string(i);
         text += "public function string " + name + R"( ()
     decimal{2} a, b, z, amounts[] = {0, 0.01, 1, 2.5, 19.99, 100, 99.99, -0.05, -7, -1234.56, 1000000, 92233720368547.58}
     decimal{4} p, rates[] = {0.07, 1, 0.0835, 100, -2.5, 0, 33.3333, 12345.6789, 0.0001, 0.5, 0.005, 365}
+    decimal{3} shares[]
     decimal{12} f
     decimal{20} g
     decimal q
@@ -183,6 +220,7 @@ std::string program() {
     double d, e
     real r
     any held
+    portion part, parts[2]
     string all
     for i = 1 to 12
         for j = 1 to 12
@@ -198,9 +236,13 @@ std::string program() {
             e = a
             r = e
             field = a
+            part.share = p
+            part.exact = p
+            parts[2] = part
+            shares[2] = a
             )" + statements[i] +
                 R"(
-            all += String(z) + " " + String(p) + " " + String(q) + " " + String(f) + " " + String(g) + " " + String(n) + " " + String(w) + " " + String(d) + " " + String(field) + " " + String(r) + ";"
+            all += String(z) + " " + String(p) + " " + String(q) + " " + String(f) + " " + String(g) + " " + String(n) + " " + String(w) + " " + String(d) + " " + String(field) + " " + String(r) + " " + String(part.share) + " " + String(part.exact) + " " + String(parts[2].share) + " " + String(shares[2]) + ";"
         end for
     end for
     return all

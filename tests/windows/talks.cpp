@@ -78,13 +78,8 @@ TEST_F(Talks, WithPartnersThatDoNotAnswer) {
     EXPECT_EQ(run.call("silence"), "string ack true");
     shop.end();
 
-    other_program next;
-    std::thread killer([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(700));
-        next.end();
-    });
+    const other_program next;
     EXPECT_EQ(run.call("loss"), "string ack left true");
-    killer.join();
 }
 
 TEST_F(Talks, WithPartnersThatAreBusy) {

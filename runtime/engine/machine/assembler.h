@@ -125,8 +125,13 @@ class assembler {
     void test_byte(const memory& tested, std::uint8_t bits);
     void store_number(const memory& to, std::int32_t number, bool is_wide = false);
     void load_number(reg to, std::uint64_t number);
+    template <typename T>
+    void load_pointer(reg to, T* pointed) {
+        load_number(to, reinterpret_cast<std::uint64_t>(pointed));
+    }
     void shift(opcode op, reg shifted, std::uint8_t by);
     void set_if(condition when, reg to);                  // to 1 or 0
+    void find_highest_bit(reg to, reg number);            // of one above 0
     void extend_rax(bool is_wide);                        // into rdx, for a division
     void round_real(reg to, reg from, std::uint8_t how);  // needs SSE4.1
 

@@ -47,7 +47,7 @@ found_place find_field(writer& code, const rt_instruction* ip, bool knows_class)
     const reg fields = known == no_register || knows_class ? code.spare() : known;
     if (knows_class) {
         code.slow_if_nothing(object);
-        code.load_number(fields, reinterpret_cast<std::uint64_t>(&ip->data));
+        code.load_pointer(fields, &ip->data);
         code.emit(wide(load), fields, memory{fields});
         code.emit(wide(compare), fields, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
         code.slow(is_unequal);
@@ -148,7 +148,7 @@ void find_unbounded_item(writer& code, reg array, reg index, reg block, bool may
         code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
     const reg bit = code.spare();
-    code.emit(highest_bit, bit, index);
+    code.find_highest_bit(bit, index);
     load_block(code, array, bit, block);
     code.release(bit);
 }

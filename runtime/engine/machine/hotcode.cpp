@@ -38,6 +38,12 @@ class hot_loops {
     step* step_of(std::uint32_t index) const;
     void replace(std::uint32_t index, step* by);
     void restore(std::uint32_t index);
+    // The outermost loop that has its code, or this one.
+    counted_loop written_around(counted_loop inner) const {
+        for (const counted_loop& each : loops_)
+            if (!each.rounds && each.first <= inner.first && each.last >= inner.last) inner = each;
+        return inner;
+    }
     stretch describe(std::uint32_t first, std::uint32_t last) const;
 
     std::vector<rt_instruction>& instructions_;
@@ -95,11 +101,12 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const fr
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);
-        // The routine's own code has left the loop to its counter.
+        // The code around it has left the loop to its counter.
+        const counted_loop around = written_around(ended);
         if (is_written_)
             write_all(session, at);
         else
-            write(session, ended.first, ended.last, at);
+            write(session, around.first, around.last, at);
     }
     return its_step;
 }

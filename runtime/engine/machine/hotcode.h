@@ -10,8 +10,8 @@
 // again behind it. And what is rare, such as null and errors, it doesn't do at all: it goes to the step of
 // that very instruction, which finds everything as it was.
 //
-// Inner loops get their code first. One around them, or the whole routine, is written later and takes them
-// in.
+// Inner loops mostly get their code first. One around them, or the whole routine, is written later and takes
+// them in. Where an inner loop needs its code last, what is around it is written anew.
 #pragma once
 
 #include "../translation/translation.h"

@@ -91,8 +91,8 @@ void write_length(writer& code, const rt_instruction* ip) {
 // The argument shares the variable's text, as long as the instruction is to lend it.
 void write_lent_text(writer& code, const rt_instruction* ip) {
     const reg step = code.spare(), its_bits = code.spare();
-    code.load_number(step, bits_of(lend_text));
-    code.load_number(its_bits, reinterpret_cast<std::uint64_t>(&ip->bits));
+    code.load_pointer(step, lend_text);
+    code.load_pointer(its_bits, &ip->bits);
     code.emit(wide(compare), step, memory{its_bits});
     code.run_anew(is_unequal);
     const bool is_date = is_moment(static_cast<std::uint16_t>(ip->c));

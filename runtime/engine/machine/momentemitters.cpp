@@ -110,7 +110,7 @@ numbered_day find_day(writer& code, reg date) {
 }
 reg load_months(writer& code) {
     const reg months = code.spare();
-    code.load_number(months, reinterpret_cast<std::uint64_t>(shr::days_before_months.data()));
+    code.load_pointer(months, shr::days_before_months.data());
     return months;
 }
 constexpr std::uint8_t by_month = std::countr_zero(sizeof(shr::days_before_months[0]));
@@ -131,7 +131,7 @@ void write_day_number(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t seventh = 37;  // of 256, as far as that
     const auto [month, day] = find_day(code, find_text(code, ip + 1));
     const reg other = code.spare();
-    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::day_numbers_before.data()));
+    code.load_pointer(other, shr::day_numbers_before.data());
     code.emit(load_byte, month, memory{other, 0, month});
     code.emit(add, day, month);
     code.emit_number(compare, day, most_days);

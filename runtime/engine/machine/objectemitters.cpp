@@ -111,14 +111,14 @@ void write_structure_copy(writer& code, const rt_instruction* ip) {
     code.jump(is_equal, is_none);
     code.emit(load, count, variables_of(object));
     code.emit(add, count, holders_of(object));
-    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.load_pointer(most, &ip->a);
     code.emit(compare, count, memory{most});
     code.slow(is_above);
     code.place(is_none);
 }
 void write_array_copy(writer& code, const rt_instruction* ip) {
     const reg most = code.spare();
-    code.load_number(most, reinterpret_cast<std::uint64_t>(&ip->a));
+    code.load_pointer(most, &ip->a);
     code.emit_number(compare, memory{most}, lent);
     code.slow(is_unequal);
 }

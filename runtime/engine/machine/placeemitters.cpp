@@ -188,7 +188,7 @@ void add_places(writer& code, reg digits, reg form, reg more) {
     code.slow(is_unequal);
     code.emit(wide(test), digits, digits);
     code.slow(is_negative);
-    code.load_number(table, reinterpret_cast<std::uint64_t>(power_of_ten.data()));
+    code.load_pointer(table, power_of_ten.data());
     code.emit(wide(multiply), digits, memory{table, 0, more, 2});
     code.slow(overflows);
     code.shift(wide(shift_left), more, flags_shift - 1);

@@ -22,7 +22,7 @@ reg rank_at(writer& code, reg units) {
     code.emit(join, both, letter);
     code.emit_number(compare, both, shr::ascii_end);
     code.slow(is_not_below);
-    code.load_number(rank, reinterpret_cast<std::uint64_t>(shr::ranks.data()));
+    code.load_pointer(rank, shr::ranks.data());
     code.emit(load_byte, rank, memory{rank, 0, letter});
     code.emit(test, rank, rank);
     code.slow(is_equal);
@@ -129,7 +129,7 @@ void write_selection(writer& code, const rt_instruction* ip) {
     code.place(is_known);
     code.release(second);
     const reg table = code.spare();
-    code.load_number(table, reinterpret_cast<std::uint64_t>(all.by_letter.data()));
+    code.load_pointer(table, all.by_letter.data());
     code.emit(load_byte, letter, memory{table, 0, letter});
     code.emit(test, letter, letter);
     code.slow(is_equal);
@@ -142,21 +142,6 @@ void write_selection(writer& code, const rt_instruction* ip) {
 
 }  // namespace
 
-void test_letters(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
-    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
-    code.emit(load, other, left);
-    code.emit(join, other, right);
-    code.emit_number(test, other, beyond_ascii);
-    code.jump(is_unequal, otherwise);
-    code.load_number(other, reinterpret_cast<std::uint64_t>(shr::parting.data()));
-    for (reg each : {left, right}) {
-        code.emit(load_uint, each, each);
-        code.emit(load_byte, each, memory{other, 0, each});
-    }
-    code.emit(test, left, right);
-    code.jump(is_equal, otherwise);
-}
-
 void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
     // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
     // nothing here jumps by it.
@@ -166,7 +151,17 @@ void test_standing_alone(writer& code, reg left, reg right, reg other, assembler
         code.emit(subtract_borrow, other, other);
         code.emit(intersect, each, other);
     }
-    test_letters(code, left, right, other, otherwise);
+    code.emit(load, other, left);
+    code.emit(join, other, right);
+    code.emit_number(test, other, beyond_ascii);
+    code.jump(is_unequal, otherwise);
+    code.load_pointer(other, shr::parting.data());
+    for (reg each : {left, right}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, left, right);
+    code.jump(is_equal, otherwise);
 }
 
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,

@@ -26,9 +26,9 @@ assembler::label writer::slow_way() {
     slow_way_ = aside([this, ip = ip_, its_step = step_, held = held_, late = late_] {
         write(late);
         change_held(held, nothing_held, {});
-        load_number(rsi, reinterpret_cast<std::uint64_t>(ip));
-        load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
-        load_number(rax, reinterpret_cast<std::uint64_t>(its_step));
+        load_pointer(rsi, ip);
+        load_pointer(rdi, session_);
+        load_pointer(rax, its_step);
         jump(rax);
     });
     return *slow_way_;
@@ -153,7 +153,7 @@ assembler::label writer::write_way_in(const way_in& each) {
     jump(always, label_of(each.instruction));
     if (each.needed.empty()) return here;
     place(otherwise);
-    load_number(rax, reinterpret_cast<std::uint64_t>(each.its_step));
+    load_pointer(rax, each.its_step);
     jump(rax);
     return here;
 }
@@ -166,13 +166,12 @@ std::vector<writer::entrance> writer::write_entrances() {
 
 void writer::leave(const rt_instruction* to, const register_contents* held) {
     change_held(held, nothing_held, {});
-    const auto address = reinterpret_cast<std::uint64_t>(to);
     if (steps_return) {
-        load_number(rax, address);
+        load_pointer(rax, to);
         return end();
     }
-    load_number(rsi, address);
-    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    load_pointer(rsi, to);
+    load_pointer(rdi, session_);
     jump(memory{rsi, offsetof(rt_instruction, run)});
 }
 
@@ -186,7 +185,7 @@ void writer::leave(reg instruction, reg frame) {
         return end();
     }
     emit(wide(load), rsi, instruction);
-    load_number(rdi, reinterpret_cast<std::uint64_t>(session_));
+    load_pointer(rdi, session_);
     jump(memory{rsi, offsetof(rt_instruction, run)});
 }
 

@@ -25,10 +25,16 @@ writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const o
 // ---- registers
 
 reg writer::take(reg kind) {
+    // What was found took longer than a load, so it stays for some time more.
+    constexpr std::uint32_t found_stays = 16;
     reg taken = no_register;
+    std::uint32_t least = 0;
     for_all_like(kind, [&](reg each) {
-        const bool is_free = free_for_all & ~locked_ & 1u << each && (*held_)[each] == nothing;
-        if (is_free && (taken == no_register || last_use_[each] < last_use_[taken])) taken = each;
+        if (!(free_for_all & ~locked_ & 1u << each) || (*held_)[each] != nothing) return;
+        const std::uint32_t use = last_use_[each] + (finding_in(each) ? found_stays : 0);
+        if (taken != no_register && use >= least) return;
+        taken = each;
+        least = use;
     });
     if (taken == no_register) {
         if (!short_of_registers_) short_of_registers_ = ip_;

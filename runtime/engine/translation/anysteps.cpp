@@ -79,9 +79,8 @@ position expect_held(COB_THIS* session, const rt_instruction* ip, frame* at) {
 namespace {
 
 inline std::uint64_t type_of(const value_record& value) {
-    return holds_object(value) && value.bits
-               ? reinterpret_cast<std::uint64_t>(value.pointer<OB_OBJECT>()->runtime_class)
-               : value.type;
+    return holds_object(value) && value.bits ? bits_of(value.pointer<OB_OBJECT>()->runtime_class)
+                                             : value.type;
 }
 
 // Null for what the function itself must name.

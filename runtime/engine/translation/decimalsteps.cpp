@@ -107,8 +107,11 @@ constexpr struct {
     std::uint16_t opcode;
     const ending_steps *steps[2], *as_double;
 } operations[] = {
-#define STEPS(opcode, type) \
-    { opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, as_double<type> }
+#define STEPS(opcode, type)                                                                   \
+    {                                                                                         \
+        opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, \
+            to_double_at_once<type>                                                           \
+    }
     STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
     STEPS(op_div_dec, division), STEPS(op_power_dec, exponentiation)};
 #undef STEPS

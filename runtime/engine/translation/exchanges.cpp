@@ -49,10 +49,10 @@ class exchange_reader : code_reader {
         found_.behind = at_;
         return is_kept;
     }
-    // Structures are copied, objects not.
+    // Structures and texts are copied, objects not.
     bool is_assigned() {
-        take(op_copy_structure_instance);
-        return take(op_assign_obinst);
+        take(op_copy_structure_instance, op_copy_lvalue_string);
+        return take(op_assign_obinst, op_assign_string);
     }
 
     item_exchange found_{};

@@ -1,9 +1,10 @@
-// Two structures or objects in an array that change places, as programs do that sort:
+// Two structures, objects or texts in an array that change places, as programs do that sort:
 //     kept = list[i]
 //     list[i] = list[k]
 //     list[k] = kept
 // In front stands a step that does all three at once. Structures exchange what is in their fields, and the
-// first one is copied only if somebody reads it later. Whatever is rare is left to the assignments.
+// first one is copied only if somebody reads it later; texts that somebody reads later, and whatever is rare,
+// are left to the assignments.
 #pragma once
 
 #include <optional>

@@ -51,12 +51,20 @@ bool exchange_objects(value_record& kept, value_record* first, value_record* sec
     return true;
 }
 
+// Whoever shares a text finds it where it was.
+bool exchange_texts(value_record* first, value_record* second) {
+    if (!first || !second || first->is_null() || second->is_null()) return false;
+    std::swap(first->bits, second->bits);
+    return true;
+}
+
 [[gnu::noinline]] bool exchanges(COB_THIS* session, const rt_instruction* ip, frame* at, value_record* held) {
     if (!held || !held->bits || held->is_null() || held->reference_mode()) return false;
     ob_array& list = *held->pointer<ob_array>();
     if (!list.is_unbounded() || list.partner) return false;
     value_record *first = item_at(list, ip + 1, at), *second = item_at(list, ip + 2, at);
     if (list.structure) return exchange_structures(session, ip + 3, at, first, second);
+    if (list.item_type == type_string) return !ip[3].b && exchange_texts(first, second);
     return values::refers_to_object({0, list.item_flags, list.item_type}) &&
            exchange_objects(slot(at, ip[3].a).value, first, second);
 }

@@ -89,7 +89,8 @@ void put_self(expr_stack_slot& to, OB_OBJECT* object) {
         class_id = static_cast<std::uint16_t>(ob_get_obinst_class_id(object->session, object, &group));
         ++object->on_stack.operands;
     }
-    to.value = {reinterpret_cast<std::uint64_t>(object), value_word::heap, class_id};
+    to.value.set_pointer(object);
+    put_type(to, class_id, value_word::heap);
     to.group_id = group ? group->id : no_index;
     to.flags = 0;
 }
@@ -104,9 +105,7 @@ value_record subscript_in(const expr_stack_slot& item) {
 void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
-    // A proxy tells its class only when asked.
-    const OB_RUNTIME_CLASS* its_class = object ? object->runtime_class : nullptr;
-    if (object && !its_class) its_class = ob_get_obinst_record(object);
+    const OB_RUNTIME_CLASS* its_class = object ? ob_get_obinst_record(object) : nullptr;
     const std::uint16_t group_id = its_class ? its_class->group->id : no_index;
     const auto field = static_cast<std::uint32_t>(note.bits);
     const std::uint32_t position = subscript_in(to).as_ulong() - note.flags;
@@ -252,6 +251,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             copy_held(session, to, from);
             break;
         case operand_note::number:
+            if (note.type == type_decimal) settle_ratio(from);
             put_number(to, note, &from);
             to.group_id = group_id;
             break;
@@ -267,7 +267,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::item:
         case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:
-            to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};
+            to.value = {bits_of(&from.value), from.value.flags, from.value.type};
             to.group_id = group_id;
             to.flags = expr_stack_slot::holds_address;
     }

@@ -95,8 +95,27 @@ class change_finder {
         return called && called->routine.prototype().only_computes();
     }
 
+    // By what it writes to, or by scripts that it runs.
+    static bool reaches_others(std::uint16_t opcode) {
+        switch (opcode) {
+            case op_eventcall:
+            case op_push_shared_var_lv:
+            case op_push_shared_var_rp:
+            case op_push_local_globref_lv:
+            case op_push_local_globref_rp:
+            case op_push_local_argref_lv:
+            case op_push_local_argref_rp:
+            case op_push_shared_globref_lv:
+            case op_push_shared_globref_rp:
+            case op_create:
+            case op_create_ext_obj: return true;
+            default: return false;
+        }
+    }
+
     // False for what is not known.
     bool look_at(const std::uint16_t* words) {
+        if (reaches_others(*words)) return touches_others_ = true;
         switch (*words) {
             case op_push_local_var_lv:
             case op_push_local_var_rp: changed_ |= bit(words[1]); return true;
@@ -119,17 +138,6 @@ class change_finder {
             case op_dotfunccall_dec:
             case op_dotfunccall_longlong:
             case op_dotfunccall_any: change_part(words[3] + 1); return touches_others_ = true;
-            case op_eventcall:
-            case op_push_shared_var_lv:
-            case op_push_shared_var_rp:
-            case op_push_local_globref_lv:
-            case op_push_local_globref_rp:
-            case op_push_local_argref_lv:
-            case op_push_local_argref_rp:
-            case op_push_shared_globref_lv:
-            case op_push_shared_globref_rp:
-            case op_create:
-            case op_create_ext_obj: return touches_others_ = true;
             case op_index_rp:
             case op_dot_fld_update_index_rp:
             case op_destroy:
@@ -195,7 +203,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
         const value_record& declared = declared_as(i);
         return !declared.reference_mode() &&
                (declared.is_array() || declared.type == type_string || is_moment(declared.type) ||
-                declared.flags & value_flag::autoinstantiated);
+                declared.is_any() || declared.flags & value_flag::autoinstantiated);
     };
     std::uint64_t copied = 0;
     for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
@@ -234,7 +242,7 @@ void run(rt_instruction& text_copier, step* its_step) {
 
 // Of an array or a structure; machine code may stand in its place, too.
 bool is_copier(const rt_translation& caller, const rt_instruction& each, opcode copying) {
-    const auto begin = reinterpret_cast<std::uint64_t>(caller.code->code);
+    const auto begin = bits_of(caller.code->code);
     return each.bits >= begin && each.bits < begin + caller.code->code_bytes &&
            *reinterpret_cast<const std::uint16_t*>(each.bits) == copying;
 }
@@ -277,7 +285,10 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
     for_each_copied(*caller->translated, call, [&](const copied_argument& each) {
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
-        if (lends.touches_others &&
+        const value_record& declared =
+            routine.routine->locals.entry(static_cast<std::uint32_t>(argument))->value;
+        if (declared.is_any() && !is_text_copier(each.copier)) return;
+        if (lends.touches_others && !is_text_copier(each.copier) &&
             !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value)))) {
             if (each.is_array && !is_structure && lends.borrowers >> argument & 1) each.copier.a = borrowed;
             return;

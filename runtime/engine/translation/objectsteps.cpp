@@ -108,19 +108,25 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return proceed(session, behind + 1, at);
 }
 
-// Whatever its scripts do with the place that it had, the new object there lasts until the assignment is
-// done.
-[[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* given) {
-    objmgr::object_in_use kept(session, given);
+// Whose field or item has been assigned to: the instruction behind that says where it lies.
+inline OB_OBJECT* owner_of_place(const rt_instruction* behind, frame* at) {
+    return behind->a ? slot(at, behind->a).value.pointer<OB_OBJECT>() : nullptr;
+}
+
+// Whatever its scripts do with the place that it had, the object of the place and the new one there last
+// until the assignment is done.
+[[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* owner,
+                                      OB_OBJECT* given) {
+    objmgr::object_in_use kept_owner(session, owner), kept(session, given);
     objmgr::destroy_unused(session, former);
 }
 // Nothing counts the object any more.
 [[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
                                       OB_OBJECT* former) {
     if (end_quietly(session, at, former)) NEXT(ip + 2, at);
-    auto* given = slot(at, ip->c).value.pointer<OB_OBJECT>();
+    auto *given = slot(at, ip->c).value.pointer<OB_OBJECT>(), *owner = owner_of_place(ip + 1, at);
     complete(session, ip + 1, at);
-    destroy_former(session, former, given);
+    destroy_former(session, former, owner, given);
     return proceed(session, ip + 2, at);
 }
 
@@ -140,10 +146,15 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 }
 
 // Its items may run scripts when they end.
+[[gnu::noinline]] void free_former(COB_THIS* session, ob_array* former, OB_OBJECT* owner) {
+    objmgr::object_in_use kept(session, owner);
+    ob_free_array(session, former);
+}
 [[gnu::noinline]] position end_array(COB_THIS* session, const rt_instruction* behind, frame* at,
                                      ob_array* former) {
+    OB_OBJECT* owner = owner_of_place(behind, at);
     complete(session, behind, at);
-    ob_free_array(session, former);
+    free_former(session, former, owner);
     return proceed(session, behind + 1, at);
 }
 
@@ -263,8 +274,10 @@ static bool take_items(COB_THIS* session, frame* at, const value_record& record,
                        bool is_public) {
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!have_arrays(record, given)) return false;
-    if (to == from) return true;
-    return (!is_public || may_replace_array(session, at, record)) && values::take_items(session, *to, *from);
+    // Somebody may refer to a field of a structure that is replaced by its copy.
+    if (to == from && holds_structure({0, to->item_flags, to->item_type})) return false;
+    return (!is_public || may_replace_array(session, at, record)) &&
+           (to == from || values::take_items(session, *to, *from));
 }
 
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
@@ -274,8 +287,8 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
     if (!to || !from || !(record.flags & value_flag::autoinstantiated) || record.is_null() ||
         given.is_null() || !to->runtime_class || to->runtime_class != from->runtime_class)
         return false;
-    return to == from || (!is_in_use(session, at, to) && static_cast<OB_OBJECT_LOCAL*>(to)->take_values(
-                                                             *static_cast<OB_OBJECT_LOCAL*>(from)));
+    return !is_in_use(session, at, to) &&
+           static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from));
 }
 
 bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public) {

@@ -121,10 +121,15 @@ bool loads_from(const place_steps& place, step* run) {
     return std::ranges::count(place.load, run) || std::ranges::count(place.load_value, run);
 }
 using found_array = std::optional<item_search::array>;
+template <typename Place>
+const value_record* record_of(const rt_instruction* ip, frame* at) {
+    return Place::find(ip, at);
+}
 template <item_kind kind, array_source source>
 void look_for(found_array& found, const rt_instruction* ip) {
     if (loads_from(steps_of_items(kind, true, source), ip->run))
-        found = item_search::array{ip, kind, source, array_of<kind, source>};
+        found = item_search::array{ip, kind, source, array_of<kind, source>,
+                                   record_of<places::item<kind, plain, source>>};
 }
 // Nothing when the instruction loads no item.
 template <array_source... sources>
@@ -136,16 +141,20 @@ found_array array_at(const rt_instruction* ip) {
 }
 
 template <typename Place>
-const value_record* record_of(const rt_instruction* ip, frame* at) {
-    return Place::find(ip, at);
-}
-template <typename Place>
 void look_for(std::optional<item_search::load>& found, const rt_instruction* ip, place_kind kind) {
     const place_steps& steps = steps_of(kind);
     const bool expects_value = ip->run == steps.load_value[as_inline];
     if (expects_value || ip->run == steps.load[as_record] || ip->run == steps.load[as_inline])
         found = item_search::load{ip, ip->run, expects_value, record_of<Place>};
 }
+// The constant is put into its slot by that.
+const value_record* subscript_of(const rt_instruction* ip, frame* at) {
+    value_record& to = slot(at, ip->c).value;
+    to.bits = ip->bits;
+    put_type(to, static_cast<std::uint16_t>(ip->a), static_cast<std::uint16_t>(ip->b));
+    return &to;
+}
+
 // Nothing when the instruction loads something else.
 std::optional<item_search::load> load_at(const rt_instruction* ip) {
     std::optional<item_search::load> found;
@@ -188,7 +197,7 @@ class round_reader {
     const rt_instruction* read();
 
   private:
-    enum what { is_other, is_subscript, is_item, is_field, is_answer };
+    enum what { is_other, is_constant, is_subscript, is_item, is_field, is_answer };
     struct content {
         what is = is_other;
         const rt_instruction* item = nullptr;  // what has loaded it
@@ -221,18 +230,27 @@ class round_reader {
 bool round_reader::read_load() {
     const content from = at(ip_->a);
     const auto array = array_at<array_source::slot, array_source::own_field, array_source::referent>(ip_);
+    const bool names_array = array && (from.is == is_other || array->source == array_source::own_field);
     const auto load = load_at(ip_);
     const bool is_loaded = std::ranges::count(sought_.loads, ip_->c, [](auto& each) { return each.ip->c; });
     if (sought_.is_short && is_conversion(*ip_) && ip_->a == sought_.counter) {
         places_[ip_->c] = {is_subscript};
-    } else if (array && at(ip_->b).is == is_subscript &&
-               (from.is == is_other || array->source == array_source::own_field)) {
+    } else if (names_array && at(ip_->b).is == is_subscript) {
         arrays_.push_back(*array);
         places_[ip_->c] = {is_item, ip_};
     } else if (from.is == is_item && loads_from(steps_of(place_kind::field), ip_->run)) {
         holders_.push_back(from.item);
         places_[ip_->c] = {is_field, from.item, ip_};
-    } else if (load && from.is == is_other && !is_loaded) {
+    } else if (is_loaded) {
+        return false;
+    } else if (ip_->run == load_inline) {
+        sought_.loads.push_back({ip_, ip_->run, false, subscript_of});
+        places_[ip_->c] = {is_constant};
+    } else if (names_array && at(ip_->b).is <= is_constant) {
+        const place_steps& steps = steps_of_items(array->kind, true, array->source);
+        sought_.loads.push_back({ip_, ip_->run, ip_->run == steps.load_value[as_inline], array->item});
+        places_[ip_->c] = {};
+    } else if (load && from.is == is_other) {
         sought_.loads.push_back(*load);
         places_[ip_->c] = {};
     } else {

@@ -22,6 +22,7 @@ struct item_search {
         item_kind kind;
         array_source source;
         const ob_array* (*find)(const rt_instruction* ip, frame* at);
+        const value_record* (*item)(const rt_instruction* ip, frame* at);
     };
     struct load {
         const rt_instruction* ip;

@@ -176,7 +176,7 @@ void join_comparisons(rt_translation& code) {
         for (const comparison& one : all) joined.insert(one.at);
         code.selections.push_back(std::make_shared<text_selection>(text_selection{&each, each.run}));
         each.run = select_branch;
-        each.bits = reinterpret_cast<std::uint64_t>(code.selections.back().get());
+        each.bits = bits_of(code.selections.back().get());
     }
 }
 

@@ -113,26 +113,61 @@ inline void cut_in_place(const rt_instruction* ip, frame* at, std::u16string_vie
     put_text(slot(at, ip->c), cell);
 }
 
-// `cut` gives a part of the text, of which `change` may change the copy.
-template <std::size_t numbers, typename Cut>
-[[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
-                                  void (*change)(std::span<char16_t>) = nullptr) {
-    text whole = text_at(session, ip + 1, at);
+std::u16string_view whole_text(std::u16string_view text) { return text; }
+std::u16string_view left_trimmed(std::u16string_view text) { return shr::trim_left(text); }
+std::u16string_view right_trimmed(std::u16string_view text) { return shr::trim_right(text); }
+std::u16string_view trimmed(std::u16string_view text) { return right_trimmed(left_trimmed(text)); }
+std::u16string_view rest_of(std::u16string_view text, std::int32_t position) {
+    return text_cuts::middle_part(text, position, INT32_MAX);
+}
+
+// `part` gives a part of a text, and may want the first or both of the instruction's numbers.
+template <typename... Numbers>
+constexpr std::size_t count_numbers(std::u16string_view (*)(std::u16string_view, Numbers...)) {
+    return sizeof...(Numbers);
+}
+template <auto* part>
+inline std::u16string_view cut(const text& whole, const rt_instruction* ip, frame* at) {
+    const std::u16string_view units(whole.units, whole.length);
+    if constexpr (count_numbers(part) == 0)
+        return part(units);
+    else if constexpr (count_numbers(part) == 1)
+        return part(units, slot(at, ip->a).value.as_long());
+    else
+        return part(units, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+}
+
+// What `change` does, it does to the copy of the part.
+template <auto* part, auto change>
+[[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr std::size_t numbers = count_numbers(part);
+    const text whole = text_at(session, ip + 1, at);
     if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
-    std::u16string_view part =
-        cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    const std::u16string_view units = cut<part>(whole, ip, at);
     if (is_owned(ip + 1, at) && has_room(slot(at, ip[1].a).value)) {
-        cut_in_place(ip, at, part);
-        if (change) change({slot(at, ip->c).value.pointer<char16_t>(), part.size()});
+        cut_in_place(ip, at, units);
+        change({slot(at, ip->c).value.pointer<char16_t>(), units.size()});
         return true;
     }
-    return make_text(
-        session, ip, 1, at, part.size(),
-        [&](char16_t* to) {
-            copy_units(to, part.data(), static_cast<std::uint32_t>(part.size()));
-            if (change) change({to, part.size()});
-        },
-        numbers && ip->bits);
+    const auto write = [&](char16_t* to) {
+        copy_units(to, units.data(), static_cast<std::uint32_t>(units.size()));
+        change({to, units.size()});
+    };
+    return make_text(session, ip, 1, at, units.size(), write, numbers && ip->bits);
+}
+constexpr auto nothing = [](std::span<char16_t>) {};
+template <auto* part, auto change = nothing>
+position take_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return attempt<takes_part<part, change>, 1>(session, ip, at);
+}
+
+template <auto* part>
+position lend_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = text_at(session, ip + 1, at);
+    if (!whole.units || !has_numbers<count_numbers(part)>(ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_part(slot(at, ip->c), cut<part>(whole, ip, at));
+    NEXT(ip + 2, at);
 }
 
 // A text again and again.
@@ -188,53 +223,36 @@ position replace_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return attempt<replaces, 2>(session, ip, at);
 }
 
-#define TAKE_PART(name, numbers, part, ...)                                                     \
-    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {              \
-        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                \
-                      [[maybe_unused]] std::int32_t b) { return part; };                        \
-        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]] \
-            return bail_out(session, ip, at);                                                   \
-        NEXT(ip + 2, at);                                                                       \
-    }
-#define CUTS(each)                                                                              \
-    each(left, 1, text_cuts::left_part(text, a)) each(right, 1, text_cuts::right_part(text, a)) \
-        each(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))                               \
-            each(middle, 2, text_cuts::middle_part(text, a, b))
-CUTS(TAKE_PART)
-TAKE_PART(other_letter, 0, text_cuts::middle_part(text, a, 1))
-TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
-TAKE_PART(left_trimmed, 0, shr::trim_left(text))
-TAKE_PART(right_trimmed, 0, shr::trim_right(text))
-TAKE_PART(reversed, 0, text, text_cuts::reverse)
-TAKE_PART(long_upper, 0, text, shr::make_upper)
-TAKE_PART(long_lower, 0, text, shr::make_lower)
-#undef TAKE_PART
-
-namespace {
-
-#define LEND_PART(name, numbers, part)                                             \
-    position lend_##name(COB_THIS* session, const rt_instruction* ip, frame* at) { \
-        const texts::text whole = text_at(session, ip + 1, at);                    \
-        if (!whole.units || !has_numbers<numbers>(ip, at)) [[unlikely]]            \
-            return bail_out(session, ip, at);                                      \
-        const std::u16string_view text(whole.units, whole.length);                 \
-        const std::int32_t a = slot(at, ip->a).value.as_long();                    \
-        [[maybe_unused]] const std::int32_t b = slot(at, ip->b).value.as_long();   \
-        put_part(slot(at, ip->c), part);                                           \
-        NEXT(ip + 2, at);                                                          \
-    }
-CUTS(LEND_PART)
-#undef LEND_PART
-
-}  // namespace
+position take_left(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<text_cuts::left_part>(session, ip, at);
+}
+position take_right(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<text_cuts::right_part>(session, ip, at);
+}
+position take_rest(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<rest_of>(session, ip, at);
+}
+position take_middle(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<text_cuts::middle_part>(session, ip, at);
+}
+position take_trimmed(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<trimmed>(session, ip, at);
+}
+position take_left_trimmed(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<left_trimmed>(session, ip, at);
+}
+position take_right_trimmed(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<right_trimmed>(session, ip, at);
+}
+position take_reversed(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return take_part<whole_text, text_cuts::reverse>(session, ip, at);
+}
 
 step* lender_of_part(step* taker) {
-#define LENDER(name, ...) \
-    if (taker == take_##name) return lend_##name;
-    CUTS(LENDER)
-#undef LENDER
-#undef CUTS
-    return nullptr;
+    if (taker == take_left) return lend_part<text_cuts::left_part>;
+    if (taker == take_right) return lend_part<text_cuts::right_part>;
+    if (taker == take_rest) return lend_part<rest_of>;
+    return taker == take_middle ? lend_part<text_cuts::middle_part> : nullptr;
 }
 
 namespace {
@@ -242,6 +260,23 @@ namespace {
 // Null for letters that are needed for the first time, or have no lasting text.
 inline char16_t* known_letter(const rt_instruction* ip, char16_t letter) {
     return letter < ob_lasting_texts::letter_count ? static_cast<char16_t**>(ip->data)[letter] : nullptr;
+}
+
+// At the position at a; none outside of the text.
+inline char16_t letter_inside(const text& whole, const rt_instruction* ip, frame* at) {
+    const std::u16string_view part =
+        text_cuts::middle_part({whole.units, whole.length}, slot(at, ip->a).value.as_long(), 1);
+    return part.empty() ? u'\0' : part.front();
+}
+
+[[gnu::noinline]] bool takes_other_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const text whole = text_at(session, ip + 1, at);
+    if (!whole.units) return false;
+    const char16_t letter = letter_inside(whole, ip, at);
+    return make_text(session, ip, 1, at, letter != 0, [=](char16_t* to) { *to = letter; });
+}
+position take_other_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return attempt<takes_other_letter, 1>(session, ip, at);
 }
 
 }  // namespace
@@ -264,9 +299,7 @@ namespace {
 [[gnu::noinline]] bool takes_code_inside(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = text_at(session, ip + 1, at);
     if (!whole.units) return false;
-    const std::u16string_view part =
-        text_cuts::middle_part({whole.units, whole.length}, slot(at, ip->a).value.as_long(), 1);
-    const char16_t code = part.empty() ? u'\0' : part.front();
+    const char16_t code = letter_inside(whole, ip, at);
     release(session, ip + 1, 1, at);
     put_code(slot(at, ip->c), ip->bits, code);
     return true;
@@ -333,10 +366,10 @@ position change_case(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }  // namespace
 
 position take_upper(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return change_case<u'a', take_long_upper>(session, ip, at);
+    return change_case<u'a', take_part<whole_text, shr::make_upper>>(session, ip, at);
 }
 position take_lower(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return change_case<u'A', take_long_lower>(session, ip, at);
+    return change_case<u'A', take_part<whole_text, shr::make_lower>>(session, ip, at);
 }
 
 }  // namespace engine

@@ -73,7 +73,7 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // A text_part.
 inline void put_part(expr_stack_slot& to, std::u16string_view part) {
     const auto length = static_cast<std::uint32_t>(part.size());
-    to.value.bits = reinterpret_cast<std::uint64_t>(part.data());
+    to.value.bits = bits_of(part.data());
     to.flags = 0;
     std::memcpy(to.cell, &length, sizeof length);
 }

@@ -129,13 +129,13 @@ position make_number_whole(COB_THIS* session, const rt_instruction* ip, frame* a
 position make_cell_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
     copy_cell(to, slot(at, ip->a));
-    put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
+    put_whole(to, bits_of(to.cell), type_and_flags(ip, at));
     NEXT(ip + 1, at);
 }
 position make_decimal_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
     copy_decimal(to.cell, slot(at, ip->a).cell);
-    put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
+    put_whole(to, bits_of(to.cell), type_and_flags(ip, at));
     NEXT(ip + 1, at);
 }
 position make_constant_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {

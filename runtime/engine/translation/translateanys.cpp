@@ -175,6 +175,7 @@ bool translator::assign_any(const std::uint16_t* words) {
     if (stack_.size() != 2 || words[2] != type_any || !is_value(top())) return false;
     const access to = any_target(top(2), words[1]);
     if (!to.steps) return false;
+    const std::int32_t owner = owner_of(top(2));
     begin_assignment(top(2));
     need_flags(top());
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
@@ -187,7 +188,7 @@ bool translator::assign_any(const std::uint16_t* words) {
     emit_value(top());
     out_.instructions.back().c = top().place;
     end_assignment(2, next_);
-    emit_behind(pass);
+    emit_behind(pass, owner);
     return true;
 }
 

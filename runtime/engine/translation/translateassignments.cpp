@@ -102,6 +102,8 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     if (!to.steps) return false;
     std::int32_t variable = top(taken).is == operand_note::lvalue ? variable_at(to.a) : -1;
     auto index = static_cast<std::uint16_t>(variable);
+    const unsigned places = top(taken).places;
+    if (!operation && places != no_places) makes_ended(top(), ending::rounded, places);
     if (variable >= 0)
         save_uses(index, taken);
     else
@@ -116,7 +118,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     if (operation && is_in_slot)
         compute_in_place(index, *operation);
     else if (operation)
-        compute_at(to, *operation);
+        compute_at(to, *operation, places);
     else if (is_in_slot)
         is_decimal ? assign_decimal(index) : assign(index);
     else
@@ -138,7 +140,7 @@ void translator::store(const access& to, operand value, std::uint16_t type) {
 }
 
 // The slot above the operands takes the present value, and then the new one.
-void translator::compute_at(const access& place, const operation_steps& steps) {
+void translator::compute_at(const access& place, const operation_steps& steps, unsigned places) {
     operand value = top();
     bool is_value = out_.expects_values && !value.may_be_null();
     if (!is_value) need_flags(value);
@@ -149,6 +151,10 @@ void translator::compute_at(const access& place, const operation_steps& steps) {
                                                               : as_inline],
          place, next_place());
     emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
+    if (is_value && places != no_places && steps.type == type_decimal) {
+        const ending_steps* ended = end_result(out_.instructions.back(), ending::rounded, places);
+        out_.instructions.back().run = take_ratio(out_.instructions, ended)->marked;
+    }
     operand result = whole_at(stack_.size());
     if (is_value) result.flags = flags_of_number(steps.type);
     store(place, result, steps.type);
@@ -230,10 +236,11 @@ bool translator::assign_array(std::uint16_t form) {
     if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::whole) return false;
     const access to = target_of(top(2), form);
     if (!to.steps) return false;
+    const std::int32_t owner = owner_of(top(2));
     begin_assignment(top(2));
     emit(to.steps->store_array, to, top().place);
     end_assignment(2, next_);
-    emit_behind(nullptr);
+    emit_behind(nullptr, owner);
     return true;
 }
 
@@ -242,9 +249,8 @@ std::uint16_t translator::declared_class(const operand& lvalue) const {
     if (lvalue.is == operand_note::lvalue)
         return variables_[static_cast<std::size_t>(variable_at(lvalue.place))].type;
     const bool is_own = lvalue.is == operand_note::field && lvalue.place == own_object;
-    operand self;
-    self.is = operand_note::self;
-    const value_record* field = is_own ? own_field(self, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
+    const value_record* field =
+        is_own ? own_field({.is = operand_note::self}, static_cast<std::uint16_t>(lvalue.bits)) : nullptr;
     return field ? field->type : std::uint16_t{type_void};
 }
 
@@ -260,11 +266,12 @@ bool translator::assign_object(const std::uint16_t* words) {
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
+    const std::int32_t owner = owner_of(top(2));
     begin_assignment(top(2));
     if (narrows) emit(expect_object, top().place, declared_class(top(2)));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
     end_assignment(2, next_);
-    emit_behind(nullptr);
+    emit_behind(nullptr, owner);
     return true;
 }
 

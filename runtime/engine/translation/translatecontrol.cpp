@@ -61,40 +61,40 @@ void translator::jump_if(const std::uint16_t* words) {
 // Together with the return behind it.
 bool translator::translate_return(const std::uint16_t* words) {
     if (!follows(op_return) || stack_.size() != words[1]) return false;
-    if (!words[1]) {
+    if (words[1] && top().is == operand_note::lvalue) return false;
+    if (words[1]) {
+        return_value();
+    } else {
         release_variables();
         emit(return_nothing);
-    } else {
-        if (top().is == operand_note::lvalue) return false;
-        protect(0);
-        bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
-                         flags_of_number(top().type) && top().type != type_real;
-        std::int32_t variable = is_record(top()) ? variable_at(top().place) : -1;
-        if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared) {
-            emit(top().is == operand_note::held ? give_held : give_variable, top().place, out_.group->id,
-                 own_place(0));
-            top() = whole_at(0);
-            note_ = note_stack();
-        } else if (!is_number) {
-            place(0);
-        }
-        if (!is_number) emit(check_result, top().place);
-        release_variables();
-        operand result = pop();
-        need_flags(result);
-        if (result.type == type_decimal)
-            emit(return_decimal, read(result, 0), result.flags & value_flag::null);
-        else if (result.is == operand_note::constant && !lies_in_cell(result.type))
-            emit(return_constant, result.type, result.flags, 0, result.bits);
-        else
-            emit(!is_number                  ? return_whole
-                 : lies_in_cell(result.type) ? return_cell
-                                             : return_inline,
-                 read(result, 0));
     }
     skip();
     falls_through_ = false;
     return true;
+}
+
+void translator::return_value() {
+    protect(0);
+    const bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
+                           flags_of_number(top().type) && top().type != type_real;
+    const std::int32_t variable = is_record(top()) ? variable_at(top().place) : -1;
+    if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared)
+        give_topmost(top().is == operand_note::held ? give_held : give_variable);
+    else if (!is_number)
+        place(0);
+    if (!is_number) emit(check_result, top().place);
+    release_variables();
+    operand result = pop();
+    need_flags(result);
+    if (result.type == type_decimal)
+        emit(return_decimal, read(result, 0), result.flags & value_flag::null);
+    else if (result.is == operand_note::constant && !lies_in_cell(result.type))
+        emit(return_constant, result.type, result.flags, 0, result.bits);
+    else
+        emit(!is_number                  ? return_whole
+             : lies_in_cell(result.type) ? return_cell
+                                         : return_inline,
+             read(result, 0));
 }
 
 void translator::release_variables() {
@@ -104,7 +104,7 @@ void translator::release_variables() {
     };
     if (!out_.owners.empty())
         emit(std::ranges::all_of(out_.owners, is_object) ? release_objects : engine::release_variables, 0, 0,
-             0, reinterpret_cast<std::uint64_t>(&out_));
+             0, bits_of(&out_));
 }
 
 // All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
@@ -143,8 +143,7 @@ bool translator::compute_call(const std::uint16_t* call) {
         !call_on_moments(called->routine, call[2]) && !call_on_anys(called->routine, call[2]))
         return next_ = behind, false;
     take_code_at_once();
-    if (is_told(session_, activity::routine))
-        emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
+    if (is_told(session_, activity::routine)) emit(tell_computed, 0, 0, 0, bits_of(called));
     return true;
 }
 
@@ -192,8 +191,8 @@ bool translator::call_function(const std::uint16_t* words, const std::uint16_t* 
         place_arguments(count);
     tell_copiers(count);
     stack_.resize(stack_.size() - count);
-    last_foreign_ = static_cast<std::int32_t>(emit(is_system ? call_system_first : call_first,
-                                                   static_cast<std::int32_t>(count), call[1], next_place()));
+    emit_foreign(is_system ? call_system_first : call_first, static_cast<std::int32_t>(count), call[1],
+                 next_place());
     next_ = end;
     return true;
 }
@@ -203,8 +202,7 @@ bool translator::call_ancestor_event(const std::uint16_t* words) {
     if (!end) return false;
     place_arguments(count);
     stack_.resize(stack_.size() - count);
-    last_foreign_ = static_cast<std::int32_t>(
-        emit(call_ancestor_event_first, static_cast<std::int32_t>(count), 0, next_place()));
+    emit_foreign(call_ancestor_event_first, static_cast<std::int32_t>(count), 0, next_place());
     push_whole();
     next_ = end;
     return true;
@@ -247,8 +245,7 @@ bool translator::call_method(const std::uint16_t* words) {
     else
         emit(is_inherited ? call_inherited_first : call_method_first, object.place, 0, descriptor[0],
              descriptor[1]);
-    last_foreign_ = static_cast<std::int32_t>(
-        emit(nullptr, static_cast<std::int32_t>(count), triggers_event ? triggers : 0, result));
+    emit_foreign(nullptr, static_cast<std::int32_t>(count), triggers_event ? triggers : 0, result);
     next_ = end;
     if (is_whole) {
         push_whole();

@@ -54,12 +54,12 @@ bool translator::translate_list(const std::uint16_t* words) {
     for (auto each = stack_.end() - count; words[1] == type_string && each != stack_.end(); ++each) {
         const char16_t* text = values::lasting_text(session_, reinterpret_cast<const char16_t*>(each->bits));
         if (!text) return false;
-        each->bits = reinterpret_cast<std::uint64_t>(text);
+        each->bits = bits_of(text);
     }
     protect(count);  // the first list is the handler's
     std::optional<ob_array>& model = out_.lists.emplace_back();
-    const std::uint32_t list = emit(make_list, count, out_.group->id, own_place(stack_.size() - count),
-                                    reinterpret_cast<std::uint64_t>(&model));
+    const std::uint32_t list =
+        emit(make_list, count, out_.group->id, own_place(stack_.size() - count), bits_of(&model));
     for (auto each = stack_.end() - count; each != stack_.end(); ++each) emit(nullptr, 0, 0, 0, each->bits);
     const ob_array_bound bounds = skip_bounds(count);
     rt_instruction& first = out_.instructions[list + 1];

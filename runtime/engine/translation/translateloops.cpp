@@ -14,9 +14,8 @@ bool translator::may_join_lines() const {
 // As steps name it. Here it turns out which fields are the routine's own.
 translator::access translator::find_array(named_array& array) const {
     const bool is_own = array.variable == no_index;
-    operand holder;
-    holder.is = is_own ? operand_note::self : operand_note::record;
-    holder.place = is_own ? own_object : place_of(array.variable);
+    const operand holder{.is = is_own ? operand_note::self : operand_note::record,
+                         .place = is_own ? own_object : place_of(array.variable)};
     if (array.lies_in != array_source::field) return {nullptr, holder.place};
     const access field = field_to_assign(holder, field_number(out_, array.reference));
     if (field.steps == &steps_of(place_kind::own_field)) array.lies_in = array_source::own_field;
@@ -66,7 +65,7 @@ void translator::end_item_round() {
 }
 
 void translator::move_items(bool is_before_loop) {
-    const auto loop = reinterpret_cast<std::uint64_t>(item_loop_.get());
+    const auto loop = bits_of(item_loop_.get());
     if (item_loop_->behind)
         emit_jump(engine::move_items, is_before_loop, 0, loop, item_loop_->behind);
     else

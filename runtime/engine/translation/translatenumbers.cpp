@@ -34,7 +34,7 @@ bool translator::translate_constant(const std::uint16_t* words) {
             push_constant(words[1], words[2], value_word::inline16 | value_flag::enumerated);
             return true;
         case op_push_const_dec:
-            push_constant(reinterpret_cast<std::uint64_t>(constant(words)), type_decimal, value_word::heap);
+            push_constant(bits_of(constant(words)), type_decimal, value_word::heap);
             return true;
         case op_push_null: {
             const std::uint16_t flags = words[1] == type_decimal ? 0 : flags_of_number(words[1]);
@@ -162,7 +162,7 @@ void translator::compare(const comparison_steps& steps) {
                 is_plain ? compare_ratio(out_.instructions, a.place, b.place, form) : nullptr) {
             emit(difference, a.place, b.place, next_place(), b.bits);
             a.place = next_place();
-            b.bits = reinterpret_cast<std::uint64_t>(&shr_dec_zero);
+            b.bits = bits_of(&shr_dec_zero);
             form = from_instruction;
         }
     }
@@ -191,10 +191,12 @@ bool translator::makes(operand& number, const ending_steps* steps) {
     return true;
 }
 bool translator::makes_ended(operand& number, ending end_as, std::uint64_t places) {
-    return number.type == type_decimal && !number.may_be_null() && is_last_made(number) &&
-           places <= shr::small_decimal::max_scale &&
-           makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as,
-                                                                  static_cast<std::uint32_t>(places))));
+    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
+        places > shr::small_decimal::max_scale)
+        return false;
+    const auto count = static_cast<std::uint32_t>(places);
+    end_chosen(out_.instructions, end_as, count);
+    return makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as, count)));
 }
 bool translator::makes_double(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||

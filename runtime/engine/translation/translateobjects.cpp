@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "lastuses.h"
 #include "lending.h"
+#include "loader.h"
 #include "objectsteps.h"
 #include "translator.h"
 
@@ -20,40 +21,31 @@ std::int32_t distance_of(std::uint16_t field) {
     return field * static_cast<std::int32_t>(sizeof(value_record));
 }
 
+// Null for a class of another group that this session has not needed yet: nothing is loaded for a look.
+const ob_class_entry* class_at_hand(COB_THIS* session, ob_group* group, std::uint16_t type) {
+    const ob_lookup_entry* entry = is_class_type(type) ? group->type_entry(type) : nullptr;
+    if (!entry || !entry->is_declared() || is_system_class(type)) return nullptr;
+    if (entry->reference_kind() == 1) {
+        const ob_glbsym_entry* link = linked_symbol(session, group, entry->value.as_uint());
+        if (!link || !link->is_resolved() || link->group_id >= session->group_table_size) return nullptr;
+        const OB_GroupReference* there = session->group_table[link->group_id].reference;
+        if (!there || there->state == load_symbols_only) return nullptr;
+    }
+    return ob_get_class_entry(session, &group, type);
+}
+
 }  // namespace
 
 bool translator::translate_object(const std::uint16_t* words) {
     if (session_->development_env) return false;
     switch (*words) {
-        case op_push_this: {
-            operand self;
-            self.is = operand_note::self;
-            self.place = own_object;
-            push(self);
-            return true;
-        }
+        case op_push_this: push({.is = operand_note::self, .place = own_object}); return true;
         case op_push_const_ref: return translate_field(words);
         case op_create_ext_obj: create_object(words); return true;
-        case op_copy_array_instance: {
+        case op_copy_array_instance:
             if (words[1] != 1 || stack_.empty()) return false;
-            // An argument may be lent.
-            if (is_given_away(top()) &&
-                variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
-                return true;
-            if (follows(op_assign_array) && top().is == operand_note::record &&
-                is_used_up(variable_at(top().place), next_) && !may_lose_objects(top())) {
-                emit(give_variable, top().place, out_.group->id, own_place(stack_.size() - 1));
-                top() = whole_at(stack_.size() - 1);
-                note_ = note_stack();
-                return true;
-            }
-            if (follows(op_assign_array)) take_values(word_at(next_));
-            place_topmost(1);
-            top().copier =
-                static_cast<std::int32_t>(emit(follows(op_store_return_val) ? copy_result : copy_array, false,
-                                               0, top().place, reinterpret_cast<std::uint64_t>(words)));
+            copy_array(words);
             return true;
-        }
         case op_copy_structure_instance:
             if (words[1] != 1 || stack_.empty()) return false;
             copy_structure(words);
@@ -82,16 +74,30 @@ void translator::create_object(const std::uint16_t* words) {
     emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
     push_whole();
     note_ = note_stack();
-    last_foreign_ = static_cast<std::int32_t>(emit(nullptr, 0, 0, next_place()));
+    emit_foreign(nullptr, 0, 0, next_place());
     emit_behind(need_new_object, top().place);
+}
+
+// An argument may be lent.
+void translator::copy_array(const std::uint16_t* words) {
+    const bool is_assigned = follows(op_assign_array);
+    if (is_given_away(top()) && variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
+        return;
+    if (is_assigned && top().is == operand_note::record && is_used_up(variable_at(top().place), next_) &&
+        !may_lose_objects(top()))
+        return give_topmost(give_variable);
+    if (is_assigned) take_values(word_at(next_));
+    place_topmost(1);
+    step* const copier = follows(op_store_return_val) ? copy_result : engine::copy_array;
+    top().copier = static_cast<std::int32_t>(emit(copier, 0, 0, top().place, bits_of(words)));
 }
 
 void translator::copy_structure(const std::uint16_t* words) {
     const bool is_given = is_given_away(top());
     if (follows(op_assign_obinst)) take_values(word_at(next_));
     place_topmost(1);
-    top().copier = static_cast<std::int32_t>(
-        emit(engine::copy_structure, is_given, 0, top().place, reinterpret_cast<std::uint64_t>(words)));
+    top().copier =
+        static_cast<std::int32_t>(emit(engine::copy_structure, is_given, 0, top().place, bits_of(words)));
 }
 
 bool translator::ask_null(const std::uint16_t* words) {
@@ -166,8 +172,7 @@ bool translator::ask_at_end(step* question, const std::uint16_t* words, bool nul
     if (top().is != operand_note::whole || top().form) return false;
     protect(1);
     const std::int32_t place = pop().place;
-    last_foreign_ =
-        static_cast<std::int32_t>(emit(question, place, 0, place, reinterpret_cast<std::uint64_t>(words)));
+    emit_foreign(question, place, 0, place, bits_of(words));
     push_number(type_boolean, nullable);
     return true;
 }
@@ -180,6 +185,15 @@ const value_record* translator::own_field(const operand& object, std::uint16_t i
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
     if (index < record->ext->first_user_field) return nullptr;
     return record->instance_image[index].is_any() ? nullptr : record->instance_image + index;
+}
+
+unsigned translator::places_of_field(const operand& object, std::uint16_t index) const {
+    const value_record* field = own_field(object, index);
+    const ob_class_entry* record =
+        object.is == operand_note::self ? nullptr : class_at_hand(session_, out_.group, object.type);
+    if (record && record->instance_image && index < record->ext->image_length)
+        field = record->instance_image + index;
+    return field && field->type == type_decimal ? field->detail() : no_places;
 }
 
 translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {
@@ -207,6 +221,7 @@ bool translator::translate_field(const std::uint16_t* words) {
         if (object.is != operand_note::self)
             object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
         object.target = field_to_assign(object, index);
+        object.places = places_of_field(object, index);
         object.form = own_packet;
         object.is = operand_note::field;
         object.bits = index;
@@ -214,10 +229,12 @@ bool translator::translate_field(const std::uint16_t* words) {
         object.note = 0;
     } else {
         const value_record* field = own_field(top(), index);
+        const unsigned places = places_of_field(top(), index);
         access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
                     distance_of(index)};
         load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
         if (field && field->is_array() && how == as_record) top().type = field->type;
+        top().places = places;
     }
     skip();
     return true;

@@ -30,36 +30,19 @@ void translator::push_whole(std::uint32_t count) {
 
 // What it is turns out when it is there.
 translator::operand translator::whole_at(std::size_t index) const {
-    operand whole;
-    whole.place = own_place(index);
-    whole.flags = value_flag::null;
-    return whole;
+    return {.place = own_place(index), .flags = value_flag::null};
 }
 
 void translator::push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags) {
-    operand pushed;
-    pushed.is = operand_note::constant;
-    pushed.bits = bits;
-    pushed.type = type;
-    pushed.flags = flags;
-    push(pushed);
+    push({.is = operand_note::constant, .bits = bits, .type = type, .flags = flags});
 }
 
 void translator::push_record(std::uint16_t type) {
-    operand pushed;
-    pushed.is = operand_note::record;
-    pushed.place = own_place(stack_.size());
-    pushed.type = type;
-    pushed.flags = value_flag::null;
-    push(pushed);
+    push({.is = operand_note::record, .place = next_place(), .type = type, .flags = value_flag::null});
 }
 
 void translator::push_held(std::int32_t place) {
-    operand pushed;
-    pushed.is = operand_note::held;
-    pushed.place = place;
-    pushed.flags = value_flag::null;
-    push(pushed);
+    push({.is = operand_note::held, .place = place, .flags = value_flag::null});
 }
 
 void translator::push_variable(std::uint16_t index) {
@@ -72,18 +55,18 @@ void translator::push_variable(std::uint16_t index) {
     pushed.flags = pushed_one.flags & ~value_flag::null;
     if (is_number && lies_in_cell(pushed.type)) pushed.flags = value_word::heap;
     if (pushed_one.nullable || !is_number) pushed.flags |= value_flag::null;
+    pushed.places = places_of(index);
     push(pushed);
 }
 
 void translator::push_number(std::uint16_t type, bool null, std::int32_t maker, step* complete) {
-    operand pushed;
-    pushed.is = operand_note::number;
-    pushed.place = own_place(stack_.size());
-    pushed.type = type;
-    pushed.flags = flags_of_number(type) | (null ? value_flag::null : 0);
-    pushed.maker = maker;
-    pushed.complete = complete;
-    push(pushed);
+    const std::uint16_t flags = flags_of_number(type) | (null ? value_flag::null : 0);
+    push({.is = operand_note::number,
+          .place = next_place(),
+          .type = type,
+          .flags = flags,
+          .maker = maker,
+          .complete = complete});
 }
 
 bool translator::is_text(const operand& text) {
@@ -229,6 +212,14 @@ void translator::place_topmost(std::size_t count) {
 void translator::place_below(std::size_t topmost) {
     make_items();
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) place(i);
+}
+
+// The variable gives its value to the topmost operand, which is a copy of it.
+void translator::give_topmost(step* giver) {
+    const std::size_t index = stack_.size() - 1;
+    emit(giver, top().place, out_.group->id, own_place(index));
+    top() = whole_at(index);
+    note_ = note_stack();
 }
 
 // Where the number lies; a constant gets a slot.

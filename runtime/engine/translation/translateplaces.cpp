@@ -61,8 +61,7 @@ bool translator::translate_variable(const std::uint16_t* words) {
             if (form == as_packet || session_->development_env) return false;
             const place_steps& steps = steps_of(place_kind::fixed);
             emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0,
-                 next_place(),
-                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : loads_of(steps)[form]));
+                 next_place(), bits_of(form == as_lvalue ? steps.address : loads_of(steps)[form]));
             if (form == as_lvalue)
                 push_whole();
             else
@@ -77,10 +76,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     if (form == as_lvalue) {
         end_item_round();
         exchange_items();
-        operand pushed;
-        pushed.is = operand_note::lvalue;
-        pushed.place = place_of(index);
-        push(pushed);
+        push({.is = operand_note::lvalue, .place = place_of(index)});
     } else if (form == as_packet && follows(op_catch_exception)) {
         place_below(0);
         skip();
@@ -177,7 +173,18 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
     if (*words == op_index_lv) {
-        push_item(2, top(2).place, kind);
+        const operand array = top(2);
+        const bool is_passed = source_of(array) == array_source::referent && !restart_.is_set;
+        const restart before = is_passed ? spare_load(array, top(), kind) : restart{};
+        if (before.is_set) {
+            start_before(array.loader, before);
+            restart_ = {true, before.at, std::max(before.note, has_begun)};
+        }
+        push_item(2, array.place, kind);
+        if (before.is_set) {
+            top().target.steps = &steps_of_items(kind, true, array_source::referent);
+            top().target.a = array.target.a;
+        }
         return true;
     }
     if (*words == op_index_rp) {
@@ -200,31 +207,33 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     const access item = item_of(array, before.is_set, subscript, kind);
     load(item, how, array.type);
     if (grows) out_.instructions.back().run = item.steps->load_grown;
-    if (before.is_set) start_before(out_.instructions.back(), before);
+    if (before.is_set) start_before(array.loader, before);
     return true;
 }
 
-// The array that a packet refers to, or that an own field holds, can be taken from there when it was loaded a
-// moment ago. The exact loop then starts again where it was loaded.
+// The array that a packet refers to, or that an own field holds, can be taken from there when nothing has
+// come since but its subscript. The exact loop then starts again where it was loaded.
 translator::restart translator::spare_load(const operand& array, operand& subscript, item_kind kind) {
-    // Only the subscript may have been loaded since.
-    bool is_between = subscript.loader > array.loader;
-    if (!array.loader || array.loader + 1 + is_between != out_.instructions.size() ||
-        subscript.may_be_null() || kind == item_kind::positioned || source_of(array) == array_source::slot)
+    if (!array.loader || subscript.may_be_null() || kind == item_kind::positioned ||
+        source_of(array) == array_source::slot)
+        return {};
+    const bool is_loaded = subscript.loader > array.loader;
+    if (array.loader + 1 + is_loaded != out_.instructions.size() && array.loader + 1 < computes_from_)
         return {};
     auto load = out_.instructions.begin() + array.loader;
     restart before{true, load->pc, load->note};
     out_.instructions.erase(load);
-    if (is_between) {
-        start_before(out_.instructions.back(), before);
-        --subscript.loader;
-    }
+    if (is_loaded) --subscript.loader;
+    if (subscript.maker > static_cast<std::int32_t>(array.loader)) --subscript.maker;
     return before;
 }
 
-void translator::start_before(rt_instruction& changed, const restart& before) {
-    changed.pc = static_cast<std::uint16_t>(before.at);
-    changed.note = std::max(before.note, has_begun);
+// From the first one on, which now begins what the others go on with.
+void translator::start_before(std::size_t first, const restart& before) {
+    for (std::size_t i = first; i < out_.instructions.size(); ++i) {
+        out_.instructions[i].pc = static_cast<std::uint16_t>(before.at);
+        out_.instructions[i].note = i == first ? before.note : std::max(before.note, has_begun);
+    }
 }
 
 array_source translator::source_of(const operand& array) {
@@ -266,6 +275,7 @@ bool translator::push_field_item(item_kind kind) {
     bool is_own = field.steps == &steps_of(place_kind::own_field) && is_simple;
     // This also sees whether somebody is to be told of changes.
     if (!is_own) emit(field.steps->load[as_inline], field, is_here ? own_place(stack_.size() - 2) : own);
+    top(3).places = places_of_field(object, number);
     push_item(3, own, kind);
     operand& item = top();
     if (is_own) {
@@ -302,6 +312,7 @@ void translator::push_item(std::size_t operands, std::int32_t array, item_kind k
     operand item;
     item.is = operand_note::unmade;
     item.target = {&steps_of_items(kind, !top().may_be_null()), array, top().place};
+    item.places = top(operands).places;
     stack_.resize(stack_.size() - operands);
     push(item);
 }
@@ -315,10 +326,13 @@ void translator::make_items() {
         // An object that is needed there stays.
         emit(item.target.steps->address, item.target,
              item.place == own_place(i) ? next_place() : own_place(i));
-        if (item.form)
+        if (item.form) {
             keep_item(item, own_place(i));
-        else
+        } else {
+            const unsigned places = item.places;
             item = whole_at(i);
+            item.places = places;
+        }
     }
     restart_ = {};
     note_ = note_stack();

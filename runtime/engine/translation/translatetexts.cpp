@@ -118,11 +118,9 @@ void translator::compare_pair(const pair_comparison& steps, const pair_compariso
     if (jumps) {
         const std::uint16_t* jump = skip();
         const bool when = *jump == op_jumptrue;
-        emit_jump(steps.jump[when], 0, 0,
-                  of_texts ? reinterpret_cast<std::uint64_t>(of_texts->jump[when]) : 0, jump[1] / 2u);
+        emit_jump(steps.jump[when], 0, 0, of_texts ? bits_of(of_texts->jump[when]) : 0, jump[1] / 2u);
     } else {
-        emit(steps.value, 0, 0, next_place(),
-             of_texts ? reinterpret_cast<std::uint64_t>(of_texts->value) : 0);
+        emit(steps.value, 0, 0, next_place(), of_texts ? bits_of(of_texts->value) : 0);
     }
     emit_value(a);
     emit_value(b);
@@ -130,11 +128,7 @@ void translator::compare_pair(const pair_comparison& steps, const pair_compariso
 }
 
 translator::operand translator::constant_text(const std::uint16_t* words) const {
-    operand text;
-    text.is = operand_note::text;
-    text.bits = reinterpret_cast<std::uint64_t>(constant(words));
-    text.type = type_string;
-    return text;
+    return {.is = operand_note::text, .bits = bits_of(constant(words)), .type = type_string};
 }
 
 void translator::push_text() {
@@ -142,9 +136,7 @@ void translator::push_text() {
     top().type = type_string;
 }
 
-std::uint64_t translator::letters() const {
-    return reinterpret_cast<std::uint64_t>(&session_->run->lasting_texts->letters);
-}
+std::uint64_t translator::letters() const { return bits_of(&session_->run->lasting_texts->letters); }
 
 bool translator::take_length() {
     const operand text = pop();
@@ -205,7 +197,7 @@ std::uint64_t translator::lasting_text(const operand& constant) {
     const char16_t* lasting =
         values::lasting_text(session_, reinterpret_cast<const char16_t*>(constant.bits));
     gives_up_ |= !lasting;
-    return reinterpret_cast<std::uint64_t>(lasting);
+    return bits_of(lasting);
 }
 
 void translator::emit_text(const operand& text) {
@@ -246,7 +238,7 @@ bool translator::match_pattern() {
     make_items();
     pop();
     const operand text = pop();
-    emit(match_text, 0, 0, next_place(), reinterpret_cast<std::uint64_t>(compiled.data()));
+    emit(match_text, 0, 0, next_place(), bits_of(compiled.data()));
     emit_text(text);
     push_number(type_boolean, !out_.expects_values);
     return true;
@@ -296,8 +288,7 @@ bool translator::add_piece(std::vector<operand>& pieces) {
     if (follows(op_push_const_string)) {
         piece = constant_text(word_at(next_));
     } else if (follows(op_push_local_var)) {
-        piece.is = operand_note::record;
-        piece.place = place_of(word_at(next_)[1]);
+        piece = {.is = operand_note::record, .place = place_of(word_at(next_)[1])};
     } else {
         return false;
     }
@@ -339,10 +330,9 @@ bool translator::append() {
         stack_.size() == 2 && is_text(top()) && skip_concatenation() && follows(op_assign_string);
     access to = is_assigned ? target_of(top(2), word_at(next_)[1]) : access{};
     if (!to.steps) return next_ = behind, false;
-    operand present, added = top();
+    operand added = top();
     const std::optional<rt_instruction> number = take_back_number(added);
-    present.is = operand_note::record;
-    present.place = next_place();
+    const operand present{.is = operand_note::record, .place = next_place()};
     fetch_array(top(2));
     emit(to.steps->load[as_inline], to, present.place);
     const bool is_done = assign_texts({present, added}, 1, skip());

@@ -64,6 +64,7 @@ bool translator::write_number(bool has_mask) {
     step* const writer = find_number_writer(number.type, how);
     if (!writer || (how == writing::through_mask && !is_own_mask(mask))) return false;
     make_items();
+    if (plain.is_plain) makes_ended(number, ending::rounded, plain.places);
     need_flags(number);
     const std::int32_t place = read(number, first);
     const std::uint32_t made = emit(writer, place, std::bit_cast<std::int32_t>(plain), own_place(first));
@@ -88,11 +89,8 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
     only_look_at(stack_[first]);
     emit(engine::write_moment, kind, 0, own_place(first));
     emit_text(stack_[first]);
-    operand form;
-    form.is = operand_note::text;
-    form.bits = reinterpret_cast<std::uint64_t>(compiled);
     if (mask)
-        emit_text(form);
+        emit_text({.is = operand_note::text, .bits = bits_of(compiled)});
     else
         emit(nullptr);
     stack_.resize(first);
@@ -107,10 +105,7 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
     if (!is_last_made(written) || restart_.is_set || shape_.is_target[at_]) return {};
     for (std::uint16_t type : {type_long, type_int}) {
         if (writer.run != find_number_writer(type, writing::usual)) continue;
-        written = {};
-        written.is = operand_note::number;
-        written.place = writer.a;
-        written.type = type;
+        written = {.is = operand_note::number, .place = writer.a, .type = type};
         const rt_instruction taken = writer;
         // Who comes from the exact loop in between has a text.
         std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,

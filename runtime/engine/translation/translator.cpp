@@ -47,16 +47,25 @@ bool translator::run() {
     return true;
 }
 
+// From operands and variables.
+bool translator::only_computes(std::uint16_t opcode) {
+    const opcode_family family = opcode_details[opcode].family;
+    return family == opcode_family::push || family == opcode_family::arithmetic ||
+           family == opcode_family::conversion;
+}
+
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
     restart_ = {};
     item_loop_.reset();
     last_foreign_ = 0;
+    computes_from_ = 0;
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
     out_.lists.clear();
     out_.item_loops.clear();
+    out_.ratios.clear();
     out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
@@ -64,7 +73,7 @@ void translator::translate() {
     line_ = 0;
     falls_through_ = true;
     out_.entries.assign(count + 1, rt_translation::no_entry);
-    emit(nullptr, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
+    emit(nullptr, 0, 0, 0, bits_of(&out_));
     open_routine();
     for (at_ = 0; at_ < count && !gives_up_; at_ = next_) {
         const std::uint16_t* words = out_.code->code + at_;
@@ -86,6 +95,8 @@ void translator::translate() {
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());
         if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
+        if (!only_computes(*words)) computes_from_ = out_.instructions.size();
+        if (*words == op_gosub) line_ = 0;  // it comes back from other lines
     }
     at_ = count;
     if (falls_through_) place_below(0);
@@ -114,7 +125,7 @@ void translator::open_routine() {
         if (step* take = i < out_.parameters ? step_of_passing(passed) : nullptr)
             emit(take, place_of(i), declared.type << 16 | declared.flags);
     }
-    auto code = reinterpret_cast<std::uint64_t>(&out_);
+    auto code = bits_of(&out_);
     if (!out_.initial.empty()) emit(open_variables, 0, 0, 0, code);
     if (!out_.made_later.empty()) emit(make_variables, 0, 0, 0, code);
     expect_parameters();
@@ -163,6 +174,11 @@ void translator::emit(step* run, const access& place, std::int32_t c) {
     emit(run, place.a, place.b, c, place.bits);
 }
 
+// An instruction that may run other code.
+void translator::emit_foreign(step* run, std::int32_t a, std::int32_t b, std::int32_t c, std::uint64_t bits) {
+    last_foreign_ = static_cast<std::int32_t>(emit(run, a, b, c, bits));
+}
+
 // An instruction that stands behind the opcodes that have been translated, and their operands.
 void translator::emit_behind(step* run, std::int32_t a, std::int32_t b, std::int32_t c) {
     note_ = note_stack();
@@ -181,8 +197,7 @@ void translator::emit_handler(const std::uint16_t* words) {
     bool is_control = opcode_details[*words].family == opcode_family::control;
     bool steers = is_control && *words != op_catch_exception;
     place_topmost(is_control ? stack_.size() : taken);
-    last_foreign_ = static_cast<std::int32_t>(
-        emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words)));
+    emit_foreign(steers ? run_handler_and_follow : run_handler, 0, 0, 0, bits_of(words));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);
     falls_through_ = *words != op_return && *words != op_jump && *words != op_return_sub;

@@ -60,6 +60,8 @@ class translator {
         std::uint16_t form = 0;      // with which the assignment names that
         access holder;               // of an item: the field whose array is to be fetched once more
         std::int32_t variable = -1;  // that it was before it was placed or copied
+        // Of the decimals that are assigned there, or to the items there, as far as it is known.
+        unsigned places = no_places;
 
         bool may_be_null() const { return flags & value_flag::null; }
     };
@@ -82,6 +84,7 @@ class translator {
     };
 
     // translator.cpp: the p-code, instructions.
+    static bool only_computes(std::uint16_t opcode);
     void translate();
     void open_routine();
     bool is_sure_number(std::uint16_t variable) const;
@@ -98,6 +101,7 @@ class translator {
     std::uint32_t emit(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0,
                        std::uint64_t bits = 0);
     void emit(step* run, const access& place, std::int32_t c);
+    void emit_foreign(step* run, std::int32_t a, std::int32_t b, std::int32_t c, std::uint64_t bits = 0);
     void emit_behind(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0);
     void emit_handler(const std::uint16_t* words);
     void emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint64_t bits, std::uint32_t to,
@@ -134,6 +138,7 @@ class translator {
     bool emit_whole(const operand& made, std::int32_t own);
     void place_below(std::size_t topmost);
     void place_topmost(std::size_t count);
+    void give_topmost(step* giver);
     bool is_last_made(const operand& made) const { return made.maker + 1 == std::ssize(out_.instructions); }
     bool was_just_loaded(const operand& loaded) const {
         return loaded.loader && loaded.loader + 1 == out_.instructions.size();
@@ -249,7 +254,7 @@ class translator {
     bool translate_position(const std::uint16_t* words);
     bool use_item(const std::uint16_t* words, item_kind kind);
     restart spare_load(const operand& array, operand& subscript, item_kind kind);
-    static void start_before(rt_instruction& changed, const restart& before);
+    void start_before(std::size_t first, const restart& before);
     static array_source source_of(const operand& array);
     access item_of(const operand& array, bool is_spared, const operand& subscript, item_kind kind);
     bool push_field_item(item_kind kind);
@@ -274,6 +279,10 @@ class translator {
     void fetch_array(const operand& lvalue);
     // Whether it is a packet that was made for one assignment.
     static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
+    // Where the object lies whose field or item is assigned to; 0 for other places.
+    static std::int32_t owner_of(const operand& lvalue) {
+        return lvalue.is == operand_note::field || lvalue.form ? lvalue.place : 0;
+    }
     void begin_assignment(const operand& lvalue);
     void end_assignment(std::size_t operands, std::uint32_t behind);
     bool translate_assignment(const std::uint16_t* words);
@@ -283,7 +292,7 @@ class translator {
     void store(const access& to, operand value, std::uint16_t type);
     bool read_target();
     void compute_in_place(std::uint16_t variable, const operation_steps& steps);
-    void compute_at(const access& place, const operation_steps& steps);
+    void compute_at(const access& place, const operation_steps& steps, unsigned places);
     std::uint16_t declared_class(const operand& lvalue) const;
     bool assign_object(const std::uint16_t* words);
     bool assign_array(std::uint16_t form);
@@ -291,10 +300,12 @@ class translator {
     // translateobjects.cpp
     bool translate_object(const std::uint16_t* words);
     void create_object(const std::uint16_t* words);
+    void copy_array(const std::uint16_t* words);
     void copy_structure(const std::uint16_t* words);
     bool ask_null(const std::uint16_t* words);
     bool compare_objects(bool is_unequal);
     const value_record* own_field(const operand& object, std::uint16_t index) const;
+    unsigned places_of_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
     bool is_own_variable(std::int32_t index) const;
@@ -309,6 +320,7 @@ class translator {
     bool translate_control(const std::uint16_t* words);
     void jump_if(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
+    void return_value();
     void release_variables();
     bool translate_call(const std::uint16_t* words);
     bool compute_call(const std::uint16_t* call);
@@ -342,6 +354,7 @@ class translator {
     std::shared_ptr<item_loop> item_loop_;  // the last one that began
     // The last instruction that may have changed what an argument is a copy of.
     std::int32_t last_foreign_ = 0;
+    std::size_t computes_from_ = 0;  // the first instruction behind the last one that did more than compute
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results

@@ -47,8 +47,8 @@ void take_flags(const value_record& declared, value_record& value) {
         if (value.type == type_blob) value.flags &= ~value_flag::detail;
         return;
     }
-    // A bare null does not say how values of its type lie.
-    std::uint16_t taken = value.kind() == storage_kind::none ? value_flag::null : own_flags;
+    // A null does not always say how values of its type lie.
+    std::uint16_t taken = value.is_null() && !value.bits ? value_flag::null : own_flags;
     value.flags = (declared.flags & ~taken) | (value.flags & taken) | value_flag::declared;
     value.type = declared.type;
 }

@@ -5,12 +5,13 @@
 #include "lifetimes.h"
 #include "plainvalues.h"
 
-using objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
+using objmgr::array_of_field, objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 
 // The packet of an item may have to wait for further arguments of its call. Then the array that was left to
-// it does, too.
+// it stays as long as the packet.
 struct ob_waiting_array {
-    ob_shared_operand of;
+    const ot_refpak* packet;
+    ob_array* left;
     ob_waiting_array* next;
 };
 
@@ -36,8 +37,8 @@ void take_over(expr_stack_slot& slot) {
     if (!(slot.flags & expr_stack_slot::variable)) slot.flags |= expr_stack_slot::owns_value;
 }
 
-// Operands lose the places that they have in the array: what is assigned there is dropped. The answer is an
-// argument that refers to an item.
+// Operands lose the places that they have in the array: what is assigned there is dropped. The answer is the
+// outermost argument that refers to an item, which lasts longest.
 ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     ob_shared_operand* argument = nullptr;
     for (ob_shared_operand& each : shared_operands(session)) {
@@ -46,11 +47,28 @@ ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
         if (is_item_place(*each.slot)) {
             each.slot->value = {0, value_flag::null, each.slot->value.type};
             each.slot->flags = 0;
-        } else if (!each.left) {
+        } else if (!argument && !each.left) {
             argument = &each;
         }
     }
     return argument;
+}
+
+// An operand that waits for further ones is none.
+bool is_argument(const COB_THIS* session, const expr_stack_slot* slot) {
+    const ob_routine_instance* its = session->call_stack_list;
+    while (its && its->variables > slot) its = its->below;
+    return its && slot < its->variables + its->argument_count;
+}
+
+void name_item(COB_THIS* session, ot_refpak& packet, const ob_array& array) {
+    if (packet.item_index >= array.size()) return;
+    value_record* item = &array.run(packet.item_index).front();
+    const std::uint16_t class_group =
+        is_class_type(item->type) ? array.group_of_items(packet.class_group) : std::uint16_t{no_index};
+    ob_clear_instance_ref(session, &packet.target);
+    packet = {refpak_variable, class_group, item->type, item->flags, item};
+    packet.item_index = objmgr::is_item;
 }
 
 bool refers_to_left(const ob_shared_operand& operand) {
@@ -58,43 +76,49 @@ bool refers_to_left(const ob_shared_operand& operand) {
     return item && has_item(*operand.left, item);
 }
 
-void free_waiting_arrays(COB_THIS* session, const expr_stack_slot* first, const expr_stack_slot* end) {
-    ob_waiting_array** place = &session->lifetimes->waiting_arrays;
-    while (ob_waiting_array* each = *place) {
-        if (each->of.slot < first || (each->of.slot < end && refers_to_left(each->of))) {
-            place = &each->next;
-            continue;
-        }
-        ob_array* const left = each->of.left;
-        *place = each->next;
-        shr_heap_free(session->heap, each);
-        ob_free_array(session, left);  // which may run a script
-        place = &session->lifetimes->waiting_arrays;
-    }
-}
-
 // Without memory the array stays as long as the session.
 void let_wait(COB_THIS* session, const ob_shared_operand& operand) {
     void* block = shr_heap_alloc(session->heap, sizeof(ob_waiting_array), session->value_subpool);
     if (!block) return;
+    auto* packet = operand.slot->value.pointer<ot_refpak>();
+    packet->item_index = objmgr::keeps_array;
     ob_waiting_array*& last = session->lifetimes->waiting_arrays;
-    last = new (block) ob_waiting_array{operand, last};
+    last = new (block) ob_waiting_array{packet, operand.left, last};
 }
 
 }  // namespace
+
+void objmgr::free_waiting_array(COB_THIS* session, const ot_refpak* packet) {
+    ob_waiting_array** place = &session->lifetimes->waiting_arrays;
+    while (*place && (*place)->packet != packet) place = &(*place)->next;
+    if (!*place) return;
+    const ob_waiting_array ended = **place;
+    shr_heap_free(session->heap, std::exchange(*place, ended.next));
+    ob_free_array(session, ended.left);
+}
+
+bool objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
+    bool is_needed = false;
+    for (const ob_shared_operand& each : shared_operands(session)) {
+        if (array_of_field(*each.slot) == &array && is_argument(session, each.slot))
+            name_item(session, *each.slot->value.pointer<ot_refpak>(), array);
+        const void* item = is_item_place(*each.slot) ? nullptr : item_of(*each.slot);
+        is_needed |= item && has_item(array, item);
+    }
+    return is_needed;
+}
 
 void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
     auto* stacks = reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
     expr_stack_slot* first = opened->below ? opened->below->operands() : session->expr_stack_base;
     const expr_stack_slot* end = opened->variables + opened->argument_count;
     for (expr_stack_slot* slot = first; slot < end; ++slot)
-        if (shares_data(*slot) || item_of(*slot))
+        if (shares_data(*slot) || item_of(*slot) || (slot >= opened->variables && array_of_field(*slot)))
             stacks->shared[session->shared_operands++] = {slot, nullptr};
 }
 
 void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended) {
     expr_stack_slot* first = ended->below ? ended->below->operands() : session->expr_stack_base;
-    if (session->lifetimes->waiting_arrays) free_waiting_arrays(session, first, ended->variables);
     while (session->shared_operands) {
         ob_shared_operand last = shared_operands(session).back();
         if (last.slot < first) return;
@@ -108,7 +132,6 @@ void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance
 }
 
 bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended) {
-    if (session->lifetimes->waiting_arrays) return false;
     for (; session->shared_operands; --session->shared_operands) {
         const ob_shared_operand& last = shared_operands(session).back();
         if (last.slot < ended->below->operands()) break;
@@ -154,6 +177,6 @@ bool objmgr::shares_array_with_operand(const COB_THIS* session, const ob_array& 
     return std::any_of(all.begin(), all.end(), [&](const ob_shared_operand& each) {
         if (shares_data(*each.slot)) return has_data || each.slot->value.pointer<ob_array>() == &array;
         const void* item = item_of(*each.slot);
-        return item && has_item(array, item);
+        return item ? has_item(array, item) : array_of_field(*each.slot) == &array;
     });
 }

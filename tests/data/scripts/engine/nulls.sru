@@ -8,6 +8,10 @@ public function long counted ()
     return count
 end function
 
+type pair from structure
+    long first, second
+end type
+
 global type nulls from nonvisualobject
 end type
 
@@ -66,6 +70,20 @@ public subroutine test_events_that_name_no_result_give_null ()
     event cancelled()           // => null string
     any held = event silent()
     held + "a"                  // => null string
+end subroutine
+
+event type pair unpaired ()
+end event
+
+public function long filled (pair given)
+    pair other
+    other.second = 7
+    given = other
+    return given.second
+end function
+
+public subroutine test_a_null_structure_gets_a_value ()
+    filled(event unpaired())    // => long 7
 end subroutine
 
 public subroutine nothing ()

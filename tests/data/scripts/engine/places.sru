@@ -214,6 +214,57 @@ public subroutine test_references ()
     end for
 end subroutine
 
+private function double one_more ()
+    number++
+    s_number++
+    return 1.75
+end function
+
+// What the function has changed is there when its result is added; the fraction is lost only then.
+public subroutine test_fractions_added_to_whole_numbers ()
+    long i
+    for i = 1 to 3
+        number = 5
+        s_number = 5
+        number += one_more()
+        this.number -= one_more() / 2
+        s_number += one_more() * 2
+        number                                  // => long 8
+        s_number                                // => long 11
+    end for
+end subroutine
+
+// The subscripts are computed between array and item.
+private function string shift_items (ref long given[], ref string names[], long by)
+    long i, nothing, zero
+    nothing = null
+    for i = UpperBound(given) to 1 step -1
+        if given[i * 2 - i] > 1 then given[i + by] = given[i + by - 1] + given[i - zero]
+        names[i + by] = names[i * 1] + String(given[i + by])
+    end for
+    try
+        given[by - 1] = 1 / zero
+    catch (runtimeerror e)
+        names[by + 1] += String(e.number)
+    end try
+    given[by - i] = given[by + nothing]
+    return names[by + 1]
+end function
+
+public subroutine test_computed_subscripts ()
+    long i, given[]
+    string names[]
+    for i = 1 to 30
+        given = {1, 2, 3}
+        names = {"a", "b", "c"}
+        shift_items(given, names, 1)            // => error 8
+        names[1] + names[2] + names[3] + names[4]  // => aa23b4c6
+        UpperBound(given)                       // => 4
+        given[1] * 1000 + given[2] * 100 + given[3] * 10 + given[4]  // => 1246
+        shift_items(given, names, -2)           // => error 3
+    end for
+end subroutine
+
 public subroutine test_items ()
     long i, zero, nothing, local[], table[0 to 1, 3]
     int small = 2

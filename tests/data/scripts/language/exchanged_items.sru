@@ -25,6 +25,12 @@ on thing.destroy
     ended += name
 end on
 
+type order from structure
+    thing owner
+    entry article
+    long number
+end type
+
 global type exchanged_items from nonvisualobject
     private entry entries[]
     private thing things[]
@@ -152,4 +158,66 @@ public subroutine test_exchange_after_a_reference ()
     entries[1] = entries[2]
     entries[2] = kept
     all_entries()                           // => e22.00 e11.00 e33.00 e44.00
+end subroutine
+
+private function string exchange_texts (ref string texts[], long other)
+    string kept, last
+    long i
+    for i = 1 to 2
+        kept = texts[1]
+        texts[1] = texts[other]
+        texts[other] = kept
+    end for
+    last = texts[2]
+    texts[2] = texts[other]
+    texts[other] = last
+    return last + String(texts[1]) + String(texts[2]) + String(texts[3])
+end function
+
+public subroutine test_exchange_texts ()
+    string texts[], unknown, joined
+    unknown = null
+    texts = {"on" + "e", "two" + joined, "th" + "ree"}
+    texts[1] + exchange_texts(texts, 3) + texts[2]  // => onetwoonethreetwothree
+    texts[1] = "f" + String(4)
+    joined = texts[1] + texts[2] + texts[3]
+    joined                                  // => f4threetwo
+    texts[3] = unknown
+    exchange_texts(texts, 3)                // => null
+    IsNull(texts[2])                        // => true
+    texts[3] + texts[1]                     // => threef4
+    exchange_texts(texts, 4)                // => error 3
+end subroutine
+
+// An object ends with the last place that refers to it.
+public subroutine test_exchange_with_objects_inside ()
+    order list[], kept, fresh, none[]
+    int i
+    ended = ""
+    for i = 1 to 4
+        if i < 4 then
+            list[i].owner = create thing
+            list[i].owner.name = String(i)
+        end if
+        list[i].article.name = "a" + String(i)
+        list[i].article.price = i
+        list[i].number = i
+    end for
+    for i = 1 to 3
+        kept = list[i]
+        list[i] = list[i + 1]
+        list[i + 1] = kept
+    end for
+    kept = fresh
+    list[1].owner.name + list[1].article.name + String(list[1].number)      // => 2a22
+    list[4].owner.name + list[4].article.name + String(list[4].article.price)   // => 1a11.00
+    IsValid(list[3].owner)                  // => boolean false
+    list[3].owner = list[1].owner
+    list[1].owner = list[4].owner
+    ended                                   // => ""
+    list[4].owner = list[2].owner
+    list[1].owner = list[2].owner
+    ended                                   // => 1
+    list = none
+    ended                                   // => 123
 end subroutine

@@ -12,6 +12,14 @@ private subroutine divide_often (long times)
     end for
 end subroutine
 
+private function long leave ()
+    try
+        return 1
+    finally
+        steps = 0
+    end try
+end function
+
 private function long fib (long number)
     if number < 2 then return number
     return fib(number - 1) + fib(number - 2)
@@ -212,6 +220,7 @@ public subroutine test_lines ()
     EnableEventTrace(tracelineactivity)
     BeginTrace("")
     divide_often(2)
+    leave()
     EndTrace()
     CloseTrace()
     trace.open("lines")
@@ -219,11 +228,11 @@ public subroutine test_lines ()
     while not IsNull(activity)
         if activity.activitykind = tracelineactivity then
             line = activity
-            if line.linenumber < 15 then told += String(line.linenumber) + " "
+            if line.linenumber < 23 then told += String(line.linenumber) + " "
         end if
         activity = trace.nextactivity()
     end while
-    told                                                            // => "10 11 10 11 10 13 "
+    told                                                            // => "10 11 10 11 10 13 16 17 19 17 "
 end subroutine
 
 public function boolean tell (long read, long all)

@@ -10,6 +10,10 @@ global type shop from window
     event left ovm_ddeterminate
 end type
 
+type prototypes
+    function long raise (long signal) library "libc.so.6"
+end prototypes
+
 event open
     shop second
     StartServerDDE("shop", "prices")
@@ -38,6 +42,8 @@ event asked
             SetDataDDE(Fill("ä~r~n€", 10000000))
         when "forever"
             Sleep(60)
+        when "death"
+            raise(9)
         when "pause"
             Sleep(5)
         else

@@ -141,26 +141,27 @@ public subroutine test_outside_of_events ()
 end subroutine
 
 // Nobody answers in time, or ever.
-public function string ask_in_vain (int seconds)
+public function string ask_in_vain (string item, int seconds)
     till it
     string text
     long channel
     boolean has_failed
     Open(it)
-    ddetimeout = seconds
+    ddetimeout = 60
     channel = it.OpenChannel("shop", "prices")
-    has_failed = it.GetRemote("forever", text, channel) < 0
+    ddetimeout = seconds
+    has_failed = it.GetRemote(item, text, channel) < 0
     text = it.log + String(has_failed)
     Close(it)
     return text
 end function
 
 public function string silence ()
-    return ask_in_vain(1)
+    return ask_in_vain("forever", 1)
 end function
 
 public function string loss ()
-    return ask_in_vain(60)
+    return ask_in_vain("death", 60)
 end function
 
 // The shop is busy, and nobody waits any more when it comes to the first questions. The last ones come in time.

@@ -87,6 +87,44 @@ public subroutine test_rounds ()
     rounds                                      // => 3
 end subroutine
 
+// What is wanted is an item, too, which may not be there.
+public subroutine test_wanted_items ()
+    string names[], fields[]
+    search_part parts[], some[3]
+    long numbers[], i, n, met, errors
+    for i = 1 to 40
+        names[i] = "name" + String(i)
+        parts[i].name = names[i]
+        numbers[i] = i * 3
+    end for
+    for n = 1 to 200
+        fields[2] = "name" + String(Mod(n, 50))
+        some[3].name = fields[2]
+        for i = 1 to UpperBound(names)
+            if names[i] = fields[2] then exit
+        end for
+        met += i
+        for i = 1 to UpperBound(parts)
+            if some[3].name = parts[i].name then exit
+        end for
+        met += i
+        for i = 1 to 40
+            if numbers[i] = numbers[Mod(n, 9) + 1] then exit
+        end for
+        met += i
+        try
+            for i = 1 to UpperBound(names)
+                if names[i] = fields[Mod(n, 4)] then exit
+            end for
+            met += i
+        catch (runtimeerror e)
+            errors += i
+        end try
+    end for
+    met                                         // => 14135
+    errors                                      // => 100
+end subroutine
+
 public subroutine test_ends ()
     string names[] = {"a", "b", "c"}
     long i, n, errors, last

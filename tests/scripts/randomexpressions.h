@@ -1,0 +1,81 @@
+// Expressions of random programs (randomprograms.h): of each type, over the variables and functions that a
+// place in the program sees.
+#pragma once
+
+#include <map>
+#include <random>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace random_programs {
+
+struct variable {
+    std::string name, type;
+    bool is_read_only = false;
+};
+struct function {
+    std::string name, result;
+    bool is_event;
+    std::vector<std::pair<std::string, std::string>> parameters;  // mode and type
+    std::string renewed;  // the array that it replaces: mostly, the first argument is one of its items
+};
+
+extern const std::vector<std::string> numbers, single_types;
+extern const std::map<std::string, std::vector<variable>> members;  // of structures and classes
+
+bool is_array(const std::string& type);
+bool has_bounds(const std::string& type);
+std::string item_of(const std::string& type);
+bool is_number(const std::string& type);
+bool is_structure(const std::string& type);
+bool is_held_by_any(const std::string& type);
+std::string declared(const variable& each);
+// A value with all its items and objects.
+std::string whole(const std::string& type);
+
+// A depth tells how far an expression may nest.
+class expression_writer {
+  protected:
+    explicit expression_writer(unsigned seed) : random_(seed) {}
+
+    bool chance(unsigned percent) { return random_() % 100 < percent; }
+    template <typename T>
+    T one_of(const std::vector<T>& all) {
+        return all[random_() % all.size()];
+    }
+    std::string one_of(std::initializer_list<const char*> all) { return all.begin()[random_() % all.size()]; }
+
+    std::string value(const std::string& type, int depth);
+    // A variable, or a part of one.
+    std::string place(const std::string& type, bool is_written);
+    std::string call(const function& called, int depth, std::string text = {});
+    // Each % of the pattern is a value of the next type.
+    std::string filled(std::string_view pattern, const std::vector<std::string>& of_types, int depth);
+
+    // Variables that can never be null have steps of their own.
+    static std::string steady_variable(const std::string& type);
+    std::string steady_value(const std::string& type, int depth);
+
+    std::mt19937 random_;
+    std::vector<std::string> counters_;
+    std::vector<variable> variables_;
+    std::vector<function> functions_;
+    std::size_t callable_ = 0;  // of the functions
+    bool has_ancestor_ = false;
+
+  private:
+    void find_places(const std::string& text, const std::string& type, const std::string& wanted, int depth,
+                     std::vector<std::string>& found);
+    std::string subscript();
+    std::string condition(int depth);
+    std::string computed_text(int depth);
+    std::string computed_number(const std::string& type, int depth);
+    std::string computed(const std::string& type, int depth);
+    std::string literal(const std::string& type);
+
+    bool is_steady_ = false;
+};
+
+}  // namespace random_programs
