@@ -1,3 +1,4 @@
+// The steps of every kind of place. How each finds its record stands in places.h.
 #include "anysteps.h"
 #include "momentsteps.h"
 #include "objectsteps.h"

@@ -80,7 +80,7 @@ inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
     if constexpr (std::is_same_v<Operation, multiplication>) return multiply_short(taken.dividend, other);
     if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
-    return small_operation<Operation>(taken.dividend, other);
+    return on_decimals<Operation>.small(taken.dividend, other);
 }
 
 template <typename Operation, ratio_place place>
