@@ -243,6 +243,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     bool is_exact = use.operation != operation::divide && use.operation != operation::power;
     use.operands = !is_exact && is_whole_number(common.code) ? value_type{type_double} : common;
     if (common.is(type_any) && use.operation < operation::equal) return {type_any};
+    if (!common.is_array && is_number(common.code)) use.known = constant_of(scope_, use);
     return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
 }
 

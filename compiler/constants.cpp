@@ -172,38 +172,45 @@ const literal* find_item(unit& unit, std::uint32_t line, const name* word) {
 const literal* constant_of(name_scope& scope, const expression& value) {
     unit& unit = scope.compiled;
     // Messages about it belong to the line that names it.
-    auto value_of = [&](const name_scope::meaning& found) -> const literal* {
-        if (found.place.kind != variable_place::constant || found.is_hidden) return nullptr;
-        auto* copy = unit.memory.make<literal>(*found.place.value);
+    auto value_at = [&](const variable_place& place) -> const literal* {
+        if (place.kind != variable_place::constant) return nullptr;
+        auto* copy = unit.memory.make<literal>(*place.value);
         copy->line = value.line;
         return copy;
     };
+    auto value_of = [&](const name_scope::meaning& found) {
+        return found.is_hidden ? nullptr : value_at(found.place);
+    };
+    const bool is_analysed = value.type.code != type_void;
     switch (value.kind) {
         case expression_kind::literal: return &as<literal>(value);
         case expression_kind::name: {
             const name* word = as<name_use>(value).word;
+            if (is_analysed) return value_at(as<name_use>(value).place);
             return word && !as<name_use>(value).outer ? value_of(scope.find(value.line, word)) : nullptr;
         }
         case expression_kind::member: {
             const auto& use = as<member_use>(value);
+            if (is_analysed) return value_at(use.place);
             ob_class_id named = scope.class_named(*use.object);
             return named == no_class ? nullptr : value_of(scope.find_field(value.line, named, use.word));
         }
         case expression_kind::sign: {
             const auto& use = as<sign_use>(value);
             if (use.is_not) return nullptr;
-            return result_of(unit, operation::subtract, make_literal(unit, value.line, {type_int}, 0),
+            return result_of(unit, operation::multiply, make_literal(unit, value.line, {type_int}, ~0ull),
                              constant_of(scope, *use.operand));
         }
         case expression_kind::operation: {
             const auto& use = as<operation_use>(value);
+            if (is_analysed) return use.known;
             return result_of(unit, use.operation, constant_of(scope, *use.left),
                              constant_of(scope, *use.right));
         }
         case expression_kind::call: {
             // Once the routine is known, it may be one of the program with such a name.
             const auto& call = as<call_use>(value);
-            return call.type.code == type_void ? date_of(scope, call) : call.known;
+            return is_analysed ? call.known : date_of(scope, call);
         }
         default: return nullptr;
     }

@@ -140,6 +140,8 @@ holding script_compiler::emit_as(const expression& value, const value_type& want
         return convert_any(value.type);
     }
     if (known && (known->is_null || !wanted.is_array)) return emit_literal(*known, wanted);
+    if (wanted.is(type_double) && is_number(value.type.code))
+        if (const literal* number = constant_of(scope_, value)) return emit_literal(*number, wanted);
     if (value.kind == expression_kind::list && wanted.is_array) return emit_list(as<list_use>(value), wanted);
     return convert(emit(value), value.type, wanted);
 }
@@ -317,6 +319,7 @@ holding script_compiler::emit_item(const item_use& use) {
 }
 
 holding script_compiler::emit_sign(const sign_use& use) {
+    if (const literal* known = constant_of(scope_, use)) return emit_literal(*known, use.type);
     emit_as(*use.operand, use.type);
     if (use.is_not)
         code_.emit(use.type.is(type_any) ? op_not_any : op_not);
@@ -326,6 +329,7 @@ holding script_compiler::emit_sign(const sign_use& use) {
 }
 
 holding script_compiler::emit_operation(const operation_use& use) {
+    if (use.known) return emit_literal(*use.known, use.type);
     if (use.operation == operation::and_ || use.operation == operation::or_) {
         emit(*use.left);
         emit(*use.right);

@@ -139,7 +139,8 @@ struct operation_use : expression {
     static constexpr expression_kind own_kind = expression_kind::operation;
     quillon::operation operation;
     expression *left, *right;
-    value_type operands = {};  // what both are turned into
+    value_type operands = {};        // what both are turned into
+    const literal* known = nullptr;  // the number that it gives in any case
 };
 struct list_use : expression {
     static constexpr expression_kind own_kind = expression_kind::list;

@@ -70,19 +70,28 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
     return error;
 }
 
-// The same for a message without arguments, which is described once for each line. Null when classes or lines
-// may change, or there is no memory.
-const rt_error_record* known_error(COB_THIS* session, std::uint32_t message) {
-    if (!session->translations || session->development_env || wants_raw_errors(session)) return nullptr;
-    const ob_script_line at = running_line(session);
+// What is described once for each line. Null when classes or lines may change, or there is no memory.
+template <typename Describe>
+const rt_error_record* known(COB_THIS* session, std::uint32_t message, const ob_script_line& at,
+                             Describe describe) {
+    if (!session->translations || session->development_env) return nullptr;
     auto& known = session->translations->errors;
     auto [found, is_new] = known.try_emplace({message, at.group_id, at.class_id, at.routine_index, at.line});
     if (!is_new) return &found->second;
-    std::u16string text = message_text(message);
-    found->second = describe(session, message, text);
+    found->second = describe();
     if (let_last(session, found->second)) return &found->second;
     known.erase(found);
     return nullptr;
+}
+
+// For a message without arguments.
+const rt_error_record* known_error(COB_THIS* session, std::uint32_t message) {
+    if (wants_raw_errors(session)) return nullptr;
+    std::u16string text;
+    return known(session, message, running_line(session), [&] {
+        text = message_text(message);
+        return describe(session, message, text);
+    });
 }
 
 // False: the run is ending.
@@ -147,6 +156,11 @@ rt_error_record place_of(COB_THIS* session, const ob_script_line& where) {
     place.class_name = either(ot_get_class_name(session, group, where.class_id), place.class_name);
     place.routine_name = objmgr::without_mark(either(marked_name(session, group, where), place.routine_name));
     return place;
+}
+
+const rt_error_record* known_place(COB_THIS* session, const ob_script_line& where) {
+    constexpr std::uint32_t no_message = 0;
+    return known(session, no_message, where, [&] { return place_of(session, where); });
 }
 
 void append_place(COB_THIS* session, const ob_script_line& where, std::u16string& message) {

@@ -18,6 +18,8 @@ ob_script_line running_line(COB_THIS* session);
 // Number and text are left out.
 rt_error_record place_of(COB_THIS* session, const ob_script_line& where);
 inline rt_error_record running_place(COB_THIS* session) { return place_of(session, running_line(session)); }
+// The same with texts that last. Null when classes or lines may change, or there is no memory.
+const rt_error_record* known_place(COB_THIS* session, const ob_script_line& where);
 // Appends the place to a message, as in " at line 3 in function f of object w_main."
 void append_place(COB_THIS* session, const ob_script_line& where, std::u16string& message);
 bool tells_place(std::u16string_view message);

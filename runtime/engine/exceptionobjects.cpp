@@ -4,6 +4,7 @@
 #include "convert.h"
 #include "errors.h"
 #include "exceptions.h"
+#include "lastingtexts.h"
 #include "loader.h"
 #include "objects.h"
 #include "pendingexception.h"
@@ -83,11 +84,16 @@ void set_text(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, const c
         ob_set_ptr_field(session, object, field, ob_dup_string(session, text));
 }
 
-void set_place(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
+void tell(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
     set_text(session, exception, runtimeerror::field::groupname, place.group_name);
     set_text(session, exception, runtimeerror::field::objectname, place.class_name);
     set_text(session, exception, runtimeerror::field::routinename, place.routine_name);
     ob_set_long_field(session, exception, runtimeerror::field::line, place.line);
+}
+void tell(COB_THIS* session, OB_OBJECT* exception, const ob_script_line& where) {
+    const rt_error_record* known = known_place(session, where);
+    if (!known || !exception->runtime_class || !change_place(exception, *known))
+        tell(session, exception, place_of(session, where));
 }
 
 bool is_runtime_error(OB_OBJECT* exception) {
@@ -110,7 +116,7 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
     if (!exception) return false;
     hold_exception(session, &session->pending_exception, exception);
     session->run->last_thrown = nullptr;  // this one may lie where that lay
-    set_place(session, exception, error);
+    tell(session, exception, error);
     set_text(session, exception, runtimeerror::field::text, error.text);
     ob_set_long_field(session, exception, runtimeerror::field::number, error.number);
     return true;
@@ -140,9 +146,7 @@ bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* er
     return true;
 }
 
-void tell_place(COB_THIS* session, OB_OBJECT* exception) {
-    set_place(session, exception, running_place(session));
-}
+void tell_place(COB_THIS* session, OB_OBJECT* exception) { tell(session, exception, running_line(session)); }
 
 namespace {
 
@@ -163,16 +167,18 @@ void place_new_error(OB_OBJECT* exception, const rt_error_record& place) {
     exception->fields[runtimeerror::field::line].bits = place.line;
 }
 
-bool change_line(OB_OBJECT* exception, const rt_error_record& place) {
+bool change_place(OB_OBJECT* exception, const rt_error_record& place) {
     value_record& line = exception->fields[runtimeerror::field::line];
-    const auto is_there = [](const placed_name& name, const value_record& record) {
-        const auto* text = record.pointer<char16_t>();
-        return values::owns_text(record) && !record.is_null() &&
-               (text == name.text || std::u16string_view(text) == name.text);
-    };
-    for (const placed_name& name : names_of(place))
-        if (line.is_null() || !is_there(name, exception->fields[name.field])) return false;
+    if (line.is_null()) return false;
+    bool is_there = true;
+    for (const placed_name& name : names_of(place)) {
+        const value_record& record = exception->fields[name.field];
+        const bool is_same = record.pointer<char16_t>() == name.text;
+        if (record.is_null() || !(is_same || values::owns_lasting_text(record))) return false;
+        is_there &= is_same;
+    }
     line.bits = place.line;
+    if (!is_there) place_new_error(exception, place);
     return true;
 }
 
@@ -217,8 +223,7 @@ void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
     hold_exception(session, &session->pending_exception, exception);
     session->run->last_thrown = exception;
     session->run->last_throw = running_line(session);
-    if (is_runtime_error(exception))
-        set_place(session, exception, place_of(session, session->run->last_throw));
+    if (is_runtime_error(exception)) tell(session, exception, session->run->last_throw);
     tell_debugger(session, debug_event_error);
 }
 

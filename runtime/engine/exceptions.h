@@ -51,8 +51,8 @@ void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
 void tell_place(COB_THIS* session, OB_OBJECT* exception);
 // The same for one that has just been made of a system class or a plain descendant. The names last.
 void place_new_error(OB_OBJECT* exception, const rt_error_record& place);
-// The same for one that tells this routine already. False, and nothing has happened, when it does not.
-bool change_line(OB_OBJECT* exception, const rt_error_record& place);
+// The same for any other. False, and nothing has happened, when it has names that don't last.
+bool change_place(OB_OBJECT* exception, const rt_error_record& place);
 // The place that the exception leaves becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);
 

@@ -124,12 +124,14 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
 // The same for a structure as well (copies.cpp).
 void copy_operand(COB_THIS* session, expr_stack_slot& slot);
 
-// An lvalue that carries the packet. It shows the type and the flags of what lies behind.
+// An lvalue that carries the packet. It shows the type and the flags of what lies behind, written as one
+// word: so they are read a moment later.
 inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::uint16_t owner) {
-    slot.value = {reinterpret_cast<std::uint64_t>(packet),
-                  static_cast<std::uint16_t>((packet->flags & ~value_flag::reference_mode) |
-                                             value_flag::reference_packet),
-                  packet->type};
+    const std::uint32_t word = std::uint32_t{packet->type} << 16 |
+                               (packet->flags & ~std::uint32_t{value_flag::reference_mode}) |
+                               value_flag::reference_packet;
+    slot.value.set_pointer(packet);
+    std::memcpy(&slot.value.flags, &word, sizeof word);
     slot.group_id = packet->class_group;
     slot.flags = expr_stack_slot::holds_address | owner;
 }

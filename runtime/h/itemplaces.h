@@ -7,6 +7,11 @@
 
 namespace objmgr {
 
+// The item index of a packet to an item says that, or that an array ends with the packet.
+inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
+// That array, which may run a script.
+void free_waiting_array(COB_THIS* session, const ot_refpak* packet);
+
 inline bool is_item_place(const expr_stack_slot& slot) {
     return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
 }
@@ -43,7 +48,7 @@ inline const ob_array* array_of_field(const expr_stack_slot& slot) {
 }
 
 // Before a place gets another array, or its own is emptied: arguments that find an item there by their field
-// name the item itself from now on.
-void keep_items_of_arguments(COB_THIS* session, const ob_array& array);
+// name the item itself from now on. Whether there are arguments that name one, which need the array as it is.
+bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

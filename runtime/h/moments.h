@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
 #include "shr/datetime.h"
 
@@ -22,12 +23,23 @@ inline shr_datetime date_of(const shr_datetime& value) {
     return {0, value.year, value.month, value.day, 0, 0, 0, 0};
 }
 
+// A moment as it is copied. One that is written byte by byte makes whoever copies it wait.
+struct [[gnu::packed]] halves {
+    std::uint64_t date;  // behind the microseconds
+    std::uint32_t time;
+
+    operator shr_datetime() const { return std::bit_cast<shr_datetime>(*this); }
+};
+inline halves existing_time(std::uint32_t hour, std::uint32_t minute, std::uint32_t second,
+                            std::uint32_t microsecond = 0) {
+    return {microsecond, hour | minute << 8 | second << 16};
+}
+
 // Without a date; 00:00:00 when the record has no time that exists.
-inline shr_datetime time_of(const shr_datetime& value) {
+inline halves time_of(const shr_datetime& value) {
     const bool exists =
         value.hour < 24 && value.minute < 60 && value.second < 60 && value.microsecond < 1000000;
-    return exists ? shr_datetime{value.microsecond, 0, 0, 0, value.hour, value.minute, value.second, 0}
-                  : shr_datetime{};
+    return exists ? existing_time(value.hour, value.minute, value.second, value.microsecond) : halves{};
 }
 
 inline shr_datetime joined(const shr_datetime& date, const shr_datetime& time) {
@@ -69,9 +81,15 @@ inline std::int32_t day_number(const shr_datetime& date) {
     const shr_datetime day = date_of(date);
     return static_cast<std::int32_t>(shr_date_day_number(&day)) + 1;
 }
-inline std::int32_t hour(const shr_datetime& time) { return time_of(time).hour; }
-inline std::int32_t minute(const shr_datetime& time) { return time_of(time).minute; }
-inline std::int32_t second(const shr_datetime& time) { return time_of(time).second; }
+inline std::int32_t hour(const shr_datetime& time) {
+    return static_cast<std::int32_t>(time_of(time).time & 0xFF);
+}
+inline std::int32_t minute(const shr_datetime& time) {
+    return static_cast<std::int32_t>(time_of(time).time >> 8 & 0xFF);
+}
+inline std::int32_t second(const shr_datetime& time) {
+    return static_cast<std::int32_t>(time_of(time).time >> 16);
+}
 
 inline std::int32_t days_after(const shr_datetime& from, const shr_datetime& to) {
     const shr_datetime first = date_of(from), last = date_of(to);
@@ -107,14 +125,14 @@ inline shr_datetime date(std::int32_t year, std::int32_t month, std::int32_t day
     shr_datetime_set(&made, year, month, day, 0, 0, 0, 0);
     return date_of(made);
 }
-inline shr_datetime time(std::int32_t hour, std::int32_t minute, std::int32_t second) {
-    shr_datetime made{};
-    shr_datetime_set(&made, 0, 0, 0, hour, minute, second, 0);
-    return time_of(made);
+inline halves time(std::int32_t hour, std::int32_t minute, std::int32_t second) {
+    const auto h = static_cast<std::uint32_t>(hour), m = static_cast<std::uint32_t>(minute),
+               s = static_cast<std::uint32_t>(second);
+    return h < 24 && m < 60 && s < 60 ? existing_time(h, m, s) : halves{};
 }
 
 // In whole seconds, and no further than the first or the last one of the day.
-inline shr_datetime relative_time(const shr_datetime& from, std::int32_t seconds) {
+inline halves relative_time(const shr_datetime& from, std::int32_t seconds) {
     const std::int64_t wanted = std::int64_t{order_times(time_of(from), {})} + seconds;
     const auto total = static_cast<std::int32_t>(std::clamp<std::int64_t>(wanted, 0, seconds_per_day - 1));
     return time(total / 3600, total / 60 % 60, total % 60);

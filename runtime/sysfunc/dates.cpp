@@ -24,8 +24,7 @@ std::uint32_t give_distance(COB_THIS* session, std::uint32_t count,
     return give_long(session, distance(from, to));
 }
 
-std::uint32_t give_relative(COB_THIS* session, std::uint32_t count, std::uint16_t type,
-                            shr_datetime relative(const shr_datetime&, std::int32_t)) {
+std::uint32_t give_relative(COB_THIS* session, std::uint32_t count, std::uint16_t type, auto relative) {
     arguments given(session, count);
     const shr_datetime from = given.datetime();
     const std::int32_t distance = given.long_number();

@@ -7,6 +7,7 @@
 #include "errornumbers.h"
 #include "itemplaces.h"
 #include "loader.h"
+#include "plainvalues.h"
 
 namespace {
 
@@ -148,8 +149,10 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
 
 void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value, std::uint32_t null) {
     value_record old = *target;
-    if (session->shared_operands && old.bits && old.pointer<ob_array>() != value)
-        objmgr::keep_items_of_arguments(session, *old.pointer<ob_array>());
+    const bool is_needed = session->shared_operands && old.bits && old.pointer<ob_array>() != value &&
+                           objmgr::keep_items_of_arguments(session, *old.pointer<ob_array>());
+    if (is_needed && !value && old.pointer<ob_array>()->is_unbounded())
+        value = values::make_empty_twin(session, *old.pointer<ob_array>());
     if (value) {
         adopt_places(*target, *value);
         target->set_pointer(value);

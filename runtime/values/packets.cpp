@@ -5,6 +5,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "fields.h"
+#include "itemplaces.h"
 #include "objects.h"
 #include "remoteobject.h"
 
@@ -193,7 +194,10 @@ ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::u
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
     // A routine that ends has its packets among the shared operands until all its variables are gone.
     auto* packet = reinterpret_cast<ot_refpak*>(std::exchange(record->bits, 0));
-    if (packet && packet->kind != refpak_variable) ob_clear_instance_ref(session, &packet->target);
+    if (!packet) return 1;
+    const bool keeps_array = packet->kind == refpak_variable && packet->item_index == objmgr::keeps_array;
+    if (packet->kind != refpak_variable) ob_clear_instance_ref(session, &packet->target);
+    if (keeps_array) objmgr::free_waiting_array(session, packet);
     shr_heap_free(session->heap, packet);
     return 1;
 }

@@ -93,8 +93,11 @@ std::string expression_writer::call(const function& called, int depth, std::stri
         text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this.", "itself()."});
     text += (called.is_event ? "event " : "") + called.name + "(";
     for (const auto& [mode, type] : called.parameters) {
-        if (!text.ends_with('(')) text += ", ";
-        text += mode == "ref " ? place(type, true) : value(type, depth - 1);
+        const bool is_first = text.ends_with('(');
+        if (!is_first) text += ", ";
+        text += is_first && !called.renewed.empty() && chance(70) ? called.renewed + "[" + subscript() + "]"
+                : mode == "ref "                                  ? place(type, true)
+                                                                  : value(type, depth - 1);
     }
     return text + ")";
 }

@@ -19,6 +19,7 @@ struct function {
     std::string name, result;
     bool is_event;
     std::vector<std::pair<std::string, std::string>> parameters;  // mode and type
+    std::string renewed;  // the array that it replaces: mostly, the first argument is one of its items
 };
 
 extern const std::vector<std::string> numbers, single_types;

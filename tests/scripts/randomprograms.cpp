@@ -54,7 +54,6 @@ constexpr char noisy_end[] = R"(
         seen += '.'
         s0 = 1
         s7 = 'e'
-    end on
 )";
 
 // The routines stand in the class `worker`; its descendant `random` replaces some. Each calls those before
@@ -79,7 +78,7 @@ class program_writer : expression_writer {
         declare("shared ", "s");
         text_ += noisy_class;
         const bool may_end_rings = !chance(50);
-        if (!may_end_rings) text_ += noisy_end;
+        if (!may_end_rings) write_end();
         write_worker();
         line("global type random from worker\nend type");
         has_ancestor_ = true;
@@ -105,9 +104,34 @@ class program_writer : expression_writer {
         for (const std::string& type : numbers) line(type + " " + steady_variable(type) + " = 2");
     }
 
+    // Some destructors change arrays that are in use.
+    void write_end() {
+        text_ += noisy_end;
+        const std::size_t changed = some_array();
+        const std::string name = "s" + std::to_string(changed), type = item_of(types_[changed]);
+        if (chance(40))
+            line(type + " none[]\n" + name + " = none");
+        else if (chance(40))
+            line("if fuel > 9 then " + name + "[1] = " + name + "[2]");
+        line("end on");
+    }
+    // Of one dimension without bounds.
+    std::size_t some_array() {
+        std::size_t found;
+        do {
+            found = random_() % types_.size();
+        } while (!types_[found].ends_with("[]"));
+        return found;
+    }
+
     function new_function(const std::string& name) {
-        function made{name, some_type(), chance(35), {}};
+        function made{name, some_type(), chance(35), {}, {}};
         if (made.is_event || has_bounds(made.result)) made.result = item_of(made.result);
+        if (chance(30)) {
+            const std::size_t renewed = some_array();
+            made.renewed = one_of({"f", "s"}) + std::to_string(renewed);
+            made.parameters.emplace_back("ref ", item_of(types_[renewed]));
+        }
         for (unsigned i = random_() % 4; i--;) {
             std::string mode = one_of({"", "", "ref ", "ref ", "readonly "});
             made.parameters.emplace_back(mode, some_type());
@@ -152,9 +176,17 @@ class program_writer : expression_writer {
         // Without other variables a routine may run to its end unseen.
         if (chance(70)) declare("", "l");
         if (has_ancestor_) line(call(written, 2, "super::"));
+        if (!written.renewed.empty()) write_renewal(written);
         write_block(3, false);
         line("return " + value(result_, 2) + (written.is_event ? "\nend event" : "\nend function"));
         variables_.resize(outer);
+    }
+
+    void write_renewal(const function& of) {
+        const std::string type = of.parameters[0].second + "[]";
+        if (chance(30)) write_assignment();
+        line(of.renewed + " = " + (chance(15) ? "null" : chance(30) ? whole(type) : value(type, 2)));
+        if (chance(50)) line("p0 = " + value(of.parameters[0].second, 1));
     }
 
     void write_run() {

@@ -48,6 +48,13 @@ void jump_if_text(writer& code, reg value, reg type, reg other, label to) {
     code.place(is_none);
 }
 
+// What only errors leave is no result. It begins like the greatest double, and so does hardly any decimal.
+void slow_if_overflown(writer& code, reg cell) {
+    constexpr std::int32_t greatest = 0x7FEFFFFF;
+    code.emit_number(compare, memory{cell, sizeof greatest}, greatest);
+    code.slow(is_equal);
+}
+
 // To the slot c, which owns what it gets. It may be the same slot.
 void write_held_copy(writer& code, const rt_instruction* ip) {
     const reg value = code.spare(), type = code.spare(), low = code.spare(), high = code.spare(),
@@ -59,16 +66,22 @@ void write_held_copy(writer& code, const rt_instruction* ip) {
     code.slow(is_unequal);
     code.emit_number(compare, type, first_class);
     code.slow(is_not_below);
-    const label is_text = code.new_label(), is_ready = code.new_label(), is_double = code.new_label();
+    const label is_text = code.new_label(), is_inline = code.new_label(), is_double = code.new_label(),
+                is_ready = code.new_label();
     jump_if_text(code, value, type, low, is_text);
-    jump_unless_cell(code, type, low, is_ready);
+    jump_unless_cell(code, type, low, is_inline);
     code.jump(is_unequal, is_double);
     code.emit(wide(load), high, memory{value, second_half});
     code.place(is_double);
+    slow_if_overflown(code, value);
     code.emit(wide(load), low, memory{value});
     code.emit(load_address, value, memory{at_frame, cell_of(ip->c)});
     code.emit_number(intersect, type, all_types);
     code.emit_number(join, type, value_word::heap);
+    code.jump(always, is_ready);
+    code.place(is_inline);
+    code.emit_number(compare, low, value_word::real & kind);
+    code.slow(is_equal);
     code.jump(always, is_ready);
     code.place(is_text);
     code.emit_number(join, owner, expr_stack_slot::owns_value << 16);
@@ -78,6 +91,7 @@ void write_held_copy(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, value);
     code.put_type(ip->c, type);
     code.emit(store, owner, memory{at_frame, ip->c + group_place});
+    code.learn(is_result(ip->c));
 }
 
 // ---- reading
@@ -204,7 +218,27 @@ void add_operation(emitter_table& table, std::uint16_t operation, const opcode& 
 
 // ---- what gets them
 
-// A parameter of type any. Texts must be its own by now, or lasting ones.
+// Jumps with a text that the operand does not own, which stays lent unless it lasts. `type` tells that then.
+void lend_text(writer& code, std::int32_t slot, reg value, reg type, reg other, label to) {
+    const label is_none = code.new_label();
+    code.emit(load, other, type);
+    code.emit_number(intersect, other, all_types | kind);
+    code.emit_number(compare, other, type_word(type_string) | heap);
+    code.jump(is_unequal, is_none);
+    if (!knows_blocks) code.slow(always);
+    code.emit(wide(test), value, value);
+    code.slow(is_equal);
+    test_flags(code, slot, expr_stack_slot::shares_value);
+    code.slow(is_equal);
+    jump_if_lasting(code, value, to);
+    code.emit_number(join, type, value_flag::read_only);
+    code.load_number(other, expr_stack_slot::variable | expr_stack_slot::shares_value);
+    code.emit(store_int, other, memory{at_frame, slot + flags_place});
+    code.jump(always, to);
+    code.place(is_none);
+}
+
+// A parameter of type any.
 void write_parameter(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t modes = value_flag::array | value_flag::reference_mode;
     const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
@@ -215,7 +249,7 @@ void write_parameter(writer& code, const rt_instruction* ip) {
     jump_if_object(code, type, other, is_object);
     test_flags(code, ip->a, expr_stack_slot::owns_value);
     code.jump(is_unequal, is_plain);
-    jump_if_text(code, value, type, other, is_plain);
+    lend_text(code, ip->a, value, type, other, is_plain);
     jump_unless_cell(code, type, other, is_plain);
     code.jump(is_unequal, is_plain);
     code.emit_number(join, type, any_places);
@@ -276,8 +310,68 @@ void store_inline(writer& code, const number_store& put, reg other) {
     code.emit(wide(store), other, put.record);
 }
 
-// A number takes the place of another one.
-void write_store(writer& code, const rt_instruction* ip, const place_writer& place, std::int32_t slot) {
+// What a text takes the place of: of what lies behind its record it must be a text, which lasts or is a
+// variable's own.
+void let_former_go(writer& code, const number_store& put, reg other) {
+    constexpr std::int32_t shape = kind | value_flag::array | value_flag::reference_mode;
+    const label is_behind = code.new_label(), is_gone = code.new_label();
+    const reg former = code.spare();
+    code.emit(load, other, put.former);
+    code.emit_number(intersect, other, shape);
+    code.emit_number(compare, other, heap);
+    code.jump(is_equal, is_behind);
+    code.emit_number(test, other, shape & ~kind);
+    code.slow(is_unequal);
+    code.jump(always, is_gone);
+    code.place(is_behind);
+    code.emit(wide(load), former, put.record);
+    code.emit(wide(test), former, former);
+    code.jump(is_equal, is_gone);
+    code.emit(load, other, put.former);
+    code.emit_number(intersect, other, all_types);
+    code.emit_number(compare, other, type_word(type_string));
+    code.slow(is_unequal);
+    if (put.record.base == at_frame) {
+        const reg another = code.spare();
+        free_text(code, former, other, another);
+        code.release(another);
+    } else {
+        slow_unless_lasting(code, former);
+    }
+    code.place(is_gone);
+    code.release(former);
+}
+
+// Jumps behind a text, which lasts or is what its operand owns. Others need a copy.
+void store_text(writer& code, const number_store& put, bool is_operand, reg other, label is_put) {
+    const label is_none = code.new_label(), is_given = code.new_label();
+    const reg text = code.spare();
+    code.emit(load, other, put.type);
+    code.emit_number(intersect, other, all_types | kind | value_flag::null | value_flag::reference_mode);
+    code.emit_number(compare, other, type_word(type_string) | heap);
+    code.jump(is_unequal, is_none);
+    if (!knows_blocks) code.slow(always);
+    code.emit(wide(load), text, memory{at_frame, put.from});
+    code.emit(wide(test), text, text);
+    code.slow(is_equal);
+    if (is_operand) {
+        test_flags(code, put.from, expr_stack_slot::owns_value);
+        code.jump(is_unequal, is_given);
+    }
+    slow_unless_lasting(code, text);
+    code.place(is_given);
+    let_former_go(code, put, other);
+    code.emit(wide(store), text, put.record);
+    if (is_operand) code.store_number(memory{at_frame, put.from + group_place}, no_index);
+    code.jump(always, is_put);
+    code.place(is_none);
+    code.release(text);
+}
+
+// A number takes the place of another one, or a text that of either. `source` tells whose the text is; null
+// for a number.
+void write_store(writer& code, const rt_instruction* ip, const place_writer& place, std::int32_t slot,
+                 const rt_instruction* source = nullptr) {
     constexpr std::int32_t taken = all_types | value_flag::null | value_flag::detail | kind;
     const found_place found = place.find(code, ip);
     const memory& record = found.record;
@@ -291,6 +385,7 @@ void write_store(writer& code, const rt_instruction* ip, const place_writer& pla
     code.slow(is_not_below);
     code.emit(load, former, record.part(type_place));
     const number_store put{record, slot, type, former};
+    if (source) store_text(code, put, source->b == text_operand, other, is_put);
     jump_unless_cell(code, type, other, is_inline);
     store_in_cell(code, put, other);
     code.jump(always, is_put);
@@ -316,7 +411,7 @@ void add_any_stores(emitter_table& table, const place_steps& steps, const place_
         [=](writer& code, const rt_instruction* ip) {
             code.take_next(ip->c);
             if (ip->c != 1 || ip[1].b == text_constant) return code.slow(always);
-            write_store(code, ip, place, ip[1].a);
+            write_store(code, ip, place, ip[1].a, ip + 1);
         },
         may_come_back);
 }

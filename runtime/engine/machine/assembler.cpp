@@ -95,12 +95,20 @@ void assembler::shift(opcode op, reg shifted, std::uint8_t by) {
     emit(op, rax, shifted);
     byte(by);
 }
+
+// An instruction that leaves a part of its register as it is waits for what that had before, which may come
+// late and has nothing to do with the result. So the register gets something else in front of it.
+
 void assembler::set_if(condition when, reg to) {
+    load_number(to, 0);
     byte(0x40 | to >> 3);
     byte(0x0F);
     byte(0x90 | when);
     byte(in_register | digits(0, to));
-    emit(wide(load_byte), to, to);  // a narrow one would take other bytes of some registers
+}
+void assembler::find_highest_bit(reg to, reg number) {
+    emit(load, to, number);
+    emit(highest_bit, to, to);
 }
 void assembler::extend_rax(bool is_wide) { begin({0x99, 0, false, is_wide}, 0, 0, 0); }
 void assembler::round_real(reg to, reg from, std::uint8_t how) {

@@ -131,6 +131,7 @@ class assembler {
     }
     void shift(opcode op, reg shifted, std::uint8_t by);
     void set_if(condition when, reg to);                  // to 1 or 0
+    void find_highest_bit(reg to, reg number);            // of one above 0
     void extend_rax(bool is_wide);                        // into rdx, for a division
     void round_real(reg to, reg from, std::uint8_t how);  // needs SSE4.1
 

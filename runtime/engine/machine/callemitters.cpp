@@ -214,8 +214,42 @@ void write_return_whole(writer& code, const rt_instruction* ip) {
     back.go(code);
 }
 
+// A variable that ends now: it leaves its text or array to the operand, which shares all else.
+void write_given_variable(writer& code, const rt_instruction* ip) {
+    const reg value = code.number(ip->a), type = code.spare(), left = code.spare(), word = code.spare();
+    const assembler::label is_object = code.new_label(), is_data = code.new_label(),
+                           is_ready = code.new_label();
+    code.emit(load, type, flags_at(ip->a));
+    code.emit_number(test, type, value_flag::reference_mode);
+    code.slow(is_unequal);
+    code.load_number(word, expr_stack_slot::shares_value << 16 | static_cast<std::uint16_t>(ip->b));
+    code.emit(wide(load), left, value);
+    code.emit(wide(test), value, value);
+    code.jump(is_equal, is_ready);
+    jump_if_object(code, type, left, is_object);
+    code.emit_number(test, type, value_flag::array);
+    code.jump(is_unequal, is_data);
+    code.emit_number(intersect, left, value_flag::storage);
+    code.emit_number(compare, left, value_word::heap & value_flag::storage);
+    code.slow(is_unequal);
+    code.place(is_data);
+    code.load_number(word, expr_stack_slot::owns_value << 16 | static_cast<std::uint16_t>(ip->b));
+    code.emit(differ, left, left);
+    code.jump(always, is_ready);
+    code.place(is_object);
+    code.emit_number(add, operands_of(value), 1);
+    code.emit(wide(load), left, value);
+    code.place(is_ready);
+    code.emit(store, word, memory{at_frame, ip->c + group_place});
+    code.put_type(ip->c, type);
+    code.put_number(ip->c, value);
+    code.put_number(ip->a, left);
+    code.learn(is_result(ip->c));
+}
+
 // Texts and arrays must be the result's own. Of numbers some count as errors.
 void write_result_check(writer& code, const rt_instruction* ip) {
+    if (code.knows(is_result(ip->a))) return;
     constexpr std::int32_t real = value_word::real & value_flag::storage;
     const assembler::label is_fine = code.new_label();
     const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
@@ -269,6 +303,7 @@ void add_calls(emitter_table& table) {
     table.add(method_step(), write_method_call, comes_back);
     table.add(any_method_step(), write_any_method_call, comes_back);
     table.add(inherited_step(), write_inherited_call, comes_back);
+    table.add(give_variable, write_given_variable, may_come_back);
     table.add(check_result, write_result_check, may_come_back);
     table.add(return_whole, write_return_whole);
     table.add(expect_number, write_expected_number);

@@ -148,7 +148,7 @@ void find_unbounded_item(writer& code, reg array, reg index, reg block, bool may
         code.slow(is_not_below);
     code.emit_number(add, index, ob_dynarray::first_block);
     const reg bit = code.spare();
-    code.emit(highest_bit, bit, index);
+    code.find_highest_bit(bit, index);
     load_block(code, array, bit, block);
     code.release(bit);
 }

@@ -241,5 +241,13 @@ void free_text([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[mayb
 }
 
 void slow_unless_lasting(writer& code, reg text) { test_lasting(code, text, code.slow_way()); }
+void jump_if_lasting(writer& code, reg text, label to) {
+    const label is_other = code.new_label();
+    code.emit_number(test, text, odd_eighth);
+    code.jump(is_equal, is_other);
+    code.emit_number(compare, memory{text, room_place}, 0);
+    code.jump(is_equal, to);
+    code.place(is_other);
+}
 
 }  // namespace engine::machine

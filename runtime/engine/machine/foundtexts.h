@@ -28,16 +28,19 @@ void test_measured_text(writer& code, std::int32_t variable, reg text, reg other
 reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
 void slow_unless_lasting(writer& code, reg text);
+// For any text: what is none of ours is as good as a lasting one.
+void jump_if_lasting(writer& code, reg text, assembler::label to);
 
 // Eight units from the address on, and the one behind them, lie in one page, so all of them can be read.
 // `other` is used.
 void slow_at_end_of_page(writer& code, reg address, reg other);
 
+// Bits that neither of two letters has if both are ASCII.
+inline constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+
 // Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
 // processor's flags say `is_unequal`. All registers are used.
 void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
-// The same, which also jumps where a text of one letter or none is followed by anything but ASCII.
-void test_letters(writer& code, reg left, reg right, reg other, assembler::label otherwise);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.

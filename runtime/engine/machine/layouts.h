@@ -105,6 +105,14 @@ inline memory item_count_of(reg array) {
 inline void test_flags(writer& code, std::int32_t slot, std::uint8_t any_of) {
     code.test_byte({at_frame, slot + flags_place}, any_of);
 }
+// The operand can be a routine's result as it is. Where control comes in, that counts only for what owns its
+// value.
+inline void test_result(writer& code, std::int32_t operand, assembler::label otherwise) {
+    test_flags(code, operand, expr_stack_slot::owns_value);
+    code.jump(is_equal, otherwise);
+}
+inline writer::fact is_result(std::int32_t operand) { return {test_result, operand}; }
+
 // Those of the slot, behind its value.
 inline void clear_flags(writer& code, const memory& slot) {
     const reg none = code.spare();

@@ -158,6 +158,7 @@ enum direction : std::uint8_t { down = 9, up = 10 };
 emitter roundings(direction to) {
     return [to](writer& code, const rt_instruction* ip) {
         const reg result = code.spare_real();
+        code.emit(differ_real, result, result);
         code.round_real(result, code.real(ip->a), to);
         code.put_real(ip->c, result);
     };

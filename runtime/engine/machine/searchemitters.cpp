@@ -50,6 +50,8 @@ class search_writer {
     void slow_if_others_are_shorter();
     void look_at_item();
     void find_text(const memory& record);
+    void look_at_letters();
+    void look_at_wanted();
     void compare_beginning();
     void compare_text();
     void compare_parting();
@@ -94,7 +96,7 @@ void search_writer::begin_block() {
     code_.emit(load_if(is_above), right_, place_);
     if (is_unbounded) {
         code_.emit_number(add, left_, ob_dynarray::first_block);
-        code_.emit(highest_bit, place_, left_);
+        code_.find_highest_bit(place_, left_);
         load_block(code_, array_, place_, item_);
         code_.load_pointer(text_, items_up_to.data());
         code_.emit(load, text_, memory{text_, 0, place_, 2});
@@ -161,17 +163,37 @@ void search_writer::jump_behind_end(reg letter) {
     code_.jump(is_above, is_found_);
 }
 
+// For the first two letters of a text: leaves bits of `beyond_ascii` in `place` unless the first one stands
+// alone, as all between the space and the tilde do.
+static_assert(std::ranges::all_of(std::span(shr::ranks).subspan(' ', '~' + 1 - ' '), std::identity()));
+void search_writer::look_at_letters() {
+    code_.emit(narrow(load_address), place_, memory{left_, -' '});
+    code_.emit(narrow(load_address), left_, memory{left_, shr::ascii_end - 1 - '~'});
+    code_.emit(join, place_, left_);
+}
+
+// Leaves in `right` which of these bits tell that a text takes a closer look: all if the wanted one does.
+void search_writer::look_at_wanted() {
+    if (!sought_.text) return;
+    code_.emit(load, left_, memory{wanted_});
+    look_at_letters();
+    code_.emit_number(intersect, place_, beyond_ascii);
+    code_.emit(negate, rax, place_);
+    code_.emit(subtract_borrow, right_, right_);
+    code_.emit_number(join, right_, beyond_ascii);
+}
+
 // Most texts part in their first letter, and the program's constants are found by their address.
 void search_writer::compare_beginning() {
     const label is_close = code_.new_label();
     code_.emit_number(test, text_, sizeof(std::uint64_t) - 1);
     code_.jump(is_unequal, stops_);
     code_.emit(load, left_, memory{text_});
-    code_.emit(load, right_, memory{wanted_});
-    code_.emit(compare_int, left_, right_);
+    code_.emit(compare_int, left_, memory{wanted_});
     code_.jump(is_equal, is_close);
-    test_letters(code_, left_, right_, place_, is_close);
-    code_.jump(always, is_other_);
+    look_at_letters();
+    code_.emit(test, place_, right_);
+    code_.jump(is_equal, is_other_);
     code_.place(is_close);
     code_.emit(wide(compare), text_, wanted_);
     code_.jump(is_equal, is_found_);
@@ -208,6 +230,7 @@ void search_writer::compare_parting() {
     code_.emit(load, left_, memory{text_, 0, place_, 1});
     code_.emit(load, right_, memory{wanted_, 0, place_, 1});
     test_standing_alone(code_, left_, right_, place_, stops_);
+    look_at_wanted();
 }
 
 // The round is that behind the block, less the items that are left of it.
@@ -317,6 +340,7 @@ void search_writer::write(const load_emitters& loads) {
     if (sought_.may_be_no_text) leave_no_text();
     code_.place(next_block_);
     begin_block();
+    look_at_wanted();
     code_.place(next_item_);
     look_at_item();
     code_.place(is_other_);

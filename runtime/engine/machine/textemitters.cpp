@@ -142,8 +142,15 @@ void write_selection(writer& code, const rt_instruction* ip) {
 
 }  // namespace
 
-void test_letters(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
-    constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
+    // nothing here jumps by it.
+    for (reg each : {left, right}) {
+        code.emit(load_uint, other, each);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, each, other);
+    }
     code.emit(load, other, left);
     code.emit(join, other, right);
     code.emit_number(test, other, beyond_ascii);
@@ -155,18 +162,6 @@ void test_letters(writer& code, reg left, reg right, reg other, assembler::label
     }
     code.emit(test, left, right);
     code.jump(is_equal, otherwise);
-}
-
-void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
-    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
-    // nothing here jumps by it.
-    for (reg each : {left, right}) {
-        code.emit(load_uint, other, each);
-        code.emit(negate, rax, other);
-        code.emit(subtract_borrow, other, other);
-        code.emit(intersect, each, other);
-    }
-    test_letters(code, left, right, other, otherwise);
 }
 
 void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,

@@ -4,6 +4,7 @@
 // go on anywhere among them.
 #include "../translation/variablesteps.h"
 
+#include "assign.h"
 #include "foundtexts.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
@@ -98,11 +99,11 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- ends
 
-// What a variable was lent goes on without it, and texts are freed. All else that is no object is left to the
-// step.
+// What a variable was lent goes on without it. Texts are freed, and packets for variables. All else that is
+// no object is left to the step.
 void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg other) {
     constexpr std::int32_t kind = value_flag::storage | value_flag::array | value_flag::reference_mode;
-    const assembler::label is_free = code.new_label(), is_packet = code.new_label();
+    const assembler::label is_free = code.new_label(), is_packet = code.new_label(), frees = code.new_label();
     code.emit(load, other, type);
     code.emit_number(intersect, other, value_flag::reference_mode);
     code.emit_number(compare, other, value_flag::read_only);
@@ -112,12 +113,16 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     code.emit_number(intersect, type, static_cast<std::int32_t>(0xFFFF0000 | kind));
     code.emit_number(compare, type, type_string << 16 | (value_word::heap & kind));
     code.slow(is_unequal);
+    code.place(frees);
     if (!knows_blocks) code.slow(always);
     free_text(code, value, type, other);
     code.jump(always, is_free);
     code.place(is_packet);
     test_flags(code, place, expr_stack_slot::owns_packet);
+    code.jump(is_equal, is_free);
+    code.emit_number(compare, memory{value, offsetof(ot_refpak, kind)}, refpak_variable);
     code.slow(is_unequal);
+    code.jump(always, frees);
     code.place(is_free);
 }
 
@@ -142,13 +147,16 @@ const value_record& declared_at(const rt_translation& routine, std::int32_t plac
     return routine.routine->locals.entry(static_cast<std::uint32_t>(index))->value;
 }
 
-// What it can't hold, as it is declared, is not looked for.
-void release_variable(writer& code, std::int32_t place, passing declared) {
+// What it can't hold, as it is declared, is not looked for. A text that lasts ends here, whoever owns it.
+void release_variable(writer& code, std::int32_t place, const value_record& variable) {
+    const passing declared = passing_of(variable);
     const reg value = code.number(place), type = code.spare(), other = code.spare();
     const assembler::label is_object = code.new_label(), is_done = code.new_label();
     const bool may_be_object = declared != passing::data && declared != passing::packet;
     code.emit(wide(test), value, value);
     code.jump(is_equal, is_done);
+    if (knows_blocks && declared == passing::data && variable.type == type_string && !variable.is_array())
+        jump_if_lasting(code, value, is_done);
     if (declared != passing::object) {
         code.emit(load, type, flags_at(place));
         if (may_be_object) jump_if_object(code, type, other, is_object);
@@ -164,7 +172,7 @@ void release_variable(writer& code, std::int32_t place, passing declared) {
 }
 void write_releases(writer& code, const rt_instruction* ip) {
     for (std::int32_t place : ip->owner->owners)
-        release_variable(code, place, passing_of(declared_at(*ip->owner, place)));
+        release_variable(code, place, declared_at(*ip->owner, place));
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ template <typename Operation, operand_form form, null_form null>
 }
 
 template <typename Operation>
-inline constexpr ending_steps as_double[] = {
+inline constexpr ending_steps to_double_at_once[] = {
     {compute_double<Operation, from_slot, plain>, compute_double<Operation, from_slot, marked>},
     {compute_double<Operation, from_instruction, plain>,
      compute_double<Operation, from_instruction, marked>}};

@@ -107,8 +107,11 @@ constexpr struct {
     std::uint16_t opcode;
     const ending_steps *steps[2], *as_double;
 } operations[] = {
-#define STEPS(opcode, type) \
-    { opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, as_double<type> }
+#define STEPS(opcode, type)                                                                   \
+    {                                                                                         \
+        opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, \
+            to_double_at_once<type>                                                           \
+    }
     STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
     STEPS(op_div_dec, division), STEPS(op_power_dec, exponentiation)};
 #undef STEPS
@@ -155,27 +158,6 @@ const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_
             return &each.steps[kind];
         }
     return nullptr;
-}
-
-void end_chosen(std::vector<rt_instruction>& instructions, ending end_as, std::uint32_t places) {
-    const rt_instruction& last = instructions.back();
-    const auto chooses = [&](operand_form form) {
-        return is_one_of(find_operation(op_min_dec)->run[form], last.run) ||
-               is_one_of(find_operation(op_max_dec)->run[form], last.run);
-    };
-    constexpr std::int32_t none = -1;
-    const bool are_in_slots = chooses(from_slot);
-    if (!are_in_slots && !chooses(from_instruction)) return;
-    std::int32_t left = last.a, right = are_in_slots ? last.b : none;
-    const auto& divisions = find_operation(op_div_dec)->run;
-    for (std::size_t i = instructions.size() - 1; --i > 0;) {
-        rt_instruction& each = instructions[i];
-        if (each.c < 0 || (each.c != left && each.c != right) ||
-            (each.run != divisions[from_slot][plain] && each.run != divisions[from_instruction][plain]))
-            return;
-        each.run = end_result(each, end_as, places)->plain;
-        (each.c == left ? left : right) = none;
-    }
 }
 
 const ending_steps* give_double(const rt_instruction& made) {

@@ -27,8 +27,7 @@ const rt_error_record* place_of_error(COB_THIS* session, std::int32_t line, cons
     return code.place.get();
 }
 
-// A runtime error learns where it is thrown. Most often that is where it was made; else the exact loop tells
-// it, which takes complete frames.
+// A runtime error learns where it is thrown.
 position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
@@ -36,7 +35,7 @@ position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const rt_translation& code = *translation_of(at);
     const rt_error_record* place = place_of_error(session, ip->b, at);
     bool knows_place = place && (!thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
-                                 change_line(thrown, *place));
+                                 change_place(thrown, *place));
     if (!knows_place || !thrown->holders.add(&session->pending_exception, true))
         return bail_out(session, ip, at);
     session->run->last_thrown = session->pending_exception = thrown;

@@ -89,7 +89,8 @@ void put_self(expr_stack_slot& to, OB_OBJECT* object) {
         class_id = static_cast<std::uint16_t>(ob_get_obinst_class_id(object->session, object, &group));
         ++object->on_stack.operands;
     }
-    to.value = {reinterpret_cast<std::uint64_t>(object), value_word::heap, class_id};
+    to.value.set_pointer(object);
+    put_type(to, class_id, value_word::heap);
     to.group_id = group ? group->id : no_index;
     to.flags = 0;
 }

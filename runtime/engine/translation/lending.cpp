@@ -203,7 +203,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
         const value_record& declared = declared_as(i);
         return !declared.reference_mode() &&
                (declared.is_array() || declared.type == type_string || is_moment(declared.type) ||
-                declared.flags & value_flag::autoinstantiated);
+                declared.is_any() || declared.flags & value_flag::autoinstantiated);
     };
     std::uint64_t copied = 0;
     for (std::uint32_t i = 0; i < std::min<std::uint32_t>(routine.parameters, most_lent); ++i)
@@ -285,7 +285,10 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
     for_each_copied(*caller->translated, call, [&](const copied_argument& each) {
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
-        if (lends.touches_others &&
+        const value_record& declared =
+            routine.routine->locals.entry(static_cast<std::uint32_t>(argument))->value;
+        if (declared.is_any() && !is_text_copier(each.copier)) return;
+        if (lends.touches_others && !is_text_copier(each.copier) &&
             !(each.is_own && !(is_structure && may_have_parts(slot(caller, each.place).value)))) {
             if (each.is_array && !is_structure && lends.borrowers >> argument & 1) each.copier.a = borrowed;
             return;

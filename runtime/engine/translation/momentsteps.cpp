@@ -22,8 +22,9 @@ inline const moment* lent_moment(const rt_instruction* ip, frame* at) {
     return reinterpret_cast<const moment*>(lent_units(ip, at));
 }
 
-// False when there is no memory.
-inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t type, const moment& value) {
+// A moment or its halves. False when there is no memory.
+template <typename Moment>
+inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t type, const Moment& value) {
     void* cell = shr_heap_alloc(session->heap, sizeof value, session->value_subpool);
     if (!cell) return false;
     std::memcpy(cell, &value, sizeof value);
@@ -35,7 +36,8 @@ inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t typ
 }
 
 // Lies in the slot, for instructions that only look at it.
-inline void put_in_slot(expr_stack_slot& to, std::uint16_t type, const moment& value) {
+template <typename Moment>
+inline void put_in_slot(expr_stack_slot& to, std::uint16_t type, const Moment& value) {
     std::memcpy(to.cell, &value, sizeof value);
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap);
@@ -103,7 +105,7 @@ template <auto function, std::uint16_t type>
             return function(number(ip->a), number(ip->b), number(ip[1].a));
     }();
     expr_stack_slot& to = slot(at, ip->c);
-    if constexpr (std::is_same_v<decltype(result), const moment>) {
+    if constexpr (sizeof result == sizeof(moment)) {
         expr_stack_slot made;
         const bool is_looked_at = ip->bits;
         if (!is_looked_at && !put_moment(session, made, type, result)) return false;

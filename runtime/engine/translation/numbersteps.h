@@ -92,11 +92,13 @@ const ending_steps* give_double(const rt_instruction& made);
 // Whoever takes the decimal at the place gives the same for any zeros at its end. It may be computed with
 // some then, if the instruction right before that one makes it.
 void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before);
-// Where the last instruction, whose result ends with these steps, takes a quotient from one before it: steps
-// for both that need not compute all digits of the quotient. Else gives the same steps. So many instructions
-// right before the last one only load its left operand.
-const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended,
-                               std::size_t loading = 0);
+// Where an instruction, whose result ends with these steps, takes a quotient from one before it: steps for
+// both that need not compute all digits of the quotient. Else gives the same steps.
+const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, std::size_t index,
+                               const ending_steps* ended);
+inline const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended) {
+    return take_ratio(instructions, instructions.size() - 1, ended);
+}
 // Does the division that such steps have left to the next one, before anybody else takes the number.
 void settle_ratio(expr_stack_slot& slot);
 // The same for Ceiling and Int of the decimal at the place; null for other functions and numbers.

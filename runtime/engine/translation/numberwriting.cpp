@@ -69,14 +69,26 @@ position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
 template <std::uint16_t type>
 using plain_type =
     std::conditional_t<std::is_integral_v<numbers::number<type>>, std::int64_t, const numbers::number<type>&>;
+// The places of a long one are dropped first.
+template <std::uint16_t type>
+inline bool take_shown(shr::plain_number& taken, const expr_stack_slot& from, shr::plain_mask mask) {
+    if (take_plain(taken, plain_type<type>(number_at<type>(from)))) return true;
+    if constexpr (type == type_decimal) {
+        shr_dec shown;
+        shr_dec_round(&shown, &number_at<type_decimal>(from), mask.places);
+        return take_plain(taken, shown);
+    }
+    return false;
+}
 // Through a mask that is plain (shr/plainmask.h), which b holds.
 template <std::uint16_t type>
 [[gnu::noinline]] bool writes_digits(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
+    const auto mask = std::bit_cast<shr::plain_mask>(ip->b);
     shr::plain_number number;
-    if (is_null(from) || !take_plain(number, plain_type<type>(number_at<type>(from)))) return false;
+    if (is_null(from) || !take_shown<type>(number, from, mask)) return false;
     char16_t written[shr::plain_text_size];
-    const char16_t* first = write_plain(std::end(written), std::bit_cast<shr::plain_mask>(ip->b), number);
+    const char16_t* first = write_plain(std::end(written), mask, number);
     if (!first) return false;
     return make_text(session, ip, 0, at, {first, std::end(written)});
 }

@@ -274,8 +274,10 @@ static bool take_items(COB_THIS* session, frame* at, const value_record& record,
                        bool is_public) {
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!have_arrays(record, given)) return false;
-    if (to == from) return true;
-    return (!is_public || may_replace_array(session, at, record)) && values::take_items(session, *to, *from);
+    // Somebody may refer to a field of a structure that is replaced by its copy.
+    if (to == from && holds_structure({0, to->item_flags, to->item_type})) return false;
+    return (!is_public || may_replace_array(session, at, record)) &&
+           (to == from || values::take_items(session, *to, *from));
 }
 
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
@@ -285,8 +287,8 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
     if (!to || !from || !(record.flags & value_flag::autoinstantiated) || record.is_null() ||
         given.is_null() || !to->runtime_class || to->runtime_class != from->runtime_class)
         return false;
-    return to == from || (!is_in_use(session, at, to) && static_cast<OB_OBJECT_LOCAL*>(to)->take_values(
-                                                             *static_cast<OB_OBJECT_LOCAL*>(from)));
+    return !is_in_use(session, at, to) &&
+           static_cast<OB_OBJECT_LOCAL*>(to)->take_values(*static_cast<OB_OBJECT_LOCAL*>(from));
 }
 
 bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public) {

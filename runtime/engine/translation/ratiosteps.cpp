@@ -4,32 +4,57 @@
 // leaves dividend and divisor in its slot, and the next computation goes on with these. All digits would give
 // the same: their error is too small to matter, unless the ratio lies exactly between two results. Then, and
 // when numbers get too long, the division is done after all.
+//
+// balance * days / 365 * rate / 100: a ratio that is multiplied or divided stays one up to the rounding. It
+// knows what it was made of, so that all of it can still be done with all digits.
 #include "decimaloperations.h"
+#include "placesteps.h"
+#include "transfersteps.h"
 
 namespace engine {
+
+struct made_ratio;
 
 namespace {
 
 struct ratio {
     parts dividend, divisor;
+    const made_ratio* maker = nullptr;  // null for a plain quotient
 };
 
-// In the second half of the cell, with both scales. No number has it.
-constexpr std::uint64_t is_ratio = std::uint64_t{1} << 62;
+}  // namespace
+
+// Belongs to the instruction that multiplies or divides a ratio by a number.
+struct made_ratio {
+    shr_dec constant;  // of the instruction, whose data this is
+    ratio from;
+    shr_dec number;
+    shr_dec* (*compute)(shr_dec* result, const shr_dec* a, const shr_dec* b);
+};
+
+namespace {
+
+// In the second half of the cell, with both scales and the address of the maker. No number has it.
+constexpr std::uint64_t is_ratio = std::uint64_t{1} << 62, address_bits = 47, scale_bits = 4;
 
 void keep(expr_stack_slot& slot, const ratio& kept) {
-    const std::uint64_t scales = is_ratio | std::uint64_t{kept.dividend.scale} << 32 | kept.divisor.scale;
+    const std::uint64_t rest = is_ratio | std::uint64_t{kept.dividend.scale} << (address_bits + scale_bits) |
+                               std::uint64_t{kept.divisor.scale} << address_bits |
+                               reinterpret_cast<std::uint64_t>(kept.maker);
     std::memcpy(slot.cell, &kept.dividend.digits, sizeof kept.dividend.digits);
-    std::memcpy(slot.cell + sizeof scales, &scales, sizeof scales);
+    std::memcpy(slot.cell + sizeof rest, &rest, sizeof rest);
     slot.value.bits = static_cast<std::uint64_t>(kept.divisor.digits);
 }
 inline bool take(const expr_stack_slot& slot, ratio& taken) {
-    std::uint64_t scales;
-    std::memcpy(&scales, slot.cell + sizeof scales, sizeof scales);
+    constexpr unsigned any_scale = shr::small_decimal::max_scale;
+    std::uint64_t rest;
+    std::memcpy(&rest, slot.cell + sizeof rest, sizeof rest);
     std::memcpy(&taken.dividend.digits, slot.cell, sizeof taken.dividend.digits);
-    taken.dividend.scale = static_cast<unsigned>(scales >> 32) & shr::small_decimal::max_scale;
-    taken.divisor = {static_cast<std::int64_t>(slot.value.bits), static_cast<unsigned>(scales)};
-    return scales & is_ratio;
+    taken.dividend.scale = static_cast<unsigned>(rest >> (address_bits + scale_bits)) & any_scale;
+    taken.divisor = {static_cast<std::int64_t>(slot.value.bits),
+                     static_cast<unsigned>(rest >> address_bits) & any_scale};
+    taken.maker = reinterpret_cast<const made_ratio*>(rest & ((std::uint64_t{1} << address_bits) - 1));
+    return rest & is_ratio;
 }
 template <operand_form form>
 inline bool keeps_ratio(const rt_instruction* ip, frame* at) {
@@ -71,34 +96,62 @@ inline bool multiply_short(parts& a, parts b) {
     return multiply(a, b) && a.scale <= shr::small_decimal::max_scale;
 }
 
-// The dividend becomes that of the result.
+// The left one becomes the result.
+template <typename Operation>
+inline bool join(ratio& left, const ratio& right) {
+    parts other = right.dividend;
+    if constexpr (std::is_same_v<Operation, multiplication>) {
+        if (!multiply_short(left.dividend, other)) return false;
+    } else if (!multiply_short(left.dividend, right.divisor) || !multiply_short(other, left.divisor) ||
+               !small_operation<Operation>(left.dividend, other)) {
+        return false;
+    }
+    if (right.maker) left.maker = right.maker;
+    return multiply_short(left.divisor, right.divisor);
+}
+// The ratio becomes the result.
 template <typename Operation, ratio_place place>
 inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
     parts other;
-    if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number_beside<place>(ip, at), other))
-        return false;
+    if (!take(ratio_slot<place>(ip, at), taken)) return false;
+    if constexpr (place == left_of_slot && !std::is_same_v<Operation, division>)
+        if (ratio beside; take(slot(at, ip->b), beside)) return join<Operation>(taken, beside);
+    if (!take_apart(number_beside<place>(ip, at), other)) return false;
     if constexpr (std::is_same_v<Operation, multiplication>) return multiply_short(taken.dividend, other);
+    if constexpr (std::is_same_v<Operation, division>)
+        return other.digits > 0 && multiply_short(taken.divisor, other);
     if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
     return on_decimals<Operation>.small(taken.dividend, other);
+}
+
+// What a quotient lacks must stay far below the distance of a result from the next border, which the divisor
+// and the places tell. It grows with the numbers that the quotient is multiplied by.
+constexpr unsigned most_places = 12, most_places_of_made = 6;
+constexpr std::int64_t largest_dividend = 100'000'000'000'000'000, largest_divisor = 1'000'000'000;
+
+inline bool is_sure(const ratio& rounded, unsigned places) {
+    return rounded.maker ? places <= most_places_of_made && rounded.divisor.digits <= largest_divisor
+                         : places <= most_places;
 }
 
 template <typename Operation, ratio_place place>
 inline bool rounds_ratio(const rt_instruction* ip, frame* at) {
     ratio taken;
     std::int64_t whole, rest;
-    if (!goes_on<Operation, place>(ip, at, taken) ||
-        !divide_whole(whole, rest, taken.dividend, taken.divisor, places_of<form_beside<place>>(ip)))
+    const unsigned places = places_of<form_beside<place>>(ip);
+    if (!goes_on<Operation, place>(ip, at, taken) || !is_sure(taken, places) ||
+        !divide_whole(whole, rest, taken.dividend, taken.divisor, places))
         return false;
     const std::int64_t twice = 2 * rest, size = taken.divisor.digits;
     if (twice == size || twice == -size) return false;
     return shr::small_decimal::put_together(decimal_in(slot(at, ip->c)),
-                                            whole + (twice > size) - (twice < -size),
-                                            places_of<form_beside<place>>(ip));
+                                            whole + (twice > size) - (twice < -size), places);
 }
 template <typename Operation, ratio_place place, null_form null>
 position settle_and_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
     settle_ratio(ratio_slot<place>(ip, at));
+    if constexpr (place == left_of_slot) settle_ratio(slot(at, ip->b));
     return computed<Operation, form_beside<place>, null, ending::rounded>(session, ip, at);
 }
 
@@ -166,7 +219,9 @@ inline bool chooses(const rt_instruction* ip, frame* at) {
     if (!take(ratio_slot<place>(ip, at), taken) || !take_apart(number_beside<place>(ip, at), number))
         return false;
     parts left = taken.dividend, right = number;
-    if (!multiply_short(right, taken.divisor) || !align(left, right)) return false;
+    if (!multiply_short(right, taken.divisor) || !align(left, right) ||
+        (taken.maker && left.digits == right.digits))
+        return false;
     const bool is_number = opcode == op_min_dec ? right.digits < left.digits : right.digits > left.digits;
     keep(slot(at, ip->c), is_number ? ratio{number, {1, 0}} : taken);
     return true;
@@ -189,22 +244,84 @@ constexpr struct {
 #undef CHOICE
 };
 
+// Multiplying or dividing by a number.
+template <std::uint16_t opcode, ratio_place place>
+inline bool makes_ratio(const rt_instruction* ip, frame* at) {
+    auto& made = *static_cast<made_ratio*>(ip->data);
+    const shr_dec& number = number_beside<place>(ip, at);
+    parts other;
+    if (!take(ratio_slot<place>(ip, at), made.from) || !take_apart(number, other)) return false;
+    ratio next{made.from.dividend, made.from.divisor, &made};
+    if constexpr (opcode == op_mult_dec) {
+        if (!multiply_short(next.dividend, other)) return false;
+    } else {
+        // By one below 1 the error would grow.
+        if (other.digits < shr::small_decimal::power_of_ten[other.scale] ||
+            !multiply_short(next.divisor, other))
+            return false;
+    }
+    if (next.dividend.digits > largest_dividend || next.dividend.digits < -largest_dividend ||
+        next.divisor.digits > largest_divisor)
+        return false;
+    copy_decimal(&made.number, &number);
+    keep(slot(at, ip->c), next);
+    return true;
+}
+template <std::uint16_t opcode, ratio_place place>
+position settle_and_go_on(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    settle_ratio(ratio_slot<place>(ip, at));
+    return find_operation(opcode)->run[form_beside<place>][plain](session, ip, at);
+}
+template <std::uint16_t opcode, ratio_place place>
+constexpr step* make_ratio = small_or<makes_ratio<opcode, place>, plain, settle_and_go_on<opcode, place>>;
+
+// With all digits.
+shr_dec value_of(const ratio& kept) {
+    shr_dec value, other;
+    if (kept.maker) {
+        value = value_of(kept.maker->from);
+        kept.maker->compute(&value, &value, &kept.maker->number);
+    } else {
+        put_together(value, kept.dividend);
+        put_together(other, kept.divisor);
+        shr_dec_div(&value, &value, &other);
+    }
+    return value;
+}
+
 // What becomes of steps that end a result when one of their operands is a ratio.
 constexpr struct {
+    bool is_rounded;
     const ending_steps *ended, *on_left, *on_right;
 } with_ratio[] = {
-#define STEPS(type)                                                                                         \
-    {&of_operation<type, ending::rounded>[from_slot], &of_ratio<type, left_of_slot>,                        \
-     &of_ratio<type, right>},                                                                               \
-        {&of_operation<type, ending::rounded>[from_instruction], &of_ratio<type, left_of_constant>,         \
-         nullptr},                                                                                          \
-        {&as_double<type>[from_slot], &of_double_ratio<type, left_of_slot>, &of_double_ratio<type, right>}, \
-    {                                                                                                       \
-        &as_double<type>[from_instruction], &of_double_ratio<type, left_of_constant>, nullptr               \
+#define ROUNDED(type, on_right)                                                                          \
+    {true, &of_operation<type, ending::rounded>[from_slot], &of_ratio<type, left_of_slot>, on_right}, {  \
+        true, &of_operation<type, ending::rounded>[from_instruction], &of_ratio<type, left_of_constant>, \
+            nullptr                                                                                      \
     }
-    STEPS(addition), STEPS(subtraction), STEPS(multiplication)
+#define STEPS(type)                                                                                          \
+    ROUNDED(type, (&of_ratio<type, right>)),                                                                 \
+        {false, &to_double_at_once<type>[from_slot], &of_double_ratio<type, left_of_slot>,                   \
+         &of_double_ratio<type, right>},                                                                     \
+    {                                                                                                        \
+        false, &to_double_at_once<type>[from_instruction], &of_double_ratio<type, left_of_constant>, nullptr \
+    }
+    STEPS(addition), STEPS(subtraction), STEPS(multiplication), ROUNDED(division, nullptr)
 #undef STEPS
+#undef ROUNDED
 };
+
+// How it takes its right operand. Nothing for another operation, and for one that writes flags, too.
+std::optional<operand_form> form_of(const rt_instruction& made, std::uint16_t opcode) {
+    for (operand_form form : {from_slot, from_instruction})
+        if (made.run == find_operation(opcode)->run[form][plain]) return form;
+    return {};
+}
+constexpr std::uint16_t arithmetic[] = {op_add_dec, op_sub_dec, op_mult_dec, op_div_dec};
+bool computes_decimal(const rt_instruction& made) {
+    return std::ranges::any_of(arithmetic,
+                               [&](std::uint16_t each) { return form_of(made, each).has_value(); });
+}
 
 // Whole numbers become decimals without an error.
 bool converts(const rt_instruction& each) {
@@ -214,86 +331,140 @@ bool converts(const rt_instruction& each) {
         conversions, [&](std::uint16_t opcode) { return each.run == find_function(opcode)->run[plain]; });
 }
 
-bool keep_chosen(std::vector<rt_instruction>& instructions, std::size_t index);
-
-// Makes a ratio of the number at the place when a division has made it right before that instruction, or
-// before conversions there. A variable gets all digits.
-bool keep_at(std::int32_t place, std::vector<rt_instruction>& instructions, std::size_t before) {
-    if (place < 0) return false;
-    while (before > 1 && instructions[before - 1].c != place && converts(instructions[before - 1])) --before;
-    rt_instruction& made = instructions[before - 1];
-    const auto& runs = find_operation(op_div_dec)->run;
-    if (made.c != place) return false;
-    if (made.run != runs[from_slot][plain] && made.run != runs[from_instruction][plain])
-        return keep_chosen(instructions, before - 1);
-    made.run = made.run == runs[from_slot][plain] ? keep_ratio<from_slot> : keep_ratio<from_instruction>;
-    return true;
+// The instruction that has made the number at the place, if those behind it only make others. 0 for
+// variables, which get all digits.
+std::size_t maker_of(std::int32_t place, const std::vector<rt_instruction>& instructions,
+                     std::size_t before) {
+    const auto makes_other = [](const rt_instruction& each) {
+        return is_load(each.run) || each.run == load_decimal || converts(each) || computes_decimal(each);
+    };
+    if (place < 0) return 0;
+    while (--before > 0 && instructions[before].c != place)
+        if (!makes_other(instructions[before])) return 0;
+    return before;
 }
 
-// The same for one that Min or Max has chosen.
-bool keep_chosen(std::vector<rt_instruction>& instructions, std::size_t index) {
-    rt_instruction& made = instructions[index];
-    for (const auto& each : choices)
-        for (operand_form form : {from_slot, from_instruction}) {
-            if (made.run != find_operation(each.opcode)->run[form][plain]) continue;
-            const bool is_left = keep_at(made.a, instructions, index);
-            if (!is_left && (form != from_slot || !keep_at(made.b, instructions, index))) return false;
-            made.run = is_left ? each.on_left[form] : each.on_right;
-            return true;
-        }
+// Makes ratios of what a division has made before that instruction. Those that go on before they are rounded
+// need something to remember.
+class ratio_finder {
+  public:
+    ratio_finder(std::vector<rt_instruction>& instructions, bool is_rounded)
+        : instructions_(instructions), is_rounded_(is_rounded) {}
+    bool keep_at(std::int32_t place, std::size_t before) {
+        const std::size_t index = maker_of(place, instructions_, before);
+        return index && (keep_chosen(index) || (is_rounded_ && keep_product(index)) || keep_quotient(index));
+    }
+
+  private:
+    bool keep_quotient(std::size_t index) {
+        rt_instruction& made = instructions_[index];
+        const auto form = form_of(made, op_div_dec);
+        if (form) made.run = *form == from_slot ? keep_ratio<from_slot> : keep_ratio<from_instruction>;
+        return form.has_value();
+    }
+    bool keep_chosen(std::size_t index);
+    bool keep_product(std::size_t index);
+
+    std::vector<rt_instruction>& instructions_;
+    bool is_rounded_;
+};
+
+bool ratio_finder::keep_chosen(std::size_t index) {
+    rt_instruction& made = instructions_[index];
+    for (const auto& each : choices) {
+        const auto form = form_of(made, each.opcode);
+        if (!form) continue;
+        const bool is_left = keep_at(made.a, index);
+        if (!is_left && (*form != from_slot || !keep_at(made.b, index))) return false;
+        made.run = is_left ? each.on_left[*form] : each.on_right;
+        return true;
+    }
     return false;
+}
+
+bool ratio_finder::keep_product(std::size_t index) {
+    rt_instruction& made = instructions_[index];
+    multiply_instead(made);
+    const bool divides = form_of(made, op_div_dec).has_value();
+    const auto form = form_of(made, divides ? op_div_dec : op_mult_dec);
+    if (!form) return false;
+    const bool is_left = keep_at(made.a, index);
+    if (!is_left && (divides || *form != from_slot || !keep_at(made.b, index))) return false;
+    made.run = !is_left ? make_ratio<op_mult_dec, right>
+               : *form == from_slot
+                   ? (divides ? make_ratio<op_div_dec, left_of_slot> : make_ratio<op_mult_dec, left_of_slot>)
+                   : (divides ? make_ratio<op_div_dec, left_of_constant>
+                              : make_ratio<op_mult_dec, left_of_constant>);
+    auto remembered = std::make_shared<made_ratio>();
+    if (*form == from_instruction) remembered->constant = *static_cast<const shr_dec*>(made.data);
+    remembered->compute = divides ? shr_dec_div : shr_dec_mul;
+    made.data = remembered.get();
+    instructions_.front().owner->ratios.push_back(std::move(remembered));
+    return true;
 }
 
 }  // namespace
 
 [[gnu::noinline]] void settle_ratio(expr_stack_slot& slot) {
     ratio taken;
-    if (!take(slot, taken)) return;
-    shr_dec divisor;
-    put_together(decimal_in(slot), taken.dividend);
-    put_together(divisor, taken.divisor);
-    shr_dec_div(&decimal_in(slot), &decimal_in(slot), &divisor);
+    if (take(slot, taken)) decimal_in(slot) = value_of(taken);
+}
+
+void end_chosen(std::vector<rt_instruction>& instructions, ending end_as, std::uint32_t places) {
+    const std::size_t last = instructions.size() - 1;
+    for (std::uint16_t opcode : {op_min_dec, op_max_dec})
+        for (operand_form form : {from_slot, from_instruction}) {
+            if (!is_one_of(find_operation(opcode)->run[form], instructions[last].run)) continue;
+            for (std::int32_t place : {instructions[last].a, form == from_slot ? instructions[last].b : -1}) {
+                const std::size_t index = maker_of(place, instructions, last);
+                rt_instruction& made = instructions[index];
+                if (index && computes_decimal(made))
+                    made.run = take_ratio(instructions, index, end_result(made, end_as, places))->plain;
+            }
+        }
 }
 
 void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before) {
     static constexpr std::uint16_t computing[] = {op_add_dec, op_sub_dec, op_mult_dec};
-    if (place < 0 || before < 2) return;
-    rt_instruction& made = instructions[before - 1];
-    if (made.c != place || multiply_instead(made)) return;
+    const std::size_t index = maker_of(place, instructions, before);
+    rt_instruction& made = instructions[index];
+    if (!index || multiply_instead(made)) return;
     for (std::uint16_t each : computing)
         for (operand_form form : {from_slot, from_instruction})
             if (is_one_of(find_operation(each)->run[form], made.run)) {
-                allow_zeros(instructions, made.a, before - 1);
-                if (form == from_slot) allow_zeros(instructions, made.b, before - 1);
+                allow_zeros(instructions, made.a, index);
+                if (form == from_slot) allow_zeros(instructions, made.b, index);
             }
 }
 
-const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended,
-                               std::size_t loading) {
+const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, std::size_t index,
+                               const ending_steps* ended) {
     const auto* row = std::ranges::find_if(with_ratio, [&](const auto& each) { return each.ended == ended; });
     if (row == std::end(with_ratio)) return ended;
-    const rt_instruction& last = instructions.back();
-    const std::size_t before = instructions.size() - 1 - loading;
-    if (!loading) allow_zeros(instructions, last.a, before);
-    if (row->on_right) allow_zeros(instructions, last.b, before);
-    if (!loading && keep_at(last.a, instructions, before)) return row->on_left;
-    return row->on_right && keep_at(last.b, instructions, before) ? row->on_right : ended;
+    const rt_instruction& made = instructions[index];
+    ratio_finder ratios(instructions, row->is_rounded);
+    allow_zeros(instructions, made.a, index);
+    if (row->on_right) allow_zeros(instructions, made.b, index);
+    const bool is_left = ratios.keep_at(made.a, index);
+    const bool is_right = row->on_right && (!is_left || row->is_rounded) && ratios.keep_at(made.b, index);
+    return is_left ? row->on_left : is_right ? row->on_right : ended;
 }
 
 const ending_steps* take_whole_ratio(std::vector<rt_instruction>& instructions, std::int32_t place,
                                      const function_steps& function) {
     const bool is_up = &function == find_ceiling(type_decimal);
     if ((!is_up && &function != &steps_of_floor(type_decimal)) ||
-        !keep_at(place, instructions, instructions.size()))
+        !ratio_finder(instructions, false).keep_at(place, instructions.size()))
         return nullptr;
     return is_up ? &whole_of_ratio<true> : &whole_of_ratio<false>;
 }
 
 step* compare_ratio(std::vector<rt_instruction>& instructions, std::int32_t left, std::int32_t right,
                     operand_form form) {
-    if (keep_at(left, instructions, instructions.size()))
+    ratio_finder ratios(instructions, false);
+    if (ratios.keep_at(left, instructions.size()))
         return form == from_slot ? leave_difference<left_of_slot> : leave_difference<left_of_constant>;
-    return form == from_slot && keep_at(right, instructions, instructions.size())
+    return form == from_slot && ratios.keep_at(right, instructions.size())
                ? leave_difference<ratio_place::right>
                : nullptr;
 }

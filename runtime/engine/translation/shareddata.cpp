@@ -27,23 +27,23 @@ struct light_frames {
     // Their own variables share nothing, but for the arguments that they were lent.
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
+        const rt_translation* routine = translation_of(innermost);
         for (const frame* each = innermost; each != session->call_stack_list; each = each->return_to) {
-            const rt_translation& routine = *translation_of(each);
-            const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine.variable_count;
-            if (((!only_data || routine.takes_data) &&
-                 std::any_of(arguments, arguments + routine.parameters,
-                             [&](const expr_stack_slot& argument) {
-                                 return !(only_data && owns_data(argument)) && test(argument);
-                             })) ||
-                any_waiting<only_data>(each->return_to, each->call, test))
+            const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine->variable_count;
+            if ((!only_data || routine->takes_data) &&
+                std::any_of(arguments, arguments + routine->parameters, [&](const expr_stack_slot& argument) {
+                    return !(only_data && owns_data(argument)) && test(argument);
+                }))
                 return true;
+            routine = translation_of(each->return_to);
+            if (any_waiting<only_data>(each->return_to, *routine, each->call, test)) return true;
         }
         return false;
     }
     // Of the caller's operands under the arguments. The object whose method is called is no data.
     template <bool only_data, typename Test>
-    static bool any_waiting(frame* caller, const rt_instruction* call, Test&& test) {
-        const rt_translation& code = *translation_of(caller);
+    static bool any_waiting(frame* caller, const rt_translation& code, const rt_instruction* call,
+                            Test&& test) {
         const bool has_object = only_data && is_method_call(call);
         if (code.notes[call->note].count == call->a + has_object) return false;
         const operand_note* note = &code.notes[under_arguments(code, call)];

@@ -153,7 +153,7 @@ void translator::compute_at(const access& place, const operation_steps& steps, u
     emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
     if (is_value && places != no_places && steps.type == type_decimal) {
         const ending_steps* ended = end_result(out_.instructions.back(), ending::rounded, places);
-        out_.instructions.back().run = take_ratio(out_.instructions, ended, 1)->marked;
+        out_.instructions.back().run = take_ratio(out_.instructions, ended)->marked;
     }
     operand result = whole_at(stack_.size());
     if (is_value) result.flags = flags_of_number(steps.type);

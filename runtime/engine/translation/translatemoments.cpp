@@ -95,8 +95,8 @@ bool translator::make_known_moment(std::uint16_t type) {
         }))
         return false;
     const auto number = [&](std::size_t i) { return static_cast<std::int32_t>(parts[i].bits); };
-    const auto make = type == type_date ? moments::date : moments::time;
-    const shr_datetime made = make(number(0), number(1), number(2));
+    const shr_datetime made = type == type_date ? moments::date(number(0), number(1), number(2))
+                                                : moments::time(number(0), number(1), number(2));
     char16_t units[sizeof made / sizeof(char16_t)];
     std::memcpy(units, &made, sizeof made);
     const char16_t* lasting = values::lasting_text(session_, {units, std::size(units)});

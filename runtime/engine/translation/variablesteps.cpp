@@ -1,6 +1,7 @@
 #include "variablesteps.h"
 
 #include "assign.h"
+#include "itemplaces.h"
 #include "lastingtexts.h"
 #include "momentsteps.h"
 #include "plainvalues.h"
@@ -62,19 +63,32 @@ position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+// A text that is somebody else's stays lent.
+inline bool is_shared_text(const expr_stack_slot& argument) {
+    return argument.value.type == type_string && !argument.value.is_array() &&
+           argument.flags & expr_stack_slot::shares_value;
+}
+
 // The type stays that of the argument.
 position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     value_record& value = parameter.value;
+    std::uint16_t mode = 0;
     if (value.bits && holds_object(value)) {
         --value.pointer<OB_OBJECT>()->on_stack.operands;
         ++value.pointer<OB_OBJECT>()->on_stack.variables;
     } else if (!(parameter.flags & expr_stack_slot::owns_value) && objmgr::has_data(value) &&
                !values::owns_lasting_text(value)) {
-        ot_duplicate_any(session, &value);
+        if (is_shared_text(parameter)) {
+            mode = value_flag::read_only;
+            parameter.flags = expr_stack_slot::variable | expr_stack_slot::shares_value;
+        } else {
+            ot_duplicate_any(session, &value);
+        }
     }
     const std::uint16_t places = value.type == type_decimal ? value_flag::detail : std::uint16_t{0};
-    put_type(value, value.type, (value.flags & ~value_flag::reference_mode) | value_flag::declared | places);
+    put_type(value, value.type,
+             (value.flags & ~value_flag::reference_mode) | mode | value_flag::declared | places);
     NEXT(ip + 1, at);
 }
 
@@ -162,6 +176,7 @@ inline bool release_object_quietly(COB_THIS* session, const frame* at, value_rec
 }
 // A packet for a field holds its object.
 inline bool release_packet_quietly(COB_THIS* session, ot_refpak* packet) {
+    if (packet->kind == refpak_variable && packet->item_index == objmgr::keeps_array) return false;
     if (packet->kind != refpak_variable && packet->target) {
         auto* object = static_cast<OB_OBJECT*>(packet->target);
         if (object->is_held_once() || !object->holders.remove(&packet->target)) return false;

@@ -8,9 +8,10 @@
 using objmgr::array_of_field, objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 
 // The packet of an item may have to wait for further arguments of its call. Then the array that was left to
-// it does, too.
+// it stays as long as the packet.
 struct ob_waiting_array {
-    ob_shared_operand of;
+    const ot_refpak* packet;
+    ob_array* left;
     ob_waiting_array* next;
 };
 
@@ -67,7 +68,7 @@ void name_item(COB_THIS* session, ot_refpak& packet, const ob_array& array) {
         is_class_type(item->type) ? array.group_of_items(packet.class_group) : std::uint16_t{no_index};
     ob_clear_instance_ref(session, &packet.target);
     packet = {refpak_variable, class_group, item->type, item->flags, item};
-    packet.item_index = 1;
+    packet.item_index = objmgr::is_item;
 }
 
 bool refers_to_left(const ob_shared_operand& operand) {
@@ -75,35 +76,36 @@ bool refers_to_left(const ob_shared_operand& operand) {
     return item && has_item(*operand.left, item);
 }
 
-void free_waiting_arrays(COB_THIS* session, const expr_stack_slot* first, const expr_stack_slot* end) {
-    ob_waiting_array** place = &session->lifetimes->waiting_arrays;
-    while (ob_waiting_array* each = *place) {
-        if (each->of.slot < first || (each->of.slot < end && refers_to_left(each->of))) {
-            place = &each->next;
-            continue;
-        }
-        ob_array* const left = each->of.left;
-        *place = each->next;
-        shr_heap_free(session->heap, each);
-        ob_free_array(session, left);  // which may run a script
-        place = &session->lifetimes->waiting_arrays;
-    }
-}
-
 // Without memory the array stays as long as the session.
 void let_wait(COB_THIS* session, const ob_shared_operand& operand) {
     void* block = shr_heap_alloc(session->heap, sizeof(ob_waiting_array), session->value_subpool);
     if (!block) return;
+    auto* packet = operand.slot->value.pointer<ot_refpak>();
+    packet->item_index = objmgr::keeps_array;
     ob_waiting_array*& last = session->lifetimes->waiting_arrays;
-    last = new (block) ob_waiting_array{operand, last};
+    last = new (block) ob_waiting_array{packet, operand.left, last};
 }
 
 }  // namespace
 
-void objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
-    for (ob_shared_operand& each : shared_operands(session))
+void objmgr::free_waiting_array(COB_THIS* session, const ot_refpak* packet) {
+    ob_waiting_array** place = &session->lifetimes->waiting_arrays;
+    while (*place && (*place)->packet != packet) place = &(*place)->next;
+    if (!*place) return;
+    const ob_waiting_array ended = **place;
+    shr_heap_free(session->heap, std::exchange(*place, ended.next));
+    ob_free_array(session, ended.left);
+}
+
+bool objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
+    bool is_needed = false;
+    for (const ob_shared_operand& each : shared_operands(session)) {
         if (array_of_field(*each.slot) == &array && is_argument(session, each.slot))
             name_item(session, *each.slot->value.pointer<ot_refpak>(), array);
+        const void* item = is_item_place(*each.slot) ? nullptr : item_of(*each.slot);
+        is_needed |= item && has_item(array, item);
+    }
+    return is_needed;
 }
 
 void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
@@ -117,7 +119,6 @@ void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* 
 
 void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended) {
     expr_stack_slot* first = ended->below ? ended->below->operands() : session->expr_stack_base;
-    if (session->lifetimes->waiting_arrays) free_waiting_arrays(session, first, ended->variables);
     while (session->shared_operands) {
         ob_shared_operand last = shared_operands(session).back();
         if (last.slot < first) return;
@@ -131,7 +132,6 @@ void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance
 }
 
 bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended) {
-    if (session->lifetimes->waiting_arrays) return false;
     for (; session->shared_operands; --session->shared_operands) {
         const ob_shared_operand& last = shared_operands(session).back();
         if (last.slot < ended->below->operands()) break;

@@ -48,6 +48,10 @@ public function long add_items (long given[])
     return given[1]
 end function
 
+type pile_of_names from nonvisualobject
+    string names[]
+end type
+
 type corner from nonvisualobject autoinstantiate
     double x = 1, y = 2
 end type
@@ -65,7 +69,10 @@ end subroutine
 global type lentarguments from nonvisualobject
     spot own
     long numbers[]
-    string text
+    string text, names[]
+    any held
+    spot places[]
+    pile_of_names others
 end type
 
 // These only look.
@@ -378,5 +385,60 @@ public subroutine test_structures_change_themselves ()
         many[2].stretch(one)                // => double 10
         many[2].stretch(many[2])            // => double 15
         two.x + one.x + many[2].x           // => double 43
+    end for
+end subroutine
+
+private subroutine change_place (long which)
+    string none[], fillers[]
+    spot fresh, nowhere[]
+    long i
+    case which
+        when 1
+            text = "another text of that length"
+        when 2
+            names[2] += " that grows by many letters"
+        when 3
+            names = none
+        when 4
+            own = fresh
+        when 5
+            places[1] = fresh
+            places = nowhere
+        when 6
+            held = 5
+        when 7
+            others = create pile_of_names
+    end case
+    for i = 1 to 9
+        fillers[i] = "a filler of the same length " + String(i)
+    end for
+end subroutine
+
+// It only looks at the text, whose place changes meanwhile.
+private function string after_change (string given, long which)
+    change_place(which)
+    return given + "!"
+end function
+
+public subroutine test_texts_outlive_their_places ()
+    long i
+    string first
+    for i = 1 to 4
+        first = "a text in a block of its own " + String(i)
+        text = first
+        names = {"", first}
+        own.name = first
+        places[1].name = first
+        held = first
+        others = create pile_of_names
+        others.names[3] = first
+        after_change(text, 1) = first + "!"             // => true
+        after_change(names[2], 2) = first + "!"         // => true
+        names[2] = first
+        after_change(names[2], 3) = first + "!"         // => true
+        after_change(own.name, 4) = first + "!"         // => true
+        after_change(places[1].name, 5) = first + "!"   // => true
+        after_change(held, 6) = first + "!"             // => true
+        after_change(others.names[3], 7) = first + "!"  // => true
     end for
 end subroutine

@@ -40,6 +40,44 @@ public subroutine test_null ()
     m                                           // => 2
 end subroutine
 
+// Amounts are rounded as the full quotients say, exactly half way between two results and right beside that.
+public subroutine test_halves ()
+    decimal{4} divisors[] = {3, 7, 8, 12, 365, 1.19, 0.07, 99.99, 1234.5678}, factors[] = {1, 1.5, 0.3, 12, 0.0375, 250}
+    decimal{4} a, b, f
+    decimal{2} rounded, at_once
+    decimal quotient, further
+    long i, k, n, wrong
+    for i = 1 to UpperBound(divisors)
+        b = divisors[i]
+        for k = 1 to UpperBound(factors)
+            f = factors[k]
+            for n = -300 to 300
+                a = (Int(n / 5) * 0.01 + 0.005) * b / f + (Mod(Abs(n), 5) - 2) * 0.0001
+                quotient = a / b
+                further = quotient * f
+                rounded = further
+                at_once = a / b * f
+                if at_once <> rounded then wrong++
+                sum = 1.25
+                sum -= a / b * f
+                rounded = 1.25 - further
+                if sum <> rounded then wrong++
+                rounded = further / 12
+                at_once = a / b * f / 12
+                if at_once <> rounded then wrong++
+                further = f / b
+                rounded = quotient + further
+                at_once = a / b + f / b
+                if at_once <> rounded then wrong++
+                rounded = Max(quotient, 0.125)
+                at_once = Max(a / b, 0.125)
+                if at_once <> rounded then wrong++
+            end for
+        end for
+    end for
+    wrong                                       // => 0
+end subroutine
+
 // What the quotient is added to is not there yet, or is null.
 public subroutine test_waiting_quotients ()
     decimal{2} a = 1, b = 3, own[]

@@ -1,9 +1,14 @@
 // A reference to an item goes on naming it when a call replaces the array of the field: the memory stays until
 // the outermost call that got the item has ended.
+type pair from structure
+    long first, second
+end type
+
 global type replacedarrays from nonvisualobject
     private long amounts[]
     private string texts[]
     private replacedarrays parts[]
+    private pair pairs[], both
     long number
 end type
 
@@ -46,10 +51,36 @@ private function long emptied (ref long item)
     return item
 end function
 
+private function string emptied_texts (ref string item)
+    texts = null
+    item += "!"
+    return item
+end function
+
 private function long its_number (ref replacedarrays item)
     replace(1)
     return item.number
 end function
+
+private function long copied (ref long item)
+    amounts = amounts
+    pairs = pairs
+    both = both
+    item = 7
+    return amounts[1] + pairs[1].first + both.first
+end function
+
+public subroutine test_copies_take_the_place_of_what_an_argument_refers_to ()
+    long i
+    for i = 1 to 4
+        amounts = {1}
+        pairs[1].first = 10
+        both.first = 100
+        copied(amounts[1])                       // => long 111
+        copied(pairs[1].first)                   // => long 111
+        copied(both.first)                       // => long 111
+    end for
+end subroutine
 
 public subroutine test_replaced_arrays ()
     long i
@@ -69,6 +100,10 @@ public subroutine test_replaced_arrays ()
         with_copy(amounts[1], amounts)           // => long 49
         amounts[2]                               // => long 77
         emptied(amounts[2])                      // => long 6
+        IsNull(amounts)                          // => true
+        texts = {"a", "b"}
+        emptied_texts(texts[2])                  // => b!
+        UpperBound(texts)                        // => null long
         amounts = {1}
         parts[2] = create replacedarrays
         parts[2].number = i

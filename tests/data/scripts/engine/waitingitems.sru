@@ -1,4 +1,15 @@
 // An item that waits as an argument keeps its memory when a further argument replaces its array.
+type marked from nonvisualobject
+    string name
+end type
+
+shared string seen
+shared marked members[]
+
+on marked.destroy
+    seen += name + "."
+end on
+
 global type waitingitems from nonvisualobject
     private double amounts[]
 end type
@@ -30,5 +41,32 @@ public subroutine test_replaced_arrays ()
         kept(amounts[2], renew(i)) = i          // => boolean true
         amounts[1] = i                          // => boolean true
         failed(amounts[3], renew(i), 1 / none)  // fails 1
+    end for
+end subroutine
+
+private function long refill (string name)
+    marked others[]
+    others[1] = create marked
+    others[1].name = name
+    members = others
+    return 1
+end function
+
+private function long used (ref marked item, long divisor)
+    seen += "("
+    return 1 / divisor
+end function
+
+public subroutine test_the_array_ends_with_the_call ()
+    long i
+    for i = 1 to 4
+        refill("a")
+        seen = ""
+        used(members[1], refill("b"))           // => long 1
+        seen                                    // => (a.
+        used(members[1], refill("c") - 1)       // => error 1
+        seen                                    // => (a.(b.
+        used(members[1], refill("d") / 0)       // => error 1
+        seen                                    // => (a.(b.c.
     end for
 end subroutine

@@ -25,6 +25,12 @@ on thing.destroy
     ended += name
 end on
 
+type order from structure
+    thing owner
+    entry article
+    long number
+end type
+
 global type exchanged_items from nonvisualobject
     private entry entries[]
     private thing things[]
@@ -181,4 +187,37 @@ public subroutine test_exchange_texts ()
     IsNull(texts[2])                        // => true
     texts[3] + texts[1]                     // => threef4
     exchange_texts(texts, 4)                // => error 3
+end subroutine
+
+// An object ends with the last place that refers to it.
+public subroutine test_exchange_with_objects_inside ()
+    order list[], kept, fresh, none[]
+    int i
+    ended = ""
+    for i = 1 to 4
+        if i < 4 then
+            list[i].owner = create thing
+            list[i].owner.name = String(i)
+        end if
+        list[i].article.name = "a" + String(i)
+        list[i].article.price = i
+        list[i].number = i
+    end for
+    for i = 1 to 3
+        kept = list[i]
+        list[i] = list[i + 1]
+        list[i + 1] = kept
+    end for
+    kept = fresh
+    list[1].owner.name + list[1].article.name + String(list[1].number)      // => 2a22
+    list[4].owner.name + list[4].article.name + String(list[4].article.price)   // => 1a11.00
+    IsValid(list[3].owner)                  // => boolean false
+    list[3].owner = list[1].owner
+    list[1].owner = list[4].owner
+    ended                                   // => ""
+    list[4].owner = list[2].owner
+    list[1].owner = list[2].owner
+    ended                                   // => 1
+    list = none
+    ended                                   // => 123
 end subroutine

@@ -115,6 +115,43 @@ public function long bounds ()              // => error 3 in line 114
     return 0
 end function
 
+// It tells the routine that threw it last, wherever it was made.
+public function string tells_place ()       // => string tells_place thrown_on tells_place mine thrown_on
+    string places
+    runtimeerror problem
+    problem = made_elsewhere()
+    try
+        throw problem
+    catch (runtimeerror e)
+        places = e.routinename
+    end try
+    places += " " + place_thrown_on(problem)
+    try
+        throw problem
+    catch (runtimeerror again)
+        places += " " + again.routinename
+    end try
+    problem.routinename = "mi" + Lower("NE")
+    return places + " " + problem.routinename + " " + place_thrown_on(problem)
+end function
+
+public function runtimeerror made_elsewhere ()
+    return create runtimeerror
+end function
+
+public function string place_thrown_on (runtimeerror problem)
+    try
+        thrown_on(problem)
+    catch (runtimeerror e)
+        return e.routinename
+    end try
+    return ""
+end function
+
+public subroutine thrown_on (runtimeerror problem)
+    throw problem
+end subroutine
+
 type n_problem from nonvisualobject
   long code
 end type

@@ -38,3 +38,17 @@ public subroutine test_are_hidden_by_variables ()
     end for
     rounds                                  // => 10
 end subroutine
+
+// What has no variables is calculated beforehand, as a running script would.
+public subroutine test_results_of_literals ()
+    double tenth = 0.1, radian = 3.14159265358979 / 180
+    int cut = 30000 + 30000
+    radian                                  // => double 0.0174532925199433
+    tenth * (1 / 2)                         // => double 0.05
+    1.0 / 3                                 // => decimal 0.333333333333333333333333333333333
+    -gross * 2.50                           // => decimal -2.9750
+    2000000000 + 2000000000                 // => long -294967296
+    cut                                     // => -5536
+    5 / (3 - 3)                             // => error 1
+    99999999999999999999999.0 * 99999999999999999999999.0 // => error 25
+end subroutine
