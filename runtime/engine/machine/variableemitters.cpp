@@ -6,6 +6,7 @@
 
 #include "assign.h"
 #include "foundtexts.h"
+#include "itemplaces.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
 
@@ -122,6 +123,8 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     code.jump(is_equal, is_free);
     code.emit_number(compare, memory{value, offsetof(ot_refpak, kind)}, refpak_variable);
     code.slow(is_unequal);
+    code.emit_number(compare, memory{value, offsetof(ot_refpak, item_index)}, objmgr::keeps_array);
+    code.slow(is_equal);
     code.jump(always, frees);
     code.place(is_free);
 }
