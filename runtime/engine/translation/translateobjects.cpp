@@ -50,6 +50,10 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (words[1] != 1 || stack_.empty()) return false;
             copy_structure(words);
             return true;
+        case op_transform_bounded_to_unbounded:
+            place_topmost(1);
+            top().copier = static_cast<std::int32_t>(emit(drop_bounds, 0, 0, top().place, bits_of(words)));
+            return true;
         case op_push_null:
             if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
