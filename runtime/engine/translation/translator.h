@@ -252,6 +252,7 @@ class translator {
     bool translate_item(const std::uint16_t* words);
     static bool is_item_reading(std::uint16_t opcode);
     bool translate_position(const std::uint16_t* words);
+    void push_array_item(item_kind kind);
     bool use_item(const std::uint16_t* words, item_kind kind);
     restart spare_load(const operand& array, operand& subscript, item_kind kind);
     void start_before(std::size_t first, const restart& before);
