@@ -65,6 +65,8 @@ step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
+// To c: what the whole object at a has in the field at the distance b, for replace_object behind it.
+step read_field_of_result;
 // The result at c takes the place of the whole object at a, whose method has returned it.
 step replace_object;
 // Ends the use of the operand at a, which nobody reads.

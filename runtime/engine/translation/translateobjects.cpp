@@ -165,7 +165,7 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
-    if (question == test_valid) need_no_group(asked);
+    if (question == test_valid || question == take_upper_bound) need_no_group(asked);
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);
     return true;
@@ -206,6 +206,17 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
     return {&steps_of(place_kind::plain_field), object.place, distance_of(index), no_class_yet};
 }
 
+// The object goes once the field has been read.
+void translator::read_field_of_result(std::uint16_t index) {
+    protect(1);
+    const std::int32_t object = top().place, result = next_place();
+    emit_foreign(engine::read_field_of_result, object, distance_of(index), result);
+    skip();
+    emit_behind(replace_object, object, 0, result);
+    pop();
+    push_whole();
+}
+
 bool translator::translate_field(const std::uint16_t* words) {
     std::uint32_t reference = wide(words + 1);
     const std::uint16_t* use = word_at(next_);
@@ -213,6 +224,10 @@ bool translator::translate_field(const std::uint16_t* words) {
                    ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
                    : reading_count;
     bool writes = follows(op_dot_lv) && use[1];
+    if (!stack_.empty() && top().is == operand_note::whole && !top().form && how != reading_count) {
+        read_field_of_result(field_number(out_, reference));
+        return true;
+    }
     bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
     if (!is_object || (how == reading_count && !writes)) {
         push_constant(reference, type_void, 0);
