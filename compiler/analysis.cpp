@@ -428,23 +428,22 @@ bool is_there(const expression& value, const expression& read) {
            is_same(*as<member_use>(value).object, *as<member_use>(read).object);
 }
 
+// Computing with them raises no error.
+bool is_safe(const value_type& type) {
+    return !type.is_array && (is_text(type.code) || type.code == type_boolean || type.code == type_double ||
+                              (is_number(type.code) && type.code != type_decimal && type.code != type_real));
+}
+// Nor does reading and comparing these.
+bool is_simple(const value_type& type) {
+    return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
+           type.is(type_datetime);
+}
+
 }  // namespace
 
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it. Of items and parts of structures that is known when the test before has read them.
 bool script_compiler::is_harmless(const expression& value, const expression* before) const {
-    auto is_text = [](const value_type& type) { return type.is(type_string) || type.is(type_char); };
-    auto is_safe = [&](const value_type& type) {
-        return is_text(type) ||
-               (!type.is_array &&
-                (type.code == type_boolean || type.code == type_double ||
-                 (is_number(type.code) && type.code != type_decimal && type.code != type_real)));
-    };
-    // Reading and comparing them raises no error.
-    auto is_simple = [&](const value_type& type) {
-        return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
-               type.is(type_datetime);
-    };
     switch (value.kind) {
         case expression_kind::literal: return true;
         case expression_kind::name: return !as<name_use>(value).reader && is_simple(value.type);
@@ -461,7 +460,7 @@ bool script_compiler::is_harmless(const expression& value, const expression* bef
             const auto& use = as<operation_use>(value);
             return use.operation != operation::divide && use.operation != operation::power &&
                    (is_comparison(use.operation) ? is_simple(use.operands)
-                                                 : is_safe(use.operands) && !is_text(use.operands)) &&
+                                                 : is_safe(use.operands) && !is_text(use.operands.code)) &&
                    is_harmless(*use.left, before) && is_harmless(*use.right, before);
         }
         case expression_kind::call: {
