@@ -389,13 +389,26 @@ position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* a
     operand.flags = 0;
     NEXT(ip + 1, at);
 }
+static std::int32_t upper_bound(const ob_array& array) {
+    return array.is_unbounded() ? static_cast<std::int32_t>(array.size()) : array.bounds()->upper;
+}
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (!value.is_array() || !value.bits || value.is_null()) [[unlikely]]
         return bail_out(session, ip, at);
-    const auto* array = value.pointer<ob_array>();
-    auto used = static_cast<std::int32_t>(array->size());
-    put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
+    put_complete<type_long>(slot(at, ip->c), upper_bound(*value.pointer<ob_array>()), 0);
+    NEXT(ip + 1, at);
+}
+position take_upper_bound_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    const value_record& value = operand.value;
+    const bool is_own = value.is_array() && value.bits && !value.is_null() && !value.reference_mode() &&
+                        operand.flags & expr_stack_slot::owns_value;
+    auto* array = is_own ? value.pointer<ob_array>() : nullptr;
+    const std::int32_t bound = array ? upper_bound(*array) : 0;
+    if (!array || !free_quietly(session, at, array)) return run_handler(session, ip, at);
+    put_complete<type_long>(operand, bound, 0);
+    operand.flags = 0;
     NEXT(ip + 1, at);
 }
 

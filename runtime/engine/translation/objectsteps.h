@@ -61,7 +61,7 @@ step need_object;
 step test_null, test_valid, take_upper_bound;
 // The same about a whole operand at a, which nobody needs any more: c is its place, too. In place of
 // run_handler, which they fall back on.
-step test_null_at_end, test_valid_at_end;
+step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 

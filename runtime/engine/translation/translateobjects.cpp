@@ -56,8 +56,11 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         case op_isnull: return ask_null(words);
         case op_isvalid:
-            return ask_at_end(test_valid_at_end, words, true) || ask(test_valid, type_boolean, true);
-        case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
+            return ask_at_end(test_valid_at_end, words, type_boolean, true) ||
+                   ask(test_valid, type_boolean, true);
+        case op_upperbound:
+            return words[1] != 2 && (ask(take_upper_bound, type_long, !out_.expects_values) ||
+                                     ask_at_end(take_upper_bound_at_end, words, type_long, true));
         case op_eq_obinst:
         case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
         case op_lvalue_expr:
@@ -103,7 +106,8 @@ void translator::copy_structure(const std::uint16_t* words) {
 bool translator::ask_null(const std::uint16_t* words) {
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
     if (!is_number || top().may_be_null())
-        return ask_at_end(test_null_at_end, words, false) || ask(test_null, type_boolean, false);
+        return ask_at_end(test_null_at_end, words, type_boolean, false) ||
+               ask(test_null, type_boolean, false);
     pop();
     push_constant(false, type_boolean, value_word::inline16);
     return true;
@@ -168,12 +172,12 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
 }
 
 // About one that a call has left, for example.
-bool translator::ask_at_end(step* question, const std::uint16_t* words, bool nullable) {
+bool translator::ask_at_end(step* question, const std::uint16_t* words, std::uint16_t type, bool nullable) {
     if (top().is != operand_note::whole || top().form) return false;
     protect(1);
     const std::int32_t place = pop().place;
     emit_foreign(question, place, 0, place, bits_of(words));
-    push_number(type_boolean, nullable);
+    push_number(type, nullable);
     return true;
 }
 
