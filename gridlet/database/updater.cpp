@@ -1,7 +1,5 @@
 #include "updater.h"
 
-#include <numeric>
-
 #include "gridlet/rows/itemtext.h"
 
 namespace gridlet {
@@ -11,6 +9,12 @@ using shr::db::outcome;
 namespace {
 
 constexpr char16_t savepoint[] = u"gridlet_update";
+
+// Joined and computed columns say that they have no source in the table.
+bool is_in_table(const element& column) {
+    const auto source = column.set.find(property::source);
+    return source == column.set.end() || !source->second.empty();
+}
 
 }  // namespace
 
@@ -65,6 +69,7 @@ bool updater::insert(rows::row row) {
     std::u16string markers;
     std::optional<std::size_t> generated;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!is_in_table(*columns_[i])) continue;
         const value item = rows_.get(row, i);
         if (columns_[i]->is(property::generated)) generated = i;
         if (generated == i || (item.is_null && rows_.status_of(row, i) == status::unchanged)) continue;
@@ -99,7 +104,7 @@ bool updater::change(rows::row row) {
     sql made{u"update " + of_.table + u" set "};
     std::vector<std::size_t> seen;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (rows_.status_of(row, i) != status::changed) continue;
+        if (rows_.status_of(row, i) != status::changed || !is_in_table(*columns_[i])) continue;
         made.text += (seen.empty() ? u"" : u", ") + sql_name(*columns_[i]) + u" = ?";
         made.parameters.push_back(rows_.get(row, i));
         seen.push_back(i);
@@ -111,8 +116,9 @@ bool updater::change(rows::row row) {
 }
 
 bool updater::erase(rows::row row) {
-    std::vector<std::size_t> all(columns_.size());
-    std::iota(all.begin(), all.end(), std::size_t{0});
+    std::vector<std::size_t> all;
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (is_in_table(*columns_[i])) all.push_back(i);
     const result done = run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, all);
     deleted_ += done == result::written;
     return done != result::failed;
@@ -182,7 +188,7 @@ bool updater::compare_with_table(rows::row row, std::span<const std::size_t> see
 bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found) {
     sql made{u"select "};
     for (const element* each : columns_) {
-        made.text += (found.empty() ? u"" : u", ") + sql_name(*each);
+        made.text += (found.empty() ? u"" : u", ") + (is_in_table(*each) ? sql_name(*each) : u"null");
         found.push_back({each->type.type});
     }
     made.text += u" from " + of_.table;
@@ -201,7 +207,8 @@ bool updater::read_again(rows::row row) {
     if (!select_row(row, false, query, found)) return false;
     rows_.set_status(row, status::unchanged);
     for (std::size_t i = 0; i < found.size(); ++i)
-        if (!rows_.fill(row, i, found[i])) return fail(u"A value does not fit its column");
+        if (is_in_table(*columns_[i]) && !rows_.fill(row, i, found[i]))
+            return fail(u"A value does not fit its column");
     return true;
 }
 

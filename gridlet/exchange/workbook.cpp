@@ -40,6 +40,7 @@ class writer {
     void write_text(lxw_row_t row, lxw_col_t column, std::u16string_view text) {
         static const auto write = XLSX(worksheet_write_string);
         static const auto write_blank = XLSX(worksheet_write_blank);
+        make_room(column, text.size());
         // An empty text is a cell without a value; for null there is no cell.
         note(text.empty() ? write_blank(sheet_, row, column, plain_)
                           : write(sheet_, row, column, win::to_utf8(with_escapes(text)).c_str(), nullptr));
@@ -52,6 +53,7 @@ class writer {
             return note(write_boolean(sheet_, row, column, item.integer != 0, nullptr));
         if (item.type >= type::date) return write_moment(row, column, item);
         const std::u16string text = text_of(item);
+        make_room(column, text.size() + static_cast<std::size_t>(std::max(places, 0)));
         const auto digits =
             std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
         const bool is_exact = item.type == type::double_ || item.type == type::real || digits <= 15;
@@ -68,10 +70,24 @@ class writer {
         static const auto set = XLSX(worksheet_set_row);
         note(set(sheet_, row, LXW_DEF_ROW_HEIGHT, plain_));
     }
-    bool close() { return book_ && XLSX(workbook_close)(book_) == LXW_NO_ERROR && is_sound_; }
+    bool close() {
+        if (!book_) return false;
+        for (std::size_t i = 0; i < letters_.size(); ++i) {
+            const auto column = static_cast<lxw_col_t>(i);
+            const double width = std::max<double>(LXW_DEF_COL_WIDTH, letters_[i] + 2.0);
+            note(XLSX(worksheet_set_column)(sheet_, column, column, width, nullptr));
+        }
+        return XLSX(workbook_close)(book_) == LXW_NO_ERROR && is_sound_;
+    }
     bool is_open() const { return book_; }
 
   private:
+    // A sheet shows a number or date that has no room as "####".
+    void make_room(lxw_col_t column, std::size_t letters) {
+        constexpr std::size_t most = 50;
+        if (column >= letters_.size()) letters_.resize(column + std::size_t{1});
+        letters_[column] = std::max(letters_[column], std::min(letters, most));
+    }
     lxw_format* make_format(const char* mask) {
         lxw_format* made = XLSX(workbook_add_format)(book_);
         if (mask) XLSX(format_set_num_format)(made, mask);
@@ -89,6 +105,7 @@ class writer {
     void write_moment(lxw_row_t row, lxw_col_t column, const value& item) {
         static const auto write = XLSX(worksheet_write_datetime);
         const shr_datetime& at = item.moment;
+        make_room(column, item.type == type::datetime ? 19 : 10);
         const bool has_date = item.type != type::time;
         if ((has_date && at.year < 0) || at.microsecond % 1000) return write_text(row, column, text_of(item));
         lxw_datetime moment{has_date ? at.year + 1900 : 0,
@@ -107,6 +124,7 @@ class writer {
     lxw_worksheet* sheet_ = nullptr;
     lxw_format *plain_ = nullptr, *date_ = nullptr, *time_ = nullptr, *datetime_ = nullptr;
     std::map<std::int32_t, lxw_format*> numbers_;  // by their places
+    std::vector<std::size_t> letters_;             // that the longest item of each column has
     bool is_sound_ = true;
 };
 

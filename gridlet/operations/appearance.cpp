@@ -31,7 +31,7 @@ std::vector<std::vector<std::uint32_t>> object::group_starts() {
 }
 
 std::u16string object::text_in_band(const element_place& shown, std::int32_t row) {
-    if (shown.is_heading) return label_of(*shown.of);
+    if (shown.is_heading) return heading_of(*shown.of);
     if (!shown.column) return std::u16string((*shown.of)[property::text]);
     std::u16string text;
     if (row)

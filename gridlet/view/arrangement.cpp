@@ -41,10 +41,12 @@ value usual_item(type of) {
 }
 
 std::int32_t width_of_items(const element& of, type type, const draw::font& font) {
-    std::int32_t widest = 0;
-    for (const value_pair& each : read_pairs(of[property::values]))
+    std::int32_t widest = 0, all = 0;
+    for (const value_pair& each : read_pairs(of[property::values])) {
         widest = std::max(widest, font.width(each.shown));
-    if (widest) return widest;
+        all += choice_mark + font.width(each.shown) + choice_gap;
+    }
+    if (widest) return of[property::edit] == u"radio" ? all : widest;
     const bool is_text = type == type::text, is_offered = !of[property::child].empty();
     if (!is_text && !is_offered) return font.width(shown_text(of, usual_item(type)));
     const auto masked = static_cast<std::int32_t>(of[property::format].size());
@@ -111,7 +113,7 @@ class arranger {
             width = draw::measure(*font, of[property::text]).width;
         else
             width = 100;
-        if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
+        if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(heading_of(of)));
         if (can_be_edited(given_, of) && has_button(edit_kind_of(of, facts_.type(of)))) width += button_width;
         return width + (of.kind == kinds::text ? 1 : gap);
     }
@@ -192,7 +194,7 @@ class arranger {
         std::int32_t labels = 0, y = gap;
         for (const element& each : given_.elements)
             if (is_shown(each))
-                labels = std::max(labels, draw::find_font(font_of(each, true))->width(label_of(each)));
+                labels = std::max(labels, draw::find_font(font_of(each, true))->width(heading_of(each)));
         for (const element& each : given_.elements) {
             if (!is_shown(each)) continue;
             const std::int32_t height = length_of(each, property::height, line);
@@ -241,6 +243,11 @@ std::u16string label_of(const element& column) {
     std::ranges::replace(label, u'_', u' ');
     shr::make_upper(std::span(label).first(1));
     return label;
+}
+
+std::u16string heading_of(const element& column) {
+    const auto wish = column.set.find(property::label);
+    return wish != column.set.end() ? wish->second : label_of(column);
 }
 
 std::int32_t number_of(const element& from, property which, std::int32_t unset) {

@@ -16,6 +16,8 @@
 namespace gridlet {
 
 inline constexpr std::int32_t tree_indent = 20;  // of each level of a tree
+inline constexpr std::int32_t choice_mark = 18;  // a radio button, before its text
+inline constexpr std::int32_t choice_gap = 8;    // behind the text
 inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"summary",
                                                      u"footer"};  // by their kinds
 
@@ -55,8 +57,10 @@ struct column_facts {
 };
 arrangement arrange(const definition& given, const column_facts& facts);
 
-// What stands above a column.
+// How people are told of a column.
 std::u16string label_of(const element& column);
+// What stands above it, or beside it in a form: nothing for an empty label.
+std::u16string heading_of(const element& column);
 std::int32_t number_of(const element& from, property which, std::int32_t unset);
 // Not beyond what can be added up.
 constexpr std::int32_t longest = 20'000;

@@ -3,6 +3,7 @@
 #include "childfield.h"
 #include "gui/accessible.h"
 #include "gui/controls/scrolling.h"
+#include "gui/keys.h"
 #include "gui/windowclass.h"
 
 namespace gridlet {
@@ -354,6 +355,10 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_VSCROLL:
         case WM_HSCROLL: return answer_scroll(number == WM_VSCROLL, first);
         case WM_KEYDOWN: return press_key(first);
+        case WM_SYSKEYDOWN:
+            if (first != VK_DOWN) break;
+            if (begin_edit()) editor_.drop_down();
+            return 0;
         case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
         case WM_QUERYENDSESSION: return accept();
         case WM_SETFOCUS:

@@ -8,8 +8,6 @@ namespace {
 using gui::theme::part;
 using gui::theme::state;
 
-constexpr std::int32_t mark_room = 18;  // of a radio button, before its text
-
 draw::text_options in_middle(draw::align across) {
     draw::text_options options;
     options.across = across;
@@ -25,7 +23,7 @@ std::vector<draw::rectangle> choices_in(const element_place& item, const std::ve
     std::vector<draw::rectangle> places;
     std::int32_t left = item.area.left + item.margin;
     for (const value_pair& each : pairs) {
-        const std::int32_t right = left + mark_room + font->width(each.shown) + 8;
+        const std::int32_t right = left + choice_mark + font->width(each.shown) + choice_gap;
         places.push_back({left, item.area.top, right, item.area.bottom});
         left = right;
     }
@@ -98,7 +96,7 @@ void view_control::paint_choices(draw::painter& on, const band_place& band, cons
         const state how = gui::theme::when(is_stored(pairs[i], now), state::checked) |
                           gui::theme::when(!enabled(), state::disabled);
         gui::theme::paint(on, part::radio_mark, how, {place.left, place.top, place.left + 14, place.bottom});
-        on.write({place.left + mark_room, place.top, place.right, place.bottom}, pairs[i].shown,
+        on.write({place.left + choice_mark, place.top, place.right, place.bottom}, pairs[i].shown,
                  *draw::find_font(element.font), ink(band, element.ink), in_middle(draw::align::left));
     }
 }

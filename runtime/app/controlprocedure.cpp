@@ -6,6 +6,7 @@
 #include "draw/painter.h"
 #include "gui/controls/common.h"
 #include "gui/docking.h"
+#include "gui/keys.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -103,7 +104,9 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
                    press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:
             windows.drops_menu_key = false;
-            return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0;
+            // Arrows with Alt drop down lists and calendars.
+            return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0 && wparam != VK_UP &&
+                   wparam != VK_DOWN;
         case WM_SYSCHAR:
             windows.drops_menu_key = press_letter(*record, static_cast<char16_t>(wparam));
             return windows.drops_menu_key;

@@ -90,7 +90,6 @@ void show_pictures(FN_CTLDATA& list, const row_messages& rows) {
     const HWND window = list.window;
     rows.sorts_inserted ? gui::list_box::show_pictures(window, shown)
                         : gui::combo_box::show_pictures(window, shown);
-    if (send(window, rows.height) < each.height) send(window, rows.set_height, 0, each.height);
 }
 
 template <const row_messages& rows>

@@ -7,16 +7,14 @@ namespace ctlmethods {
 
 struct row_messages {
     std::uint32_t add, insert, remove, reset, find, count, select, select_text;
-    std::uint32_t length, set_data, height, set_height;
+    std::uint32_t length, set_data;
     bool sorts_inserted;  // a sorted one puts a row into its order, wherever it should go
 };
-inline constexpr row_messages list_rows{LB_ADDSTRING,  LB_INSERTSTRING, LB_DELETESTRING,  LB_RESETCONTENT,
-                                        LB_FINDSTRING, LB_GETCOUNT,     LB_SETCURSEL,     LB_SELECTSTRING,
-                                        LB_GETTEXTLEN, LB_SETITEMDATA,  LB_GETITEMHEIGHT, LB_SETITEMHEIGHT,
-                                        true};
+inline constexpr row_messages list_rows{
+    LB_ADDSTRING, LB_INSERTSTRING, LB_DELETESTRING, LB_RESETCONTENT, LB_FINDSTRING, LB_GETCOUNT,
+    LB_SETCURSEL, LB_SELECTSTRING, LB_GETTEXTLEN,   LB_SETITEMDATA,  true};
 inline constexpr row_messages drop_down_rows{
-    CB_ADDSTRING, CB_INSERTSTRING, CB_DELETESTRING, CB_RESETCONTENT, CB_FINDSTRING,    CB_GETCOUNT,
-    CB_SETCURSEL, CB_SELECTSTRING, CB_GETLBTEXTLEN, CB_SETITEMDATA,  CB_GETITEMHEIGHT, CB_SETITEMHEIGHT,
-    false};
+    CB_ADDSTRING, CB_INSERTSTRING, CB_DELETESTRING, CB_RESETCONTENT, CB_FINDSTRING, CB_GETCOUNT,
+    CB_SETCURSEL, CB_SELECTSTRING, CB_GETLBTEXTLEN, CB_SETITEMDATA,  false};
 
 }  // namespace ctlmethods

@@ -59,6 +59,20 @@ std::vector<band_place> list_bands(std::size_t rows, const strip::heights& usual
     return all;
 }
 
+TEST(GridletLayout, HasRoomForAllChoicesAndNoHeadingForAnEmptyLabel) {
+    const sample choices(
+        u"string way edit radio values \"r\" = \"by road\", \"s\" = \"by sea\"\nlong id label \"\"");
+    const gridlet::arrangement made = gridlet::arrange(
+        choices.definition, {[](const auto&) { return 1; }, [](const auto& of) { return of.type.type; }});
+    const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
+    ASSERT_TRUE(detail && detail->shown.size() == 2);
+    const gridlet::element_place& way = detail->shown[0];
+    EXPECT_GE(way.area.width(),
+              2 * gridlet::choice_mark + draw::find_font(way.font)->width(u"by roadby sea"));
+    EXPECT_EQ(heading_of(*way.of), u"Way");
+    EXPECT_EQ(heading_of(*detail->shown[1].of), u"");
+}
+
 TEST(GridletLayout, PutsEachBandWhereTheOthersEnd) {
     std::mt19937 random(5);
     const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };

@@ -47,7 +47,7 @@ TEST(EditMasks, TakeKeys) {
     user.press("Home Delete End Backspace Backspace Backspace");
     EXPECT_EQ(text_of(price), u"99.00");
 
-    SetFocus(due);
+    user.click({due, {120, 10}});  // behind the empty places
     user.press("3 1 2 2 0 2 6");
     SetFocus(phone);
     EXPECT_EQ(text_of(due), u"28.02.2026") << "the nearest day that there is";

@@ -83,6 +83,8 @@ TEST(Edits, Keys) {
                              {u"e\u0301|", "Left", u"|e\u0301"},
                              {u"|", "A B Ctrl+Z", u"|"},
                              {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
+                             {u"[one] two", "A B Ctrl+Z", u"[one] two"},
+                             {u"[one] two", "Delete Delete Ctrl+Z", u"[ ]two"},
                          }));
 }
 

@@ -327,6 +327,21 @@ TEST(Lists, ManyRows) {
     EXPECT_GT(send(list, LB_GETTOPINDEX), 69000);
 }
 
+TEST(Lists, RowsHaveRoomForTheirPicturesAndLetters) {
+    form form;
+    user user;
+    const HWND list =
+        form.add(u"listbox", list_style | LBS_OWNERDRAWFIXED | LBS_HASSTRINGS, u"", {10, 10, 150, 110});
+    fill(list);
+    list_box::show_pictures(list, {nullptr, {16, 16}});
+    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), 16);
+    draw::font_request large;
+    large.pixels = 30;
+    set_look(list, {.font = draw::find_font(large)});
+    user.wait();
+    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height());
+}
+
 void fill_page(form& form) {
     const auto pictures = std::make_shared<draw::picture_list>(draw::size{16, 16});
     for (const draw::colour ink : {draw::colour{200, 60, 60}, draw::colour{60, 160, 80}}) {

@@ -139,6 +139,8 @@ TEST_F(Painting, IsSharpOnAFineScreen) {
     const HWND fine = CreateWindowExW(0, log.window_class(), u"fine", WS_POPUP | WS_VISIBLE, 0, 0, 100, 100,
                                       nullptr, nullptr, nullptr, nullptr);
     const HWND one = add({11, 11, 51, 51}, {.text = red, .background = blue}, fine);
+    const HWND framed = CreateWindowExW(0, log.window_class(), u"framed", WS_POPUP | WS_BORDER | WS_VISIBLE,
+                                        0, 0, 40, 40, nullptr, nullptr, nullptr, nullptr);
     gui::memory_screen::get()->set_scale(1);
     user.wait();
     const RECT part{3, 3, 8, 9};
@@ -156,6 +158,8 @@ TEST_F(Painting, IsSharpOnAFineScreen) {
             strange += seen != ground && seen != green && seen != blue;
         }
     EXPECT_EQ(strange, 0) << "edges lie on whole pixels, and nothing old is left";
+    EXPECT_EQ(gui::memory_screen::get()->picture(framed).at({1, 30}), ground) << "between border and content";
+    DestroyWindow(framed);
     DestroyWindow(fine);
 }
 

@@ -78,7 +78,7 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
             const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
             return all.substr(std::exchange(seen, all.size()));
         };
-        user.press("F4");  // the first item that can be changed
+        user.press("Alt+Down");  // the first item that can be changed
         show(user, "offered");
         user.press("Down Up Up Enter");
         EXPECT_EQ(told(), u"open 200 closed client1=167 ");

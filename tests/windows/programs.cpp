@@ -41,6 +41,9 @@ TEST(Programs, FillAndAskLists) {
         SetFocus(towns);
         user.press("Up");
         EXPECT_TRUE(user.sees(u"Chosen Oslo"));
+        user.press("Alt+Down");
+        EXPECT_TRUE(SendMessageW(towns, CB_GETDROPPEDSTATE, 0, 0));
+        user.press("Escape");
         user.close(window);
     });
     EXPECT_EQ(run("windows/lists"), 0);

@@ -134,7 +134,8 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
             return;
         }
     }
-    const bool letter = how == by::typing && text.size() + removed.size() <= 2;
+    // One that takes the place of what was chosen begins a change that the next letters join.
+    const bool letter = how == by::typing && text.size() <= 2 && (removed.size() <= 2 || !text.empty());
     if (can_undo)
         history_.add({from, removed, text}, letter);
     else

@@ -61,6 +61,7 @@ class masked_edit final : public edit_control {
     std::optional<std::intptr_t> answer_text(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
     bool answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    void leave_empty_places();
 
     mask_kind kind_ = mask_kind::text;
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {});
@@ -248,7 +249,17 @@ std::intptr_t masked_edit::handle(std::uint32_t number, std::uintptr_t first, st
     if (gone()) return 0;
     if (const auto result = answer_text(number, first, second)) return *result;
     if (answer_input(number, first, second)) return 0;
-    return gone() ? 0 : edit_control::handle(number, first, second);
+    if (gone()) return 0;
+    const std::intptr_t result = edit_control::handle(number, first, second);
+    if (number == WM_LBUTTONDOWN && !gone()) leave_empty_places();
+    return result;
+}
+
+// Behind the first of them nothing could be typed.
+void masked_edit::leave_empty_places() {
+    const std::size_t first = mask_->seen(own_text()).size();
+    if (begin() == end() && begin() > first)
+        SendMessageW(window(), EM_SETSEL, first, static_cast<LPARAM>(first));
 }
 
 void masked_edit::paint(draw::painter& on) {

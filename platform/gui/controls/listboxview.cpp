@@ -17,7 +17,10 @@ constexpr int text_margin = 3, picture_gap = 2;
 
 }  // namespace
 
-int list_box_control::row_height() const { return height_ ? height_ : std::max(1, font().height()); }
+int list_box_control::row_height() const {
+    const int of_pictures = pictures_ ? std::min(pictures_->each.height, 0xFFFF) : 0;
+    return std::max({1, height_ ? height_ : font().height(), of_pictures});
+}
 
 int list_box_control::rows_in_view() const { return std::max(1, area().height() / row_height()); }
 
@@ -35,13 +38,15 @@ int list_box_control::row_at(draw::point place) const {
 
 void list_box_control::invalidate_row(std::int64_t row) { invalidate(place_of(row) & area()); }
 
-// The parent tells the height of rows that it draws, once.
+// The parent tells the height of rows that it draws, once. Without a wish they follow the font.
 void list_box_control::measure() {
     const DRAWITEMSTRUCT item = drawn_for();
     if (!item.hwndItem || std::exchange(asked_height_, true) || pictures_ || !is(LBS_OWNERDRAWFIXED)) return;
-    MEASUREITEMSTRUCT wish{item.CtlType, item.CtlID, 0, 0, static_cast<std::uint32_t>(row_height()), 0};
+    const auto usual = static_cast<std::uint32_t>(row_height());
+    MEASUREITEMSTRUCT wish{item.CtlType, item.CtlID, 0, 0, usual, 0};
     SendMessageW(GetParent(item.hwndItem), WM_MEASUREITEM, item.CtlID, reinterpret_cast<LPARAM>(&wish));
-    if (!gone() && wish.itemHeight) height_ = static_cast<int>(std::min(wish.itemHeight, 0xFFFFU));
+    if (gone() || !wish.itemHeight || wish.itemHeight == usual) return;
+    height_ = static_cast<int>(std::min(wish.itemHeight, 0xFFFFU));
 }
 
 draw::text_options list_box_control::text_options() const {

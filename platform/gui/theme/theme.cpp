@@ -118,12 +118,19 @@ void row(const job& j) {
         j.on.fill(j.area, j.c.hot);
 }
 
+// One pixel thick at any scale, at the upper or left edge of a unit.
+void thin_line(const job& j, const rectangle& a, draw::colour ink) {
+    const auto inside = j.on.clip(a);
+    const bool upright = a.height() > a.width();
+    j.on.line(a.corner(), {upright ? a.left : a.right, upright ? a.bottom : a.top}, pen(ink));
+}
+
 void header(const job& j) {
     const rectangle& a = j.area;
     j.on.fill(a, j.is(state::pressed) ? j.c.button_pressed : j.is(state::hot) ? j.c.hot : j.c.face);
-    j.on.fill({a.left, a.bottom - 1, a.right, a.bottom}, j.c.line);
+    thin_line(j, {a.left, a.bottom - 1, a.right, a.bottom}, j.c.line);
     const int edge = j.is(state::mirrored) ? a.left : a.right - 1;
-    j.on.fill({edge, a.top + 4, edge + 1, a.bottom - 5}, j.c.line);
+    thin_line(j, {edge, a.top + 4, edge + 1, a.bottom - 5}, j.c.line);
 }
 
 void dotted(const job& j) {
@@ -327,7 +334,7 @@ void draw_part(const job& j) {
         case part::scroll_right: scroll_arrow(j, towards::right); break;
 
         case part::row: row(j); break;
-        case part::grid_line: j.on.fill(a, c.light_line); break;
+        case part::grid_line: thin_line(j, a, c.light_line); break;
         case part::header: header(j); break;
         case part::tree_line: dotted(j); break;
         case part::drop_line: box(j.on, a, {}, c.accent, {1, 1}); break;

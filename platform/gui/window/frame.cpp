@@ -161,6 +161,8 @@ void paint_frame(HWND window) {
     const draw::rectangle whole{0, 0, found.outer.width(), found.outer.height()};
     const edges frame = frame_of(found.style, found.extended_style), outside = display_frame_of(found);
     if (!outside.top && frame.left) {
+        // Where a unit is more than a pixel the frame is wider than its line.
+        if (const auto ground = ground_of(window)) painter->fill(whole, *ground);
         const theme::state state = theme::when(!part_of(window)->active_caption, theme::state::inactive);
         theme::paint(*painter, frame.left > 1 ? theme::part::window_frame : theme::part::thin_frame, state,
                      whole);

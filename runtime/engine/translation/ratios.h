@@ -66,7 +66,7 @@ inline bool join(ratio& left, const ratio& right) {
     if constexpr (std::is_same_v<Operation, multiplication>) {
         if (!multiply_short(left.dividend, other)) return false;
     } else if (!multiply_short(left.dividend, right.divisor) || !multiply_short(other, left.divisor) ||
-               !small_operation<Operation>(left.dividend, other)) {
+               !on_decimals<Operation>.small(left.dividend, other)) {
         return false;
     }
     if (right.maker) left.maker = right.maker;

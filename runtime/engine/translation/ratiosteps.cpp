@@ -55,7 +55,7 @@ inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
         return other.digits > 0 && multiply_short(taken.divisor, other);
     if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
-    return small_operation<Operation>(taken.dividend, other);
+    return on_decimals<Operation>.small(taken.dividend, other);
 }
 
 template <typename Operation, ratio_place place>

@@ -15,6 +15,11 @@
 // Errors and all that is rare are left to the exact loop. An instruction that can't do its work has done
 // nothing yet; it bails out: with the operands in their slots and the program counter at the p-code that it
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
+//
+// Where things are. The files translate*.cpp make instructions of p-code (translator.h). The steps are in
+// *steps.cpp, and the header of each family tells what an instruction names by a, b, c and bits. Several
+// instructions, or a whole loop, become one step in searches, itemloops, exchanges, selections and orders.
+// Calls find their routine in calltargets, and enter it by callways. Frames lead to the exact loop.
 #pragma once
 
 #include <deque>

@@ -32,6 +32,9 @@ def read_json(names):
 
 def read_workbook():
     sheet = openpyxl.load_workbook(folder / 'rows.xlsx').active
+    for cell in sheet[3]:
+        room = sheet.column_dimensions[cell.column_letter].width
+        assert not cell.is_date or room > len(cell.number_format), f'{cell.value} shows as ####'
     for row in sheet.iter_rows(min_row=2, values_only=True):
         yield [without_escapes(item) if isinstance(item, str) else item for item in row]
 

@@ -29,6 +29,11 @@ public subroutine test_typed_texts_are_checked ()
     store.GetMessageText()                              // => Amount takes a number, not much
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
+    store.SetText("")
+    typed("id", "3.5")                                  // => "-1 error id 3.5;"
+    store.GetMessageText()                              // => Id takes a whole number, not 3.5
+    typed("id", "1.0e1")                                // => "1 change id 1.0e1 1.0e1;"
+    store.GetItemNumber(1, "id")                        // => double 10
 end subroutine
 
 public subroutine test_mistakes_are_told ()

@@ -257,7 +257,7 @@ public subroutine test_typed_text ()
     store.SetText("two")                                // => integer 1
     store.GetText()                                     // => two
     store.AcceptText()                                  // => integer -1
-    store.GetMessageText()                              // => Id takes a number, not two
+    store.GetMessageText()                              // => Id takes a whole number, not two
     store.Update()                                      // => integer -1
     store.SetText("7")                                  // => integer 1
     store.AcceptText()                                  // => integer 1

@@ -62,6 +62,28 @@ public subroutine test_changes_are_written ()
     written()                                           // => 1Ada12.5 2Ben- 3Cleo7
 end subroutine
 
+// What a select adds to the rows of its table has no source there.
+public subroutine test_added_columns_are_not_written ()
+    string mistakes
+    begin()
+    datastore joined = create datastore
+    string definition = "update orders~nretrieve~nselect id, customer, (select count(*) from orders) from orders;~n"
+    definition += "end retrieve~nlong id key~nstring customer~nlong many source ''"
+    joined.Create(definition, mistakes)                 // => integer 1
+    joined.SetTransObject(books)
+    joined.Retrieve()                                   // => long 3
+    joined.SetItem(1, "customer", "Eve")
+    joined.SetItem(1, "many", 9)
+    joined.DeleteRow(2)
+    joined.SetItem(joined.InsertRow(0), "many", 9)
+    joined.SetItem(3, "id", 4)
+    joined.SetItem(3, "customer", "Dan")
+    joined.Update()                                     // => integer 1
+    written()                                           // => 1Eve12.5 3Cleo7 4Dan-
+    joined.ReselectRow(1)                               // => integer 1
+    joined.GetItemNumber(1, "many")                     // => double 9
+end subroutine
+
 public subroutine test_what_others_have_changed_is_not_overwritten ()
     begin()
     store.Retrieve("o")
