@@ -404,9 +404,48 @@ bool script_compiler::asks_for_bound(const expression& value) const {
     });
 }
 
+namespace {
+
+// Whether both are written alike, so that they give the same while nothing changes.
+bool is_same(const expression& a, const expression& b) {
+    if (a.kind != b.kind) return false;
+    switch (a.kind) {
+        case expression_kind::literal:
+            return a.type.code == b.type.code && !as<literal>(a).cell && !as<literal>(b).cell &&
+                   as<literal>(a).bits == as<literal>(b).bits;
+        case expression_kind::name:
+            return as<name_use>(a).word == as<name_use>(b).word &&
+                   as<name_use>(a).outer == as<name_use>(b).outer;
+        case expression_kind::object:
+            return as<object_use>(a).word == as<object_use>(b).word &&
+                   as<object_use>(a).levels == as<object_use>(b).levels;
+        case expression_kind::member:
+            return as<member_use>(a).word == as<member_use>(b).word &&
+                   is_same(*as<member_use>(a).object, *as<member_use>(b).object);
+        case expression_kind::item:
+            return is_same(*as<item_use>(a).array, *as<item_use>(b).array) &&
+                   std::ranges::equal(as<item_use>(a).subscripts, as<item_use>(b).subscripts,
+                                      [](auto* one, auto* other) { return is_same(*one, *other); });
+        case expression_kind::operation:
+            return as<operation_use>(a).operation == as<operation_use>(b).operation &&
+                   is_same(*as<operation_use>(a).left, *as<operation_use>(b).left) &&
+                   is_same(*as<operation_use>(a).right, *as<operation_use>(b).right);
+        default: return false;
+    }
+}
+
+// An item, or a field of a structure that lies in the same place as one that has just been read.
+bool is_there(const expression& value, const expression& read) {
+    if (value.kind != expression_kind::member) return is_same(value, read);
+    return read.kind == expression_kind::member &&
+           is_same(*as<member_use>(value).object, *as<member_use>(read).object);
+}
+
+}  // namespace
+
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
-// it.
-bool script_compiler::is_harmless(const expression& value) const {
+// it. Of items and parts of structures that is known when the test before has read them.
+bool script_compiler::is_harmless(const expression& value, const expression* before) const {
     auto is_text = [](const value_type& type) { return type.is(type_string) || type.is(type_char); };
     auto is_safe = [&](const value_type& type) {
         return is_text(type) ||
@@ -414,15 +453,29 @@ bool script_compiler::is_harmless(const expression& value) const {
                 (type.code == type_boolean || type.code == type_double ||
                  (is_number(type.code) && type.code != type_decimal && type.code != type_real)));
     };
+    // Reading and comparing them raises no error.
+    auto is_simple = [&](const value_type& type) {
+        return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
+               type.is(type_datetime);
+    };
     switch (value.kind) {
         case expression_kind::literal: return true;
-        case expression_kind::name: return !as<name_use>(value).reader && is_safe(value.type);
-        case expression_kind::sign: return is_safe(value.type) && is_harmless(*as<sign_use>(value).operand);
+        case expression_kind::name: return !as<name_use>(value).reader && is_simple(value.type);
+        case expression_kind::member:
+            if (as<member_use>(value).reader || !is_structure(unit_, as<member_use>(value).object->type))
+                return false;
+            [[fallthrough]];
+        case expression_kind::item:
+            return before && is_simple(value.type) &&
+                   any_part(*before, [&](const expression& read) { return is_there(value, read); });
+        case expression_kind::sign:
+            return is_safe(value.type) && is_harmless(*as<sign_use>(value).operand, before);
         case expression_kind::operation: {
             const auto& use = as<operation_use>(value);
             return use.operation != operation::divide && use.operation != operation::power &&
-                   is_safe(use.operands) && (!is_text(use.operands) || is_comparison(use.operation)) &&
-                   is_harmless(*use.left) && is_harmless(*use.right);
+                   (is_comparison(use.operation) ? is_simple(use.operands)
+                                                 : is_safe(use.operands) && !is_text(use.operands)) &&
+                   is_harmless(*use.left, before) && is_harmless(*use.right, before);
         }
         case expression_kind::call: {
             // They take every text and number.
@@ -432,7 +485,7 @@ bool script_compiler::is_harmless(const expression& value) const {
             return use.target && (use.target->kind == call_target::inlined || use.target->only_computes) &&
                    std::ranges::count(functions, use.word->text) &&
                    std::ranges::all_of(use.arguments,
-                                       [&](const expression* each) { return is_harmless(*each); });
+                                       [&](const expression* each) { return is_harmless(*each, before); });
         }
         default: return false;
     }

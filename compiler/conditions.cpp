@@ -65,11 +65,35 @@ expression* script_compiler::analyse_condition(expression* condition) {
     return without_not(condition);
 }
 
+// The test that is made in any case, if nothing is called in it.
+static const expression* first_test(const expression& condition) {
+    const expression* first = &condition;
+    while (first->kind == expression_kind::operation && joins_tests(as<operation_use>(*first)))
+        first = as<operation_use>(*first).left;
+    const bool calls =
+        any_part(*first, [](const expression& part) { return part.kind == expression_kind::call; });
+    return calls ? nullptr : first;
+}
+
+// A loop that looks for a text in an array finds it with another test in front or with a number beside it,
+// but not when the first test jumps away.
+static bool may_be_searched(const operation_use& both) {
+    const auto is_equality = [](const expression& test, auto... type) {
+        const bool compares =
+            test.kind == expression_kind::operation && as<operation_use>(test).operation == operation::equal;
+        return compares && (as<operation_use>(test).operands.is(type) && ...);
+    };
+    return is_equality(*both.right, type_string) ||
+           (is_equality(*both.left, type_string) && is_equality(*both.right));
+}
+
 // The tests behind an AND or an OR, if nobody can notice that they are left out.
 const operation_use* script_compiler::separable(const expression& condition, operation joined_by) const {
     if (condition.kind != expression_kind::operation) return nullptr;
     const auto& both = as<operation_use>(condition);
-    return both.operation == joined_by && is_harmless(*both.right) ? &both : nullptr;
+    if (both.operation != joined_by) return nullptr;
+    const bool is_search = joined_by == operation::and_ && may_be_searched(both);
+    return is_harmless(*both.right, is_search ? nullptr : first_test(*both.left)) ? &both : nullptr;
 }
 
 // A test behind AND is left out when the one before it has failed, one behind OR when that holds.

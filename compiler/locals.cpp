@@ -1,5 +1,6 @@
 // The variables and constants of a script.
 #include "constants.h"
+#include "debugger.h"
 #include "script.h"
 #include "variables.h"
 
@@ -21,13 +22,16 @@ void script_compiler::declare_parameters() {
     }
 }
 
+// Those that the running line sees.
 void script_compiler::know_locals(const ob_looksym& table) {
-    for (std::uint16_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i) {
-        if (!entry->is_declared()) continue;
-        value_type type = type_of(unit_, table, *entry);
+    for (ob_index i = 0; const ob_lookup_entry* first = table.entry(i); ++i) {
+        const std::u16string_view word = table.name(*first);
+        if (!first->is_declared() || word.ends_with(u'`')) continue;
+        const ob_index index = rt_variable_in_sight(session_, i);
+        const ob_lookup_entry& entry = *table.entry(index);
         constexpr unsigned packet = 2;
-        auto kind = entry->reference_kind() == packet ? variable_place::reference : variable_place::local;
-        locals_.push_back({unit_.names.find(table.name(*entry)), type, {kind, false, i}});
+        auto kind = entry.reference_kind() == packet ? variable_place::reference : variable_place::local;
+        locals_.push_back({unit_.names.find(word), type_of(unit_, table, entry), {kind, false, index}});
     }
 }
 
@@ -65,7 +69,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
 }
 
 std::uint16_t script_compiler::hidden_local(const value_type& type) {
-    const name* word = unit_.names.find(u"`" + digits(static_cast<std::int64_t>(locals_.size())));
+    const name* word = unit_.names.find(u"\1" + digits(static_cast<std::int64_t>(locals_.size())));
     local* made = declare_local(script_.source->line, word, type);
     return made ? made->place.index : std::uint16_t{0};
 }

@@ -98,7 +98,7 @@ class script_compiler {
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
-    bool is_harmless(const expression& value) const;
+    bool is_harmless(const expression& value, const expression* before = nullptr) const;
 
     // Calls (calls.cpp).
     value_type analyse_call(call_use& use);

@@ -106,9 +106,14 @@ class group_variables {
     ob_looksym* table_ = nullptr;
 };
 
-OB_VARINFO describe_local(COB_THIS* session, std::uint32_t index) {
+// The first one of its name.
+OB_VARINFO describe_local(COB_THIS* session, ob_index first) {
     const ob_routine_instance* routine = session->current_routine_instance;
-    return describe(session, routine->locals->locals, index, routine->group_id, routine->variable(index));
+    ob_looksym& locals = routine->locals->locals;
+    const ob_index index = rt_variable_in_sight(session, first);
+    OB_VARINFO info = describe(session, locals, index, routine->group_id, routine->variable(index));
+    info.name = locals.name(*locals.entry(first));
+    return info;
 }
 
 }  // namespace
@@ -117,9 +122,11 @@ OB_VARINFO* ob_get_local_var_info(COB_THIS* session, std::uint32_t* count) {
     session->last_status = 0;
     const ob_routine_instance* routine = session->current_routine_instance;
     std::vector<OB_VARINFO> infos;
-    for (std::uint32_t i = 0; routine && routine->locals->locals.entry(i); ++i) {
+    for (ob_index i = 0; routine && routine->locals->locals.entry(i); ++i) {
         const ob_lookup_entry& entry = *routine->locals->locals.entry(i);
-        if (!is_reference(entry) && *routine->locals->locals.name(entry) != devtools::internal_name)
+        const char16_t* name = routine->locals->locals.name(entry);
+        const bool is_first = !std::u16string_view(name).ends_with(u'`');
+        if (is_first && !is_reference(entry) && *name != devtools::internal_name)
             infos.push_back(describe_local(session, i));
     }
     return give_array(session, infos, count);

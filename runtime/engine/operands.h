@@ -181,12 +181,43 @@ inline void push_result(COB_THIS* session, expr_stack_slot* result) {
     result->flags = 0;
 }
 
+// What has just been written is read in the same widths, or the processor would wait for it.
+inline void copy_type(value_record& to, const value_record& from) {
+    std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
+}
+inline void copy_record(value_record& to, const value_record& from) {
+    to.bits = from.bits;
+    copy_type(to, from);
+}
+// The number in the slot's own cell, of 8 bytes.
+inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
+    std::uint64_t bits;
+    std::memcpy(&bits, from.cell, sizeof bits);
+    std::memcpy(to.cell, &bits, sizeof bits);
+}
+
+using numbers::copy_decimal;
+
+// What the operand owns goes with it.
+inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
+    bool in_cell = from.value.pointer<std::byte>() == from.cell;
+    to.group_id = from.group_id;
+    to.flags = from.flags;
+    copy_record(to.value, from.value);
+    if (!in_cell) return;
+    if (from.value.type == type_decimal)
+        copy_decimal(to.cell, from.cell);
+    else
+        copy_cell(to, from);
+    to.value.set_pointer(to.cell);
+}
+
 // Puts the topmost operand in place of those below it. Dropping these may run script, so it comes after.
 inline void replace_operands(COB_THIS* session, std::uint32_t count) {
     if (!count) return;
     expr_stack_slot* top = session->expr_stack_top - 1;
     for (std::uint32_t i = 1; i <= count; ++i) objmgr::release_operand(session, *(top - i));
-    copy_slot(*(top - count), *top);
+    move_operand(*(top - count), *top);
     session->expr_stack_top -= count;
 }
 inline void replace_by_result(COB_THIS* session, std::uint32_t count, expr_stack_slot* result) {

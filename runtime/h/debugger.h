@@ -123,6 +123,9 @@ OV_EXPORT ob_status rt_translateBreakToString(COB_THIS* session, const rt_debug_
                                               const char16_t** class_name, const char16_t** entry,
                                               std::uint16_t* routine, std::uint32_t* line, std::uint32_t* id);
 
+// Blocks of a routine may have variables of the same name. Of these, the one that the shown line means.
+OV_EXPORT ob_index rt_variable_in_sight(COB_THIS* session, ob_index first);
+
 // The callers of the routine that has stopped. Popping shows the caller, so many levels up: variables,
 // object, line and expressions are its own, until as many are pushed, or the callback returns. 0 when there
 // are fewer; those that there are have moved.

@@ -75,6 +75,18 @@ ob_group* group_of_class(COB_THIS* session, std::uint16_t type, std::uint16_t cl
     return find_group(session, is_system_class(type) ? session->system_typedef_group_id : class_group);
 }
 
+// To be emptied in place of an array that somebody still needs, or whose objects may run scripts as they end:
+// these could replace it.
+ob_array* make_for_emptying(COB_THIS* session, const ob_array& former) {
+    if (former.is_unbounded()) return values::make_empty_twin(session, former);
+    ob_array* made = values::make_unwritten_twin(session, former);
+    for (std::uint32_t i = 0; made && i < former.count; ++i) {
+        made->items[i] = former.items[i];
+        if (ot_type_loc(session, &former.items[i])) made->items[i].bits = 0;
+    }
+    return made;
+}
+
 }  // namespace
 
 void values::let_go(COB_THIS* session, value_record* place, const value_record& old) {
@@ -149,10 +161,12 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
 
 void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value, std::uint32_t null) {
     value_record old = *target;
-    const bool is_needed = session->shared_operands && old.bits && old.pointer<ob_array>() != value &&
-                           objmgr::keep_items_of_arguments(session, *old.pointer<ob_array>());
-    if (is_needed && !value && old.pointer<ob_array>()->is_unbounded())
-        value = values::make_empty_twin(session, *old.pointer<ob_array>());
+    auto* former = old.pointer<ob_array>();
+    const bool is_needed = session->shared_operands && former && former != value &&
+                           objmgr::keep_items_of_arguments(session, *former);
+    if (!value && former && old.kind() == storage_kind::heap &&
+        ((is_needed && former->is_unbounded()) || values::has_objects(*former)))
+        value = make_for_emptying(session, *former);
     if (value) {
         adopt_places(*target, *value);
         target->set_pointer(value);

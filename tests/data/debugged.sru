@@ -39,9 +39,9 @@ public function long inner (long d)
 end function
 
 public function long steps ()
-    long i, n, kept[] = {1, 2, 3}, rest[]
+    long i, n, kept[] = {1, 2, 3}
     for i = 2 to UpperBound(kept)
-        rest[i - 1] = kept[i]
+        kept[i - 1] = kept[i]
     end for
     while n < 2
         n++
@@ -57,4 +57,18 @@ public function long steps ()
         n++
     end try
     return n
+end function
+
+public function long blocks ()
+    long i
+    for i = 1 to 2
+        long n = i
+        n++
+    end for
+    if i = 3 then
+        string n[] = {"a"}
+        n[2] = "b"
+        return UpperBound(n)
+    end if
+    return 0
 end function

@@ -122,6 +122,21 @@ TEST_F(Debugging, WatchesAFieldUntilItsObjectEnds) {
     EXPECT_EQ(seen, "22 23 24 gone");
 }
 
+TEST_F(Debugging, WatchesAnItemThatALoopMoves) {
+    stop_at(u"steps", 43);
+    look = [&](const rt_debug_event& event) {
+        seen += std::to_string(event.line) + (event.watchpoint ? " changed " : " ");
+        if (rt_find_watchpoint_for_watchid(session, 7)) return debug_go_on;
+        const shr::heap_owner kept(session->heap, ob_named_local_var_info(session, u"kept"));
+        kept->is_array_item = true;
+        kept->array_item = 1;
+        EXPECT_TRUE(rt_create_watchpoint(session, kept.get(), watch_local, 0, 7));
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("steps"), "long 2");
+    EXPECT_EQ(seen, "43 43 43 changed gone");
+}
+
 TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     const auto line = [&] {
         OB_STACKLOCATION* location = ob_get_current_stack_location(session);
@@ -147,6 +162,20 @@ TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     };
     EXPECT_EQ(run.call("outer"), "long 15");
     EXPECT_EQ(seen, "38 60, 34 7?, 30 2212, 34 3, none, 34");
+}
+
+TEST_F(Debugging, KnowsWhichBlockAVariableIsOf) {
+    stop_at(u"blocks", 66);
+    stop_at(u"blocks", 70);
+    look = [&](const rt_debug_event& event) {
+        std::uint32_t count;
+        const shr::heap_owner locals(session->heap, ob_get_local_var_info(session, &count));
+        for (std::uint32_t i = 0; i < count; ++i) seen += win::to_utf8(locals.get()[i].name) + " ";
+        seen += value_of(event.line == 66 ? u"n" : u"UpperBound(n)") + " ";
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("blocks"), "long 2");
+    EXPECT_EQ(seen, "i n 1 i n 2 i n 1 ");
 }
 
 TEST_F(Debugging, ListsTheVariablesInSight) {

@@ -90,6 +90,11 @@ class program_writer : expression_writer {
 
   private:
     void line(const std::string& text) { text_ += text + "\n"; }
+    // Each % is the name.
+    void line(const std::string& pattern, const std::string& name) {
+        for (char each : pattern) text_ += each == '%' ? name : std::string(1, each);
+        text_ += "\n";
+    }
     // Numbers and texts have the most steps.
     std::string some_type() { return chance(40) ? one_of(numbers) : chance(20) ? "string" : one_of(types_); }
 
@@ -108,11 +113,12 @@ class program_writer : expression_writer {
     void write_end() {
         text_ += noisy_end;
         const std::size_t changed = some_array();
-        const std::string name = "s" + std::to_string(changed), type = item_of(types_[changed]);
-        if (chance(40))
-            line(type + " none[]\n" + name + " = none");
-        else if (chance(40))
-            line("if fuel > 9 then " + name + "[1] = " + name + "[2]");
+        const std::string name = "s" + std::to_string(changed);
+        line(item_of(types_[changed]) + " none[]\npart no_parts[]");
+        line(one_of({"", "% = none", "% = none", "if fuel > 9 then %[1] = %[2]", "last = null",
+                     "if IsValid(last) then last.parts = no_parts",
+                     "if IsValid(next) then next.parts = parts"}),
+             name);
         line("end on");
     }
     // Of one dimension without bounds.

@@ -1,7 +1,5 @@
 #include "exchanges.h"
 
-#include "translator.h"
-
 namespace engine {
 
 namespace {
@@ -63,26 +61,6 @@ class exchange_reader : code_reader {
 std::optional<item_exchange> find_item_exchange(const ob_pcode_blk& code, std::uint32_t at) {
     exchange_reader reader(code, at);
     return reader.read() ? std::optional(reader.found()) : std::nullopt;
-}
-
-// The assignment that begins here may be the first of three.
-void translator::exchange_items() {
-    if (!may_join_lines()) return;
-    const std::optional<item_exchange> found = find_item_exchange(*out_.code, at_);
-    if (!found) return;
-    const auto is_number = [this](const item_exchange::subscript& each) {
-        return each.variable == no_index ||
-               variables_[each.variable].type == (each.is_int ? type_int : type_long);
-    };
-    named_array list = found->list;
-    const access place = find_array(list);
-    if (list.lies_in == array_source::field || !is_number(found->first) || !is_number(found->second)) return;
-    note_ = note_stack();
-    emit_jump(find_exchange(list.lies_in), place.a, place.b, 0, found->behind);
-    for (const item_exchange::subscript& each : {found->first, found->second})
-        emit(nullptr, each.variable == no_index ? 0 : place_of(each.variable), each.is_int,
-             static_cast<std::int32_t>(each.distance));
-    emit(nullptr, place_of(found->kept), !is_used_up(found->kept, found->behind));
 }
 
 }  // namespace engine

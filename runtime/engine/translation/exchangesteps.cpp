@@ -1,3 +1,4 @@
+// Two items of an array that change places (exchanges.h).
 #include "exchanges.h"
 #include "frames.h"
 #include "itemmoves.h"

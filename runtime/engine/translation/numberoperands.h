@@ -68,54 +68,37 @@ struct modulus {
     }
 };
 
-// On decimals that fit a machine word; null for other operations.
+// What computes with decimals, by operation: on digits that fit a machine word, on records with such digits,
+// or more where that is as quick, and on all that this leaves alone. Null where there is no such function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
-template <typename Operation>
-constexpr digits_operation* small_operation = nullptr;
-template <>
-inline constexpr digits_operation* small_operation<addition> = shr::small_decimal::add;
-template <>
-inline constexpr digits_operation* small_operation<subtraction> = shr::small_decimal::subtract;
-template <>
-inline constexpr digits_operation* small_operation<multiplication> = shr::small_decimal::multiply;
-template <>
-inline constexpr digits_operation* small_operation<division> = shr::small_decimal::divide;
-template <>
-inline constexpr digits_operation* small_operation<exponentiation> = shr::small_decimal::raise_to;
-
-// The same on records, and for sums and products of any size. Null for other operations.
 using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
+struct decimal_operation {
+    digits_operation* small = nullptr;
+    record_operation *quick = nullptr, *any_size = nullptr;
+};
 template <typename Operation>
-constexpr record_operation* quick_operation = nullptr;
+constexpr decimal_operation on_decimals{};
 template <>
-inline constexpr record_operation* quick_operation<addition> =
-    shr::exact_decimal::compute<shr::exact_decimal::add>;
+inline constexpr decimal_operation on_decimals<addition>{shr::small_decimal::add,
+                                                         shr::exact_decimal::compute<shr::exact_decimal::add>,
+                                                         shr::exact_decimal::add_long};
 template <>
-inline constexpr record_operation* quick_operation<subtraction> =
-    shr::exact_decimal::compute<shr::exact_decimal::subtract>;
+inline constexpr decimal_operation on_decimals<subtraction>{
+    shr::small_decimal::subtract, shr::exact_decimal::compute<shr::exact_decimal::subtract>,
+    shr::exact_decimal::subtract_long};
 template <>
-inline constexpr record_operation* quick_operation<multiplication> =
-    shr::exact_decimal::compute<shr::exact_decimal::multiply>;
+inline constexpr decimal_operation on_decimals<multiplication>{
+    shr::small_decimal::multiply, shr::exact_decimal::compute<shr::exact_decimal::multiply>,
+    shr::exact_decimal::multiply_long};
 template <>
-inline constexpr record_operation* quick_operation<division> = shr::small_decimal::divide;
+inline constexpr decimal_operation on_decimals<division>{
+    shr::small_decimal::divide, shr::small_decimal::divide, shr::exact_decimal::divide_long};
 template <>
-inline constexpr record_operation* quick_operation<exponentiation> =
-    shr::small_decimal::compute<shr::small_decimal::raise_to>;
+inline constexpr decimal_operation on_decimals<exponentiation>{
+    shr::small_decimal::raise_to, shr::small_decimal::compute<shr::small_decimal::raise_to>};
 template <>
-inline constexpr record_operation* quick_operation<modulus> =
-    shr::small_decimal::compute<shr::small_decimal::find_remainder>;
-
-// For what those have left alone, if there is such a function.
-template <typename Operation>
-constexpr record_operation* long_operation = nullptr;
-template <>
-inline constexpr record_operation* long_operation<addition> = shr::exact_decimal::add_long;
-template <>
-inline constexpr record_operation* long_operation<subtraction> = shr::exact_decimal::subtract_long;
-template <>
-inline constexpr record_operation* long_operation<multiplication> = shr::exact_decimal::multiply_long;
-template <>
-inline constexpr record_operation* long_operation<division> = shr::exact_decimal::divide_long;
+inline constexpr decimal_operation on_decimals<modulus>{
+    nullptr, shr::small_decimal::compute<shr::small_decimal::find_remainder>};
 
 template <typename Steps>
 struct named {

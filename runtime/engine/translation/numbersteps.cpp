@@ -88,11 +88,12 @@ inline bool calculates_record(const rt_instruction* ip, frame* at) {
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
-    if constexpr (type == type_decimal && long_operation<Operation> != nullptr)
-        return small_or<calculates_record<quick_operation<Operation>, form, null>, null,
-                        small_or<calculates_record<long_operation<Operation>, form, null>, null, bail_out>>;
-    else if constexpr (type == type_decimal && quick_operation<Operation> != nullptr)
-        return small_or<calculates_record<quick_operation<Operation>, form, null>, null,
+    constexpr decimal_operation decimals = on_decimals<Operation>;
+    if constexpr (type == type_decimal && decimals.any_size != nullptr)
+        return small_or<calculates_record<decimals.quick, form, null>, null,
+                        small_or<calculates_record<decimals.any_size, form, null>, null, bail_out>>;
+    else if constexpr (type == type_decimal && decimals.quick != nullptr)
+        return small_or<calculates_record<decimals.quick, form, null>, null,
                         step_of<calculates<type, Operation, form, null>, true>>;
     else
         return step_of<calculates<type, Operation, form, null>, type == type_decimal>;

@@ -48,16 +48,14 @@ template <std::uint16_t type, bool has_mask>
         shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0);
     const std::uint32_t length =
         write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, written, length); });
+    return make_text(session, ip, 0, at, {written, length});
 }
 template <std::uint16_t type>
 [[gnu::noinline]] bool writes_short_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
     if (is_null(from)) return false;
     written_number written;
-    const std::u16string_view units = written.write(number_at<type>(from));
-    const auto length = static_cast<std::uint32_t>(units.size());
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, units.data(), length); });
+    return make_text(session, ip, 0, at, written.write(number_at<type>(from)));
 }
 template <std::uint16_t type, bool has_mask>
 position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -92,8 +90,7 @@ template <std::uint16_t type>
     char16_t written[shr::plain_text_size];
     const char16_t* first = write_plain(std::end(written), mask, number);
     if (!first) return false;
-    const auto length = static_cast<std::uint32_t>(std::end(written) - first);
-    return make_text(session, ip, 0, at, length, [&](char16_t* to) { copy_units(to, first, length); });
+    return make_text(session, ip, 0, at, {first, std::end(written)});
 }
 
 // By the way of writing.
@@ -125,7 +122,7 @@ namespace {
     char16_t written[shr_mask_size];
     const std::uint32_t length = mask ? shr_format_datetime(written, shr_mask_size, mask, &moment, 0)
                                       : shr_datetime_format(written, &moment, ip->a);
-    return make_text(session, ip, 1, at, length, [&](char16_t* to) { copy_units(to, written, length); });
+    return make_text(session, ip, 1, at, {written, length});
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "runstate.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
@@ -387,13 +388,26 @@ position test_valid_at_end(COB_THIS* session, const rt_instruction* ip, frame* a
     operand.flags = 0;
     NEXT(ip + 1, at);
 }
+static std::int32_t upper_bound(const ob_array& array) {
+    return array.is_unbounded() ? static_cast<std::int32_t>(array.size()) : array.bounds()->upper;
+}
 position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (!value.is_array() || !value.bits || value.is_null()) [[unlikely]]
         return bail_out(session, ip, at);
-    const auto* array = value.pointer<ob_array>();
-    auto used = static_cast<std::int32_t>(array->size());
-    put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
+    put_complete<type_long>(slot(at, ip->c), upper_bound(*value.pointer<ob_array>()), 0);
+    NEXT(ip + 1, at);
+}
+position take_upper_bound_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& operand = slot(at, ip->a);
+    const value_record& value = operand.value;
+    const bool is_own = value.is_array() && value.bits && !value.is_null() && !value.reference_mode() &&
+                        operand.flags & expr_stack_slot::owns_value;
+    auto* array = is_own ? value.pointer<ob_array>() : nullptr;
+    const std::int32_t bound = array ? upper_bound(*array) : 0;
+    if (!array || !free_quietly(session, at, array)) return run_handler(session, ip, at);
+    put_complete<type_long>(operand, bound, 0);
+    operand.flags = 0;
     NEXT(ip + 1, at);
 }
 
@@ -403,6 +417,61 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
     if (flags & value_flag::autoinstantiated) [[unlikely]]
         return bail_out(session, ip, at);
     put_truth(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags & value_flag::null);
+    NEXT(ip + 1, at);
+}
+
+namespace {
+
+// Its operand alone holds the object, so it ends when that does.
+bool ends_with_operand(OB_OBJECT& object) {
+    --object.on_stack.operands;
+    const bool ends = object.is_unused();
+    ++object.on_stack.operands;
+    return ends;
+}
+
+// Null for what the opcodes themselves must find.
+const value_record* simple_field(const expr_stack_slot& whole, std::int32_t distance) {
+    constexpr std::uint16_t other = expr_stack_slot::holds_address | expr_stack_slot::owns_packet;
+    if (whole.flags & other || is_null(whole) || !holds_object(whole.value)) return nullptr;
+    const value_record* field =
+        places::field_of(whole.value.pointer<OB_OBJECT>(), static_cast<std::uint32_t>(distance));
+    const bool is_simple = field && !field->is_array() && !field->is_packet() && !field->is_any() &&
+                           !(field->flags & value_flag::autoinstantiated);
+    return is_simple ? field : nullptr;
+}
+
+void copy_field(COB_THIS* session, expr_stack_slot& to, const value_record& field, OB_OBJECT& object) {
+    to.group_id = object.runtime_class->group->id;
+    if (lies_in_cell(field.type)) {
+        numbers::visit(field.type, [&](auto type) {
+            numbers::put<type>(to, numbers::get<type>(session, field), field.is_null());
+            return 0;
+        });
+        to.flags = 0;
+    } else {
+        share_record(to, field);
+        if (objmgr::has_data(field) && ends_with_operand(object)) make_owned(session, to);
+    }
+}
+
+[[gnu::noinline]] position read_field_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    for (int opcodes = 2; opcodes; --opcodes) {
+        call_handler(session, session->pcode_pc);
+        if (session->pending_exception || session->routine_failed) return leave(at);
+    }
+    return proceed(session, ip + 2, at);
+}
+
+}  // namespace
+
+position read_field_of_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& whole = slot(at, ip->a);
+    const value_record* field = simple_field(whole, ip->b);
+    if (!field) [[unlikely]]
+        return read_field_exactly(session, ip, at);
+    copy_field(session, slot(at, ip->c), *field, *whole.value.pointer<OB_OBJECT>());
     NEXT(ip + 1, at);
 }
 

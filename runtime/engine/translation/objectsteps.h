@@ -61,10 +61,12 @@ step need_object;
 step test_null, test_valid, take_upper_bound;
 // The same about a whole operand at a, which nobody needs any more: c is its place, too. In place of
 // run_handler, which they fall back on.
-step test_null_at_end, test_valid_at_end;
+step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
 // Compares the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
 
+// To c: what the whole object at a has in the field at the distance b, for replace_object behind it.
+step read_field_of_result;
 // The result at c takes the place of the whole object at a, whose method has returned it.
 step replace_object;
 // Ends the use of the operand at a, which nobody reads.

@@ -1,3 +1,4 @@
+// The steps of every kind of place. How each finds its record stands in places.h.
 #include <set>
 
 #include "anysteps.h"

@@ -1,61 +1,12 @@
-// Quotients that are computed with at once: part / whole * 100, gross - gross / 1.19.
-//
-// Most of them don't end, and their many digits are for nothing when the result is rounded. So the division
-// leaves dividend and divisor in its slot, and the next computation goes on with these. All digits would give
-// the same: their error is too small to matter, unless the ratio lies exactly between two results. Then, and
-// when numbers get too long, the division is done after all.
-//
-// balance * days / 365 * rate / 100: a ratio that is multiplied or divided stays one up to the rounding. It
-// knows what it was made of, so that all of it can still be done with all digits.
-#include "decimaloperations.h"
+// What is computed with quotients (ratios.h).
 #include "placesteps.h"
+#include "ratios.h"
 #include "transfersteps.h"
 
 namespace engine {
 
-struct made_ratio;
-
 namespace {
 
-struct ratio {
-    parts dividend, divisor;
-    const made_ratio* maker = nullptr;  // null for a plain quotient
-};
-
-}  // namespace
-
-// Belongs to the instruction that multiplies or divides a ratio by a number.
-struct made_ratio {
-    shr_dec constant;  // of the instruction, whose data this is
-    ratio from;
-    shr_dec number;
-    shr_dec* (*compute)(shr_dec* result, const shr_dec* a, const shr_dec* b);
-};
-
-namespace {
-
-// In the second half of the cell, with both scales and the address of the maker. No number has it.
-constexpr std::uint64_t is_ratio = std::uint64_t{1} << 62, address_bits = 47, scale_bits = 4;
-
-void keep(expr_stack_slot& slot, const ratio& kept) {
-    const std::uint64_t rest = is_ratio | std::uint64_t{kept.dividend.scale} << (address_bits + scale_bits) |
-                               std::uint64_t{kept.divisor.scale} << address_bits |
-                               reinterpret_cast<std::uint64_t>(kept.maker);
-    std::memcpy(slot.cell, &kept.dividend.digits, sizeof kept.dividend.digits);
-    std::memcpy(slot.cell + sizeof rest, &rest, sizeof rest);
-    slot.value.bits = static_cast<std::uint64_t>(kept.divisor.digits);
-}
-inline bool take(const expr_stack_slot& slot, ratio& taken) {
-    constexpr unsigned any_scale = shr::small_decimal::max_scale;
-    std::uint64_t rest;
-    std::memcpy(&rest, slot.cell + sizeof rest, sizeof rest);
-    std::memcpy(&taken.dividend.digits, slot.cell, sizeof taken.dividend.digits);
-    taken.dividend.scale = static_cast<unsigned>(rest >> (address_bits + scale_bits)) & any_scale;
-    taken.divisor = {static_cast<std::int64_t>(slot.value.bits),
-                     static_cast<unsigned>(rest >> address_bits) & any_scale};
-    taken.maker = reinterpret_cast<const made_ratio*>(rest & ((std::uint64_t{1} << address_bits) - 1));
-    return rest & is_ratio;
-}
 template <operand_form form>
 inline bool keeps_ratio(const rt_instruction* ip, frame* at) {
     ratio kept;
@@ -91,24 +42,6 @@ inline const shr_dec& number_beside(const rt_instruction* ip, frame* at) {
         return right_operand<type_decimal, form_beside<place>>(ip, at);
 }
 
-// Others can't get further places.
-inline bool multiply_short(parts& a, parts b) {
-    return multiply(a, b) && a.scale <= shr::small_decimal::max_scale;
-}
-
-// The left one becomes the result.
-template <typename Operation>
-inline bool join(ratio& left, const ratio& right) {
-    parts other = right.dividend;
-    if constexpr (std::is_same_v<Operation, multiplication>) {
-        if (!multiply_short(left.dividend, other)) return false;
-    } else if (!multiply_short(left.dividend, right.divisor) || !multiply_short(other, left.divisor) ||
-               !small_operation<Operation>(left.dividend, other)) {
-        return false;
-    }
-    if (right.maker) left.maker = right.maker;
-    return multiply_short(left.divisor, right.divisor);
-}
 // The ratio becomes the result.
 template <typename Operation, ratio_place place>
 inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
@@ -122,17 +55,7 @@ inline bool goes_on(const rt_instruction* ip, frame* at, ratio& taken) {
         return other.digits > 0 && multiply_short(taken.divisor, other);
     if (!multiply_short(other, taken.divisor)) return false;
     if constexpr (place == right) std::swap(taken.dividend, other);
-    return small_operation<Operation>(taken.dividend, other);
-}
-
-// What a quotient lacks must stay far below the distance of a result from the next border, which the divisor
-// and the places tell. It grows with the numbers that the quotient is multiplied by.
-constexpr unsigned most_places = 12, most_places_of_made = 6;
-constexpr std::int64_t largest_dividend = 100'000'000'000'000'000, largest_divisor = 1'000'000'000;
-
-inline bool is_sure(const ratio& rounded, unsigned places) {
-    return rounded.maker ? places <= most_places_of_made && rounded.divisor.digits <= largest_divisor
-                         : places <= most_places;
+    return on_decimals<Operation>.small(taken.dividend, other);
 }
 
 template <typename Operation, ratio_place place>
@@ -244,43 +167,53 @@ constexpr struct {
 #undef CHOICE
 };
 
-// Multiplying or dividing by a number.
-template <std::uint16_t opcode, ratio_place place>
+template <std::uint16_t opcode, typename Operation, ratio_place place>
 inline bool makes_ratio(const rt_instruction* ip, frame* at) {
     auto& made = *static_cast<made_ratio*>(ip->data);
     const shr_dec& number = number_beside<place>(ip, at);
-    parts other;
-    if (!take(ratio_slot<place>(ip, at), made.from) || !take_apart(number, other)) return false;
-    ratio next{made.from.dividend, made.from.divisor, &made};
-    if constexpr (opcode == op_mult_dec) {
-        if (!multiply_short(next.dividend, other)) return false;
-    } else {
-        // By one below 1 the error would grow.
-        if (other.digits < shr::small_decimal::power_of_ten[other.scale] ||
-            !multiply_short(next.divisor, other))
-            return false;
-    }
-    if (next.dividend.digits > largest_dividend || next.dividend.digits < -largest_dividend ||
-        next.divisor.digits > largest_divisor)
+    ratio next;
+    if (!take(ratio_slot<place>(ip, at), made.from) || !goes_on<Operation, place>(ip, at, next) ||
+        !is_steady<Operation>(made.from, number, next.dividend) ||
+        std::abs(next.dividend.digits) > largest_dividend || next.divisor.digits > largest_divisor)
         return false;
     copy_decimal(&made.number, &number);
+    next.maker = &made;
     keep(slot(at, ip->c), next);
     return true;
 }
-template <std::uint16_t opcode, ratio_place place>
+template <std::uint16_t opcode, typename Operation, ratio_place place>
 position settle_and_go_on(COB_THIS* session, const rt_instruction* ip, frame* at) {
     settle_ratio(ratio_slot<place>(ip, at));
     return find_operation(opcode)->run[form_beside<place>][plain](session, ip, at);
 }
-template <std::uint16_t opcode, ratio_place place>
-constexpr step* make_ratio = small_or<makes_ratio<opcode, place>, plain, settle_and_go_on<opcode, place>>;
+template <std::uint16_t opcode, typename Operation, ratio_place place>
+constexpr step* make_ratio =
+    small_or<makes_ratio<opcode, Operation, place>, plain, settle_and_go_on<opcode, Operation, place>>;
+
+constexpr struct {
+    std::uint16_t opcode;
+    full_operation* compute;
+    step *on_left[2], *on_right;  // by the form of the other operand
+} products[] = {
+#define PRODUCT(opcode, type, compute, on_right)                                                           \
+    {                                                                                                      \
+        opcode, compute,                                                                                   \
+            {make_ratio<opcode, type, left_of_slot>, make_ratio<opcode, type, left_of_constant>}, on_right \
+    }
+    PRODUCT(op_mult_dec, multiplication, shr_dec_mul, (make_ratio<op_mult_dec, multiplication, right>)),
+    PRODUCT(op_add_dec, addition, shr_dec_add, (make_ratio<op_add_dec, addition, right>)),
+    PRODUCT(op_sub_dec, subtraction, shr_dec_sub, (make_ratio<op_sub_dec, subtraction, right>)),
+    PRODUCT(op_div_dec, division, shr_dec_div, nullptr)
+#undef PRODUCT
+};
 
 // With all digits.
 shr_dec value_of(const ratio& kept) {
     shr_dec value, other;
-    if (kept.maker) {
-        value = value_of(kept.maker->from);
-        kept.maker->compute(&value, &value, &kept.maker->number);
+    if (const made_ratio* made = kept.maker) {
+        value = value_of(made->from);
+        made->compute(&value, made->is_right ? &made->number : &value,
+                      made->is_right ? &value : &made->number);
     } else {
         put_together(value, kept.dividend);
         put_together(other, kept.divisor);
@@ -385,22 +318,21 @@ bool ratio_finder::keep_chosen(std::size_t index) {
 bool ratio_finder::keep_product(std::size_t index) {
     rt_instruction& made = instructions_[index];
     multiply_instead(made);
-    const bool divides = form_of(made, op_div_dec).has_value();
-    const auto form = form_of(made, divides ? op_div_dec : op_mult_dec);
-    if (!form) return false;
-    const bool is_left = keep_at(made.a, index);
-    if (!is_left && (divides || *form != from_slot || !keep_at(made.b, index))) return false;
-    made.run = !is_left ? make_ratio<op_mult_dec, right>
-               : *form == from_slot
-                   ? (divides ? make_ratio<op_div_dec, left_of_slot> : make_ratio<op_mult_dec, left_of_slot>)
-                   : (divides ? make_ratio<op_div_dec, left_of_constant>
-                              : make_ratio<op_mult_dec, left_of_constant>);
-    auto remembered = std::make_shared<made_ratio>();
-    if (*form == from_instruction) remembered->constant = *static_cast<const shr_dec*>(made.data);
-    remembered->compute = divides ? shr_dec_div : shr_dec_mul;
-    made.data = remembered.get();
-    instructions_.front().owner->ratios.push_back(std::move(remembered));
-    return true;
+    for (const auto& each : products) {
+        const auto form = form_of(made, each.opcode);
+        if (!form) continue;
+        const bool is_left = keep_at(made.a, index);
+        if (!is_left && (!each.on_right || *form != from_slot || !keep_at(made.b, index))) return false;
+        made.run = is_left ? each.on_left[*form] : each.on_right;
+        auto remembered = std::make_shared<made_ratio>();
+        if (*form == from_instruction) remembered->constant = *static_cast<const shr_dec*>(made.data);
+        remembered->compute = each.compute;
+        remembered->is_right = !is_left;
+        made.data = remembered.get();
+        instructions_.front().owner->ratios.push_back(std::move(remembered));
+        return true;
+    }
+    return false;
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include "frames.h"
 #include "itemplaces.h"
 #include "lastingtexts.h"
+#include "lending.h"
 #include "plainvalues.h"
+#include "steps.h"
 
 namespace engine {
 
@@ -39,6 +41,22 @@ struct light_frames {
             if (any_waiting<only_data>(each->return_to, *routine, each->call, test)) return true;
         }
         return false;
+    }
+    // The argument that was lent the data and ends last. Null when a waiting operand may have it, too.
+    expr_stack_slot* last_lent(std::uint64_t data) const {
+        expr_stack_slot* found = nullptr;
+        for (frame* each = const_cast<frame*>(innermost); each != session->call_stack_list;
+             each = each->return_to) {
+            const rt_translation& routine = *translation_of(each);
+            auto* arguments = reinterpret_cast<expr_stack_slot*>(each) - routine.variable_count;
+            for (expr_stack_slot& argument : std::span(arguments, routine.parameters))
+                if (argument.value.bits == data && argument.value.reference_mode() == value_flag::read_only)
+                    found = &argument;
+            if (any_waiting<true>(each->return_to, *translation_of(each->return_to), each->call,
+                                  [=](const expr_stack_slot& other) { return other.value.bits == data; }))
+                return nullptr;
+        }
+        return found;
     }
     // Of the caller's operands under the arguments. The object whose method is called is no data.
     template <bool only_data, typename Test>
@@ -135,6 +153,17 @@ bool may_be_shared(const COB_THIS* session, const frame* at, const value_record&
     return light_frames{session, at}.any_of<true>([&](const expr_stack_slot& each) {
         return each.value.bits == value.bits && &each.value != &value && objmgr::has_data(each.value);
     });
+}
+
+bool leave_text_to_argument(COB_THIS* session, const frame* at, value_record& record) {
+    expr_stack_slot* argument = light_frames{session, at}.last_lent(record.bits);
+    if (!argument || !values::owns_text(record) ||
+        (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>())))
+        return false;
+    put_type(*argument, argument->value.type, argument->value.flags & ~value_flag::reference_mode);
+    argument->flags &= ~expr_stack_slot::shares_value;
+    record.set_pointer(values::empty_text(session));
+    return true;
 }
 
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place) {

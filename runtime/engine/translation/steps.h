@@ -43,8 +43,6 @@ inline T constant_of(const rt_instruction* ip) {
     return value;
 }
 
-using numbers::copy_decimal;
-
 // As a variable that is declared so holds it.
 [[gnu::flatten, gnu::noinline]] inline void round_decimal(void* to, const void* from,
                                                           const value_record& declared) {
@@ -85,13 +83,6 @@ inline void put_truth(expr_stack_slot& slot, bool value, std::uint16_t null = 0)
     slot.value.bits = value;
     put_type(slot, type_boolean, value_word::inline16 | null);
 }
-inline void copy_type(value_record& to, const value_record& from) {
-    std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
-}
-inline void copy_record(value_record& to, const value_record& from) {
-    to.bits = from.bits;
-    copy_type(to, from);
-}
 // Takes the null bit of these flags, and nothing else.
 inline void take_null(value_record& to, std::uint16_t flags) {
     std::uint32_t word;
@@ -104,13 +95,6 @@ inline void put_complete(expr_stack_slot& slot, const numbers::number<type>& val
     put_bare<type>(slot, value);
     if constexpr (numbers::storage_of<type>::in_cell) slot.value.set_pointer(slot.cell);
     put_type(slot, type, numbers::storage_of<type>::flags | null);
-}
-
-// The number in the slot's own cell, of 8 bytes.
-inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
-    std::uint64_t bits;
-    std::memcpy(&bits, from.cell, sizeof bits);
-    std::memcpy(to.cell, &bits, sizeof bits);
 }
 
 // As a push leaves it: the operand shares the record's data, and counts its object.
@@ -131,19 +115,6 @@ inline void share_variable(expr_stack_slot& to, const expr_stack_slot& variable)
     const bool is_in_block = borrows_block(variable);
     share_record(to, variable.value);
     if (is_in_block) to.flags = expr_stack_slot::shares_value;
-}
-// What the operand owns goes with it.
-inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
-    bool in_cell = from.value.pointer<std::byte>() == from.cell;
-    to.group_id = from.group_id;
-    to.flags = from.flags;
-    copy_record(to.value, from.value);
-    if (!in_cell) return;
-    if (from.value.type == type_decimal)
-        copy_decimal(to.cell, from.cell);
-    else
-        copy_cell(to, from);
-    to.value.set_pointer(to.cell);
 }
 
 // After other code has run: goes on, or leaves translated code when the session's state asks for it.

@@ -1,3 +1,4 @@
+// Comparing two texts, or a part of one with another (textsteps.h).
 #include "answers.h"
 #include "shr/sametext.h"
 #include "texts.h"

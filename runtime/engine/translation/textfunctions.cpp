@@ -1,3 +1,4 @@
+// The functions on texts that are steps (textsteps.h): lengths, parts, searches, letters.
 #include "shr/pattern.h"
 #include "shr/sametext.h"
 #include "textcuts.h"

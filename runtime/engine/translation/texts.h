@@ -166,5 +166,12 @@ inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t 
     put_text(slot(at, ip->c), cell);
     return true;
 }
+// A copy of these units.
+inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
+                      std::u16string_view units) {
+    return make_text(session, ip, texts, at, units.size(), [=](char16_t* to) {
+        copy_units(to, units.data(), static_cast<std::uint32_t>(units.size()));
+    });
+}
 
 }  // namespace engine::texts

@@ -2,6 +2,7 @@
 
 #include "assign.h"
 #include "digits.h"
+#include "lending.h"
 #include "texts.h"
 
 namespace engine {
@@ -278,17 +279,33 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
     NEXT(ip, at);
 }
 
+namespace {
+
 // What the operands of a routine share is known once the routine that it calls is complete. What lasts is
 // theirs whatever happens to the record.
-bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
+template <typename Leave>
+bool may_replace(COB_THIS* session, frame* at, const value_record& record, Leave&& leaves) {
     if (!record.bits || (values::owns_text(record) && values::is_lasting(record.pointer<char16_t>())))
         return true;
-    if (at != session->call_stack_list && may_be_shared(session, at, record)) complete_frames(session, at);
+    if (at != session->call_stack_list && may_be_shared(session, at, record)) {
+        if (leaves()) return true;
+        complete_frames(session, at);
+    }
     return !session->shared_operands || !objmgr::is_shared_by_operand(session, record.pointer<void>());
 }
 
+[[gnu::noinline]] bool may_replace_text(COB_THIS* session, frame* at, value_record& record) {
+    return may_replace(session, at, record, [&] { return leave_text_to_argument(session, at, record); });
+}
+
+}  // namespace
+
+bool may_replace_data(COB_THIS* session, frame* at, const value_record& record) {
+    return may_replace(session, at, record, [] { return false; });
+}
+
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (!may_replace_data(session, at, record)) return bail_out(session, ip, at);
+    if (!may_replace_text(session, at, record)) return bail_out(session, ip, at);
     return put_texts(session, ip, at, record);
 }
 

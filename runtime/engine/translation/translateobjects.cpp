@@ -56,8 +56,11 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         case op_isnull: return ask_null(words);
         case op_isvalid:
-            return ask_at_end(test_valid_at_end, words, true) || ask(test_valid, type_boolean, true);
-        case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
+            return ask_at_end(test_valid_at_end, words, type_boolean, true) ||
+                   ask(test_valid, type_boolean, true);
+        case op_upperbound:
+            return words[1] != 2 && (ask(take_upper_bound, type_long, !out_.expects_values) ||
+                                     ask_at_end(take_upper_bound_at_end, words, type_long, true));
         case op_eq_obinst:
         case op_ne_obinst: return compare_objects(*words == op_ne_obinst);
         case op_lvalue_expr:
@@ -103,7 +106,8 @@ void translator::copy_structure(const std::uint16_t* words) {
 bool translator::ask_null(const std::uint16_t* words) {
     const bool is_number = top().is == operand_note::number || top().is == operand_note::constant;
     if (!is_number || top().may_be_null())
-        return ask_at_end(test_null_at_end, words, false) || ask(test_null, type_boolean, false);
+        return ask_at_end(test_null_at_end, words, type_boolean, false) ||
+               ask(test_null, type_boolean, false);
     pop();
     push_constant(false, type_boolean, value_word::inline16);
     return true;
@@ -161,19 +165,19 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
     operand asked = pop();
-    if (question == test_valid) need_no_group(asked);
+    if (question == test_valid || question == take_upper_bound) need_no_group(asked);
     emit(question, asked.place, 0, next_place());
     push_number(type, nullable);
     return true;
 }
 
 // About one that a call has left, for example.
-bool translator::ask_at_end(step* question, const std::uint16_t* words, bool nullable) {
+bool translator::ask_at_end(step* question, const std::uint16_t* words, std::uint16_t type, bool nullable) {
     if (top().is != operand_note::whole || top().form) return false;
     protect(1);
     const std::int32_t place = pop().place;
     emit_foreign(question, place, 0, place, bits_of(words));
-    push_number(type_boolean, nullable);
+    push_number(type, nullable);
     return true;
 }
 
@@ -202,6 +206,17 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
     return {&steps_of(place_kind::plain_field), object.place, distance_of(index), no_class_yet};
 }
 
+// The object goes once the field has been read.
+void translator::read_field_of_result(std::uint16_t index) {
+    protect(1);
+    const std::int32_t object = top().place, result = next_place();
+    emit_foreign(engine::read_field_of_result, object, distance_of(index), result);
+    skip();
+    emit_behind(replace_object, object, 0, result);
+    pop();
+    push_whole();
+}
+
 bool translator::translate_field(const std::uint16_t* words) {
     std::uint32_t reference = wide(words + 1);
     const std::uint16_t* use = word_at(next_);
@@ -209,6 +224,10 @@ bool translator::translate_field(const std::uint16_t* words) {
                    ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
                    : reading_count;
     bool writes = follows(op_dot_lv) && use[1];
+    if (!stack_.empty() && top().is == operand_note::whole && !top().form && how != reading_count) {
+        read_field_of_result(field_number(out_, reference));
+        return true;
+    }
     bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
     if (!is_object || (how == reading_count && !writes)) {
         push_constant(reference, type_void, 0);

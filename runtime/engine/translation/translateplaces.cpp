@@ -168,34 +168,36 @@ bool translator::is_item_reading(std::uint16_t opcode) {
     return std::ranges::find(item_readings, opcode) != std::end(item_readings);
 }
 
+void translator::push_item_to_assign(item_kind kind) {
+    const operand array = top(2);
+    const bool is_passed = source_of(array) == array_source::referent && !restart_.is_set;
+    const restart before = is_passed ? spare_load(array, top(), kind) : restart{};
+    if (before.is_set) {
+        start_before(array.loader, before);
+        restart_ = {true, before.at, std::max(before.note, has_begun)};
+    }
+    push_item(2, array.place, kind);
+    if (before.is_set) {
+        top().target.steps = &steps_of_items(kind, true, array_source::referent);
+        top().target.a = array.target.a;
+    }
+}
+
+void translator::refer_to_item(item_kind kind) {
+    make_items();
+    operand subscript = pop(), array = pop();
+    read(subscript, stack_.size() + 1);
+    const access item = item_of(array, false, subscript, kind);
+    emit(item.steps->refer, item, next_place());
+    push_whole();
+}
+
 bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     need_number(top());
     if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
-    if (*words == op_index_lv) {
-        const operand array = top(2);
-        const bool is_passed = source_of(array) == array_source::referent && !restart_.is_set;
-        const restart before = is_passed ? spare_load(array, top(), kind) : restart{};
-        if (before.is_set) {
-            start_before(array.loader, before);
-            restart_ = {true, before.at, std::max(before.note, has_begun)};
-        }
-        push_item(2, array.place, kind);
-        if (before.is_set) {
-            top().target.steps = &steps_of_items(kind, true, array_source::referent);
-            top().target.a = array.target.a;
-        }
-        return true;
-    }
-    if (*words == op_index_rp) {
-        make_items();
-        operand subscript = pop(), array = pop();
-        read(subscript, stack_.size() + 1);
-        const access item = item_of(array, false, subscript, kind);
-        emit(item.steps->refer, item, next_place());
-        push_whole();
-        return true;
-    }
+    if (*words == op_index_lv) return push_item_to_assign(kind), true;
+    if (*words == op_index_rp) return refer_to_item(kind), true;
     // Reading past the end is the exact loop's business. A structure may be made there.
     const bool grows = *words == op_index;
     const auto how =

@@ -15,6 +15,11 @@
 // Errors and all that is rare are left to the exact loop. An instruction that can't do its work has done
 // nothing yet; it bails out: with the operands in their slots and the program counter at the p-code that it
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
+//
+// Where things are. The files translate*.cpp make instructions of p-code (translator.h). The steps are in
+// *steps.cpp, and the header of each family tells what an instruction names by a, b, c and bits. Several
+// instructions, or a whole loop, become one step in searches, itemloops, exchanges, selections and orders.
+// Calls find their routine in calltargets, and enter it by callways. Frames lead to the exact loop.
 #pragma once
 
 #include <deque>
@@ -140,7 +145,7 @@ struct rt_translation {
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     std::vector<std::shared_ptr<engine::item_search>> searches;
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
-    mutable std::vector<std::shared_ptr<engine::made_ratio>> ratios;  // see ratiosteps.cpp
+    mutable std::vector<std::shared_ptr<engine::made_ratio>> ratios;  // see ratios.h
     engine::lendable lends;                                           // see lending.h
     bool takes_data;      // not all arguments are numbers, objects and references
     bool is_outdated;     // what it remembers may be gone

@@ -54,8 +54,7 @@ bool translator::only_computes(std::uint16_t opcode) {
            family == opcode_family::conversion;
 }
 
-void translator::translate() {
-    std::uint32_t count = out_.code->code_bytes / 2;
+void translator::start_over() {
     restart_ = {};
     item_loop_.reset();
     last_foreign_ = 0;
@@ -72,7 +71,12 @@ void translator::translate() {
     at_ = list_end_ = 0;
     line_ = 0;
     falls_through_ = true;
-    out_.entries.assign(count + 1, rt_translation::no_entry);
+    out_.entries.assign(out_.code->code_bytes / 2 + 1, rt_translation::no_entry);
+}
+
+void translator::translate() {
+    const std::uint32_t count = out_.code->code_bytes / 2;
+    start_over();
     emit(nullptr, 0, 0, 0, bits_of(&out_));
     open_routine();
     for (at_ = 0; at_ < count && !gives_up_; at_ = next_) {

@@ -85,6 +85,7 @@ class translator {
 
     // translator.cpp: the p-code, instructions.
     static bool only_computes(std::uint16_t opcode);
+    void start_over();
     void translate();
     void open_routine();
     bool is_sure_number(std::uint16_t variable) const;
@@ -252,6 +253,8 @@ class translator {
     bool translate_item(const std::uint16_t* words);
     static bool is_item_reading(std::uint16_t opcode);
     bool translate_position(const std::uint16_t* words);
+    void push_item_to_assign(item_kind kind);
+    void refer_to_item(item_kind kind);
     bool use_item(const std::uint16_t* words, item_kind kind);
     restart spare_load(const operand& array, operand& subscript, item_kind kind);
     void start_before(std::size_t first, const restart& before);
@@ -270,8 +273,6 @@ class translator {
     void find_item_loop();
     void end_item_round();
     void move_items(bool is_before_loop);
-
-    // exchanges.cpp
     void exchange_items();
 
     // translateassignments.cpp
@@ -308,13 +309,14 @@ class translator {
     unsigned places_of_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
     bool translate_field(const std::uint16_t* words);
+    void read_field_of_result(std::uint16_t index);
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
     bool is_used_up(std::int32_t variable, std::uint32_t from) const;
     bool may_lose_objects(const operand& given) const;
     void take_values(const std::uint16_t* assignment);
     bool ask(step* question, std::uint16_t type, bool nullable);
-    bool ask_at_end(step* question, const std::uint16_t* words, bool nullable);
+    bool ask_at_end(step* question, const std::uint16_t* words, std::uint16_t type, bool nullable);
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);

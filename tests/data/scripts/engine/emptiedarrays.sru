@@ -12,8 +12,17 @@ end type
 shared string seen
 shared pair pairs[]
 
+shared marked members[], couple[2]
+
 on marked.destroy
     pair none[]
+    marked others[]
+    if name = "z" then
+        others[3] = this
+        members = others
+        members = null
+        couple = others
+    end if
     seen += name
     if name = "a" then pairs = none
     seen += "."
@@ -55,5 +64,20 @@ public subroutine test_former_objects ()
         seen = ""
         pairs[k].more = pairs[k + 1].more
         seen                                // => ad..b.b.e.
+    end for
+end subroutine
+
+public subroutine test_arrays_that_their_items_replace ()
+    long i
+    couple[1] = named("z")
+    couple[2] = named("d")
+    seen = ""
+    couple = null
+    seen                                    // => z.d.
+    for i = 1 to 3
+        members = {named("b"), named("z"), named("c")}
+        seen = ""
+        members = null
+        seen + String(IsNull(members))      // => b.z.c.true
     end for
 end subroutine

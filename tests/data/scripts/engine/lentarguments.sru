@@ -420,6 +420,15 @@ private function string after_change (string given, long which)
     return given + "!"
 end function
 
+private function string twice_after_change (string given, string again)
+    change_place(1)
+    return given + again
+end function
+
+private function string handed_on_after_change (string given)
+    return after_change(given, 1) + given
+end function
+
 public subroutine test_texts_outlive_their_places ()
     long i
     string first
@@ -433,6 +442,11 @@ public subroutine test_texts_outlive_their_places ()
         others = create pile_of_names
         others.names[3] = first
         after_change(text, 1) = first + "!"             // => true
+        text = first
+        twice_after_change(text, text) = first + first  // => true
+        text = first
+        handed_on_after_change(text) = first + "!" + first  // => true
+        text                                            // => another text of that length
         after_change(names[2], 2) = first + "!"         // => true
         names[2] = first
         after_change(names[2], 3) = first + "!"         // => true
