@@ -22,6 +22,16 @@ bool is_null(const expression& value) {
     return value.kind == expression_kind::literal && as<literal>(value).is_null;
 }
 
+// Where scripts of the outermost object find a part of its parts: "pages.orders.list". Empty for other types.
+std::u16string path_to(const unit& unit, ob_class_id part) {
+    std::u16string path;
+    int depth = 0;
+    ob_class_hndl each = class_handle(unit.group->id, part), outer;
+    for (; is_group_class(class_of(outer = ob_get_within_class(unit.session, each))); each = outer, ++depth)
+        path.insert(0, ob_class_name(unit.session, each) + std::u16string(path.empty() ? u"" : u"."));
+    return depth > 1 ? path : std::u16string();
+}
+
 }  // namespace
 
 value_type script_compiler::analyse(expression* value) {
@@ -46,9 +56,12 @@ value_type script_compiler::analyse_name(name_use& use) {
     if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
-        bool is_type = find_type(unit_, {use.word, use.outer, use.line, -1}) != no_class;
+        const ob_class_id type = find_type(unit_, {use.word, use.outer, use.line, -1});
+        const bool is_type = type != no_class;
         const std::u16string_view own = own_value_for(use.word->text);
         if (!own.empty()) fail(use.line, message::written_otherwise, {use.word->text, own});
+        if (const std::u16string path = is_type ? path_to(unit_, type) : u""; !path.empty())
+            fail(use.line, message::part_of_part, {use.word->text, path});
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }
@@ -428,23 +441,22 @@ bool is_there(const expression& value, const expression& read) {
            is_same(*as<member_use>(value).object, *as<member_use>(read).object);
 }
 
+// Computing with them raises no error.
+bool is_safe(const value_type& type) {
+    return !type.is_array && (is_text(type.code) || type.code == type_boolean || type.code == type_double ||
+                              (is_number(type.code) && type.code != type_decimal && type.code != type_real));
+}
+// Nor does reading and comparing these.
+bool is_simple(const value_type& type) {
+    return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
+           type.is(type_datetime);
+}
+
 }  // namespace
 
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it. Of items and parts of structures that is known when the test before has read them.
 bool script_compiler::is_harmless(const expression& value, const expression* before) const {
-    auto is_text = [](const value_type& type) { return type.is(type_string) || type.is(type_char); };
-    auto is_safe = [&](const value_type& type) {
-        return is_text(type) ||
-               (!type.is_array &&
-                (type.code == type_boolean || type.code == type_double ||
-                 (is_number(type.code) && type.code != type_decimal && type.code != type_real)));
-    };
-    // Reading and comparing them raises no error.
-    auto is_simple = [&](const value_type& type) {
-        return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
-               type.is(type_datetime);
-    };
     switch (value.kind) {
         case expression_kind::literal: return true;
         case expression_kind::name: return !as<name_use>(value).reader && is_simple(value.type);
@@ -461,7 +473,7 @@ bool script_compiler::is_harmless(const expression& value, const expression* bef
             const auto& use = as<operation_use>(value);
             return use.operation != operation::divide && use.operation != operation::power &&
                    (is_comparison(use.operation) ? is_simple(use.operands)
-                                                 : is_safe(use.operands) && !is_text(use.operands)) &&
+                                                 : is_safe(use.operands) && !is_text(use.operands.code)) &&
                    is_harmless(*use.left, before) && is_harmless(*use.right, before);
         }
         case expression_kind::call: {

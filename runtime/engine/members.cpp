@@ -8,6 +8,7 @@
 #include "fields.h"
 #include "linker.h"
 #include "operands.h"
+#include "results.h"
 
 namespace {
 
@@ -77,11 +78,6 @@ field_place find_place(COB_THIS* session, const expr_stack_slot& object, const e
     else
         fail(session, error::null_object);
     return place;
-}
-
-// An object that only its operand holds goes with it, and its texts and arrays too.
-bool ends_with_operand(const OB_OBJECT* object) {
-    return object->on_stack.operands == 1 && !object->on_stack.frames && !object->holder_count();
 }
 
 // `put` pushes what the field holds, `put_null` what stands for it when it can't be had.

@@ -14,6 +14,11 @@ inline void store_result(COB_THIS* session) {
     drop(session);
 }
 
+// An object that only its operand holds goes with it, and its texts and arrays too.
+inline bool ends_with_operand(const OB_OBJECT* object) {
+    return object->on_stack.operands == 1 && !object->on_stack.frames && !object->holder_count();
+}
+
 // A real or double that is as large as its type allows.
 inline bool has_overflown(const expr_stack_slot& value) {
     if (value.value.is_null() || value.value.is_array()) return false;

@@ -59,6 +59,8 @@ value_record* append_number(ob_array& array, std::uint32_t index);
 // An array with the items of another one, for a routine that only looks at them. They are lent until it is
 // freed, or somebody else wants to write to them. Null when that can't be.
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
+// The same for a bounded array, which then must stay as it is until the other one is freed.
+ob_array* show_unbounded(COB_THIS* session, ob_array& bounded);
 // The borrower gets copies. False when there is no memory.
 bool end_lending(ob_array& lender);
 // The same before the items go: without memory the borrower has none then, and the error is raised.

@@ -161,11 +161,10 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
 
 void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value, std::uint32_t null) {
     value_record old = *target;
-    auto* former = old.pointer<ob_array>();
+    auto* former = old.kind() == storage_kind::heap ? old.pointer<ob_array>() : nullptr;
     const bool is_needed = session->shared_operands && former && former != value &&
                            objmgr::keep_items_of_arguments(session, *former);
-    if (!value && former && old.kind() == storage_kind::heap &&
-        ((is_needed && former->is_unbounded()) || values::has_objects(*former)))
+    if (!value && former && ((is_needed && former->is_unbounded()) || values::has_objects(*former)))
         value = make_for_emptying(session, *former);
     if (value) {
         adopt_places(*target, *value);

@@ -252,6 +252,7 @@ struct copied_argument {
     std::int32_t place;
     bool is_own;  // a copy of the caller's own variable
     bool is_array;
+    bool loses_bounds;
 };
 
 // Calls with each argument that is copied for the call.
@@ -260,9 +261,10 @@ void for_each_copied(const rt_translation& caller, const rt_instruction* call, U
     for (auto* each = const_cast<rt_instruction*>(call); --each > caller.instructions.data();) {
         if (each + std::abs(each->b) != call) continue;
         const bool is_text = is_text_copier(*each),
-                   is_array = is_copier(caller, *each, op_copy_array_instance);
-        if (is_text || is_array || is_copier(caller, *each, op_copy_structure_instance))
-            use(copied_argument{*each, is_text ? each->a : each->c, each->b < 0, is_array});
+                   is_array = is_copier(caller, *each, op_copy_array_instance),
+                   loses_bounds = is_copier(caller, *each, op_transform_bounded_to_unbounded);
+        if (is_text || is_array || loses_bounds || is_copier(caller, *each, op_copy_structure_instance))
+            use(copied_argument{*each, is_text ? each->a : each->c, each->b < 0, is_array, loses_bounds});
     }
 }
 
@@ -285,6 +287,10 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
     for_each_copied(*caller->translated, call, [&](const copied_argument& each) {
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
         if (argument >= most_lent || ~lends.parameters >> argument & 1) return;
+        if (each.loses_bounds) {
+            if (!lends.touches_others) each.copier.a = lent;
+            return;
+        }
         const value_record& declared =
             routine.routine->locals.entry(static_cast<std::uint32_t>(argument))->value;
         if (declared.is_any() && !is_text_copier(each.copier)) return;
@@ -307,6 +313,15 @@ static void own_items(COB_THIS* session, const value_record& argument) {
         rt_error(session, error::out_of_memory);
 }
 
+static void own_shown_items(COB_THIS* session, value_record& argument) {
+    auto* shown = argument.is_array() ? argument.pointer<ob_array>() : nullptr;
+    if (!shown || shown->owns_items) return;
+    ob_array* copy = values::copy_plain_array(session, *shown);
+    if (!copy) return static_cast<void>(rt_error(session, error::out_of_memory));
+    ob_free_array(session, shown);
+    argument.set_pointer(copy);
+}
+
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
     for_each_copied(*at->translated, call, [&](const copied_argument& each) {
         if (each.is_array && each.copier.a == borrowed) {
@@ -318,7 +333,10 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
             run(each.copier, copier_of(each.copier));
         else
             each.copier.a = 0;
-        copy_operand(session, slot(at, each.place));
+        if (each.loses_bounds)
+            own_shown_items(session, slot(at, each.place).value);
+        else
+            copy_operand(session, slot(at, each.place));
     });
 }
 
@@ -342,6 +360,22 @@ position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (array && !copy && values::is_copied_plainly(*array)) copy = values::copy_plain_array(session, *array);
     if (!copy) return run_handler(session, ip, at);
     put_copy(given, copy);
+    NEXT(ip + 1, at);
+}
+
+// Objects may be of descendants, and another group has its own numbers for types.
+static bool keeps_type(const ob_array& array, std::uint16_t wanted, frame* at) {
+    return array.item_type == wanted &&
+           (!is_class_type(wanted) || array.item_group == translation_of(at)->group->id);
+}
+
+position drop_bounds(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& given = slot(at, ip->c);
+    ob_array* array = ip->a == lent && !given.value.is_null() ? array_to_copy(given) : nullptr;
+    ob_array* shown =
+        array && keeps_type(*array, ip->words[1], at) ? values::show_unbounded(session, *array) : nullptr;
+    if (!shown) return run_handler(session, ip, at);
+    put_copy(given, shown);
     NEXT(ip + 1, at);
 }
 

@@ -35,6 +35,9 @@ inline constexpr std::int32_t borrowed = lent - 1;
 
 // An array for the operand at c, unless a is set.
 step copy_array;
+// The same for a bounded array that is given where one without bounds is wanted. When it is lent, an array
+// without bounds shows its items.
+step drop_bounds;
 // In place of join_texts or copy_moment, when the operand shares what its variable has. Each of the three has
 // its step in `bits`, too, since machine code may stand in its place.
 step lend_text;

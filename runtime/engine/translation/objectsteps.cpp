@@ -1,6 +1,7 @@
 #include "objectsteps.h"
 
 #include "../exceptions.h"
+#include "../results.h"
 #include "assign.h"
 #include "callscopes.h"
 #include "classes.h"
@@ -347,14 +348,6 @@ position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-// Its operand alone holds the object, so it ends when that does.
-bool ends_with_operand(OB_OBJECT& object) {
-    --object.on_stack.operands;
-    const bool ends = object.is_unused();
-    ++object.on_stack.operands;
-    return ends;
-}
-
 // Null for what the opcodes themselves must find.
 const value_record* simple_field(const expr_stack_slot& whole, std::int32_t distance) {
     constexpr std::uint16_t other = expr_stack_slot::holds_address | expr_stack_slot::owns_packet;
@@ -376,7 +369,7 @@ void copy_field(COB_THIS* session, expr_stack_slot& to, const value_record& fiel
         to.flags = 0;
     } else {
         share_record(to, field);
-        if (objmgr::has_data(field) && ends_with_operand(object)) make_owned(session, to);
+        if (objmgr::has_data(field) && ends_with_operand(&object)) make_owned(session, to);
     }
 }
 

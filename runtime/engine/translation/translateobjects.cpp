@@ -50,6 +50,10 @@ bool translator::translate_object(const std::uint16_t* words) {
             if (words[1] != 1 || stack_.empty()) return false;
             copy_structure(words);
             return true;
+        case op_transform_bounded_to_unbounded:
+            place_topmost(1);
+            top().copier = static_cast<std::int32_t>(emit(drop_bounds, 0, 0, top().place, bits_of(words)));
+            return true;
         case op_push_null:
             if (!is_class_type(words[1]) || !follows(op_assign_obinst)) return false;
             push_constant(0, words[1], value_word::inline32 | value_flag::null);
@@ -207,7 +211,7 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
 }
 
 // The object goes once the field has been read.
-void translator::read_field_of_result(std::uint16_t index) {
+bool translator::read_field_of_result(std::uint16_t index) {
     protect(1);
     const std::int32_t object = top().place, result = next_place();
     emit_foreign(engine::read_field_of_result, object, distance_of(index), result);
@@ -215,6 +219,7 @@ void translator::read_field_of_result(std::uint16_t index) {
     emit_behind(replace_object, object, 0, result);
     pop();
     push_whole();
+    return true;
 }
 
 void translator::push_field_to_assign(std::uint16_t index, std::uint16_t form) {
@@ -248,10 +253,8 @@ bool translator::translate_field(const std::uint16_t* words) {
                    ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
                    : reading_count;
     bool writes = follows(op_dot_lv) && use[1];
-    if (!stack_.empty() && top().is == operand_note::whole && !top().form && how != reading_count) {
-        read_field_of_result(field_number(out_, reference));
-        return true;
-    }
+    if (!stack_.empty() && top().is == operand_note::whole && !top().form && how != reading_count)
+        return read_field_of_result(field_number(out_, reference));
     bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
     if (!is_object || (how == reading_count && !writes)) {
         push_constant(reference, type_void, 0);

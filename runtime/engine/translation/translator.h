@@ -311,7 +311,7 @@ class translator {
     void push_field_to_assign(std::uint16_t index, std::uint16_t form);
     void read_field(std::uint16_t index, reading how);
     bool translate_field(const std::uint16_t* words);
-    void read_field_of_result(std::uint16_t index);
+    bool read_field_of_result(std::uint16_t index);
     bool is_own_variable(std::int32_t index) const;
     bool is_given_away(const operand& given) const;
     bool is_used_up(std::int32_t variable, std::uint32_t from) const;

@@ -6,6 +6,9 @@
 // they stay where they are, and the borrower gets copies. Structures can be lent, too, since who changes one
 // has looked for it before. A function that gives back an array lends it to a caller that only looks at an
 // item.
+#include <algorithm>
+#include <iterator>
+
 #include "arrays.h"
 #include "engine.h"
 #include "errornumbers.h"
@@ -24,12 +27,15 @@ void share_blocks(ob_dynarray& to, const ob_dynarray& from) {
     if (to.room <= ob_dynarray::near_room) to.table = to.blocks;
 }
 
-bool can_lend(const ob_array& lender) {
-    const value_record item{0, lender.item_flags, lender.item_type};
-    return lender.shape == ob_array::unbounded && !lender.partner && lender.owns_items && lender.size() &&
-           lender.item_type != type_any &&
-           (lender.plain_items || values::has_plain_cell(item) || values::refers_to_object(item) ||
+bool has_simple_items(const ob_array& lender) {
+    return lender.owns_items && lender.size() && lender.item_type != type_any &&
+           (lender.plain_items || values::has_plain_cell({0, lender.item_flags, lender.item_type}) ||
             (lender.structure && lender.structure->holds != OB_RUNTIME_CLASS::contents::anything));
+}
+bool can_lend(const ob_array& lender) {
+    return lender.shape == ob_array::unbounded && !lender.partner &&
+           (has_simple_items(lender) || (lender.owns_items && lender.size() &&
+                                         values::refers_to_object({0, lender.item_flags, lender.item_type})));
 }
 
 }  // namespace
@@ -44,6 +50,31 @@ ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
     lender.partner = borrower;
     lender.shape = ob_array::lending;
     return borrower;
+}
+
+// Its items lie in one row, and each block of the other one where it would begin there. That has no room of
+// its own, so nothing but the descriptor is freed, behind which the table of the blocks stands.
+ob_array* values::show_unbounded(COB_THIS* session, ob_array& bounded) {
+    if (!bounded.structure) learn_structure(session, bounded);
+    if (bounded.is_unbounded() || bounded.dimensions != 1 || !has_simple_items(bounded)) return nullptr;
+    const std::size_t blocks = ob_dynarray::block_bit(bounded.count - 1) - ob_dynarray::first_bit + 1;
+    void* memory = shr_heap_alloc(session->heap,
+                                  sizeof(ob_array) + sizeof(ob_dynarray) + blocks * sizeof(std::uintptr_t),
+                                  session->value_subpool);
+    if (!memory) return nullptr;
+    auto* array = new (memory) ob_array(bounded);
+    objmgr::begin_unbounded(*array, session, session->value_subpool);
+    array->count = 0;
+    array->owns_items = 0;
+    auto* elements = new (array->elements()) ob_dynarray;
+    elements->used = bounded.count;
+    elements->room = 0;
+    elements->table = reinterpret_cast<std::uintptr_t*>(elements + 1);
+    const std::uintptr_t begin =
+        reinterpret_cast<std::uintptr_t>(bounded.items) - ob_dynarray::first_block * sizeof(value_record);
+    std::fill_n(elements->table, blocks, begin);
+    std::fill(std::begin(elements->blocks), std::end(elements->blocks), begin);
+    return array;
 }
 
 bool values::end_lending(ob_array& lender) {

@@ -162,7 +162,8 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
 
 bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (array->is_borrowing()) return ob_narray_free(session, array), true;
-    if (!array->owns_items || array->is_lending()) return false;
+    if (array->is_lending()) return false;
+    if (!array->owns_items) return ob_narray_free(session, array), true;
     if (objmgr::keep_spare(*array)) return true;
     const bool has_cells = has_cells_alone(*array), may_own_more = !has_cells && array->may_own_cells();
     if (has_cells) free_cells(session, *array, 0);

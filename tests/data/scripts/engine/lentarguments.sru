@@ -456,3 +456,32 @@ public subroutine test_texts_outlive_their_places ()
         after_change(others.names[3], 7) = first + "!"  // => true
     end for
 end subroutine
+
+private function string last_name (readonly spot all[])
+    return all[UpperBound(all)].name + String(LowerBound(all))
+end function
+
+private function long item_of (readonly long all[], long index)
+    return all[index]
+end function
+
+// Who only looks sees the items where they are. Another routine at the same call may change them.
+public subroutine test_arrays_lose_their_bounds ()
+    long numbers[0 to 2], many[300], i
+    spot spots[5 to 6], third
+    reader readers[2]
+    string all
+    readers[1] = create reader
+    readers[2] = create writer
+    numbers[0] = 1
+    many[300] = 8
+    for i = 1 to 6
+        spots[6].name = "s" + String(i)
+        all += last_name(spots) + " " + readers[i / 4 + 1].take(numbers, "t", third) + " "
+    end for
+    all                                             // => "s11 1t0 s21 1t0 s31 1t0 s41 9t!9 s51 9t!9 s61 9t!9 "
+    numbers[0]                                      // => 1
+    item_of(many, 300)                              // => 8
+    item_of(numbers, 3)                             // => 0
+    item_of(numbers, 4)                             // => error 3
+end subroutine
