@@ -30,8 +30,6 @@ OPCODE(not ) {
     return go_on;
 }
 
-OPCODE(and_any) { return compute_any(session, ot_and_any); }
-OPCODE(or_any) { return compute_any(session, ot_or_any); }
 OPCODE(not_any) {
     expr_stack_slot& slot = operand(session, 1);
     return compute_any(session, slot, [&] { return ot_not_any(session, &slot, &slot.value); });

@@ -1,4 +1,4 @@
-// Comparison opcodes: two operands of one type give a boolean.
+// Comparison opcodes, and those for `and` and `or` of type any: two operands of one type give a boolean.
 #include "comparison.h"
 
 #include "any.h"
@@ -73,13 +73,18 @@ std::int32_t compare_chars(COB_THIS* session) {
     return finish(session, Relation::of(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
 }
 
-// The answer takes the place of the left operand, and an array that this one owned goes with it.
-std::int32_t compare_any(COB_THIS* session, any_operation* operation) {
-    const expr_stack_slot& left = operand(session, 2);
+// The answer takes the place of the left operand, and an array that this one owned goes with it. An error
+// leaves the operand as it was, but a finally block goes on and expects a boolean.
+std::int32_t decide_any(COB_THIS* session, any_operation* operation) {
+    expr_stack_slot& left = operand(session, 2);
     value_record array = left.value;
     bool owns_array = array.is_array() && left.flags & expr_stack_slot::owns_value;
     std::int32_t status = compute_any(session, operation);
-    if (owns_array && !left.value.is_array()) ot_free_out_node(session, &array);
+    if (owns_array) ot_free_out_node(session, &array);
+    if (left.value.type == type_boolean && !left.value.is_array()) return status;
+    if (!array.is_array()) objmgr::release_operand(session, left);
+    put_boolean(left, false, true);
+    give_up(left);
     return status;
 }
 
@@ -135,9 +140,12 @@ OPCODE(ne_obinst) { return compare_objects(session, true); }
 OPCODE(eq_array) { return compare_arrays(session, false); }
 OPCODE(ne_array) { return compare_arrays(session, true); }
 
-OPCODE(eq_any) { return compare_any(session, ot_eq_any); }
-OPCODE(ne_any) { return compare_any(session, ot_ne_any); }
-OPCODE(gt_any) { return compare_any(session, ot_gt_any); }
-OPCODE(lt_any) { return compare_any(session, ot_lt_any); }
-OPCODE(ge_any) { return compare_any(session, ot_ge_any); }
-OPCODE(le_any) { return compare_any(session, ot_le_any); }
+OPCODE(eq_any) { return decide_any(session, ot_eq_any); }
+OPCODE(ne_any) { return decide_any(session, ot_ne_any); }
+OPCODE(gt_any) { return decide_any(session, ot_gt_any); }
+OPCODE(lt_any) { return decide_any(session, ot_lt_any); }
+OPCODE(ge_any) { return decide_any(session, ot_ge_any); }
+OPCODE(le_any) { return decide_any(session, ot_le_any); }
+
+OPCODE(and_any) { return decide_any(session, ot_and_any); }
+OPCODE(or_any) { return decide_any(session, ot_or_any); }

@@ -79,6 +79,24 @@ public subroutine test_refused_in_a_finally_block ()
     IsNull(ends)                        // => true
 end subroutine
 
+public subroutine compare_with (any number)
+    ended last = create ended
+    any keeper = last
+    last.owner = this
+    try
+        throw create runtimeerror
+    finally
+        if keeper <> number then ends = 10
+        if keeper and true then ends = 20
+    end try
+end subroutine
+
+public subroutine test_objects_that_a_finally_block_compares ()
+    ends = 0
+    compare_with(5)                     // fails 19
+    ends                                // => long 1
+end subroutine
+
 public subroutine test_objects_that_end ()
     ended last = create ended
     any keeper = last
