@@ -183,6 +183,8 @@ OPCODE(dot_fld_update_index_rp) {
     else if (ot_get_field_item_lv(session, field.object, field.number, position.as_ulong()))
         packet = ot_build_obinst_field_refpak(session, 0, class_group_of(session, field.object), field.object,
                                               field.number, position.as_ulong());
+    else if (!session->pending_exception)
+        fail(session, error::not_assignable);  // the array is null
     return refer_to(session, packet, 3);
 }
 

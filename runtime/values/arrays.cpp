@@ -62,8 +62,9 @@ value_record* ot_get_field_item_lv(COB_THIS* session, OB_OBJECT* object, std::ui
         return nullptr;
     }
     value_record value{};
-    if (object->getField(field, &value) < 0 || !value.is_array() || !value.bits) return nullptr;
-    return array_item(value.pointer<ob_array>(), item);
+    const bool has_array =
+        object->getField(field, &value) >= 0 && value.is_array() && !value.is_null() && value.bits;
+    return has_array ? array_item(value.pointer<ob_array>(), item) : nullptr;
 }
 
 value_record* ot_array_index(COB_THIS*, ob_array* array, std::uint32_t item) {

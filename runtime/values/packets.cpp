@@ -88,12 +88,15 @@ void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) 
     if (object) tell_window(session, packet);
 }
 
-// The record that the value is stored into; null for a field, and for what is gone.
+// The record that the value is stored into; null for a field. What is gone, or an item of a null array, is an
+// error.
 value_record* record_of(COB_THIS* session, const ot_refpak* packet) {
     if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
     if (packet->kind != refpak_field_item) return nullptr;
-    return ot_get_field_item_lv(session, static_cast<OB_OBJECT*>(packet->target), packet->field_index,
-                                packet->item_index);
+    value_record* record = ot_get_field_item_lv(session, static_cast<OB_OBJECT*>(packet->target),
+                                                packet->field_index, packet->item_index);
+    if (!record && !session->pending_exception) rt_error(session, error::not_assignable);
+    return record;
 }
 
 // `store` writes into a record, `value` is what a field gets.

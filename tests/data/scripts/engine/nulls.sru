@@ -13,6 +13,8 @@ type pair from structure
 end type
 
 global type nulls from nonvisualobject
+    long counts[]
+    private string few[3]
 end type
 
 public subroutine test_only_a_null_with_a_type_is_computed_with ()
@@ -128,4 +130,20 @@ public subroutine test_nulls_that_come_late_from_other_objects ()
     all[3].count = 1
     i = all[3].count + all[3].counted()
     i                                   // => 2
+end subroutine
+
+// Nothing is written without a word.
+public subroutine test_items_of_null_arrays ()
+    long own[], i
+    own = null
+    own[1] = 5                  // fails 46
+    counts = null
+    few = null
+    for i = 1 to 3
+        counts[i] = 5           // fails 46
+        few[i] = "a"            // fails 46
+    end for
+    counts = {1, 2}
+    counts[3] = 3
+    counts[3]                   // => 3
 end subroutine
