@@ -28,7 +28,8 @@ struct made_ratio {
     ratio from;
     shr_dec number;
     full_operation* compute;
-    bool is_right;  // the ratio
+    bool is_right;   // the ratio
+    bool is_summed;  // added or subtracted next, and rounded with that
 };
 
 // In the second half of the cell, with both scales and the address of the maker. No number has it.
@@ -83,15 +84,20 @@ inline bool is_sure(const ratio& rounded, unsigned places) {
 }
 
 // By a number below 1 the error would grow, and where most of a number goes away, it stays.
+//
+// total += amount - amount / 1.07: nothing makes that error larger when only a sum follows. Numbers up to
+// 10^10 and their quotients are right to 22 places. A border is at least 5 * 10^-22 away, since no result has
+// more than 6 places and no divisor more than 15 digits.
 template <typename Operation>
-inline bool is_steady(const ratio& from, const shr_dec& number, parts result) {
+inline bool is_steady(const made_ratio& made, const shr_dec& number, parts result) {
     parts other;
     if (std::is_same_v<Operation, multiplication>) return true;
     if (!take_apart(number, other)) return false;
-    if (std::is_same_v<Operation, division>)
-        return other.digits >= shr::small_decimal::power_of_ten[other.scale];
-    constexpr std::int64_t most = 4;
-    return multiply_short(other, from.divisor) && align(other, result) &&
+    const std::int64_t unit = shr::small_decimal::power_of_ten[other.scale];
+    if (std::is_same_v<Operation, division>) return other.digits >= unit;
+    constexpr std::int64_t most = 4, largest_in_sum = 10'000'000'000;
+    if (made.is_summed && !made.from.maker && std::abs(other.digits) / largest_in_sum < unit) return true;
+    return multiply_short(other, made.from.divisor) && align(other, result) &&
            std::abs(other.digits) / most <= std::abs(result.digits);
 }
 

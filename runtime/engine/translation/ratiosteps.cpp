@@ -173,7 +173,7 @@ inline bool makes_ratio(const rt_instruction* ip, frame* at) {
     const shr_dec& number = number_beside<place>(ip, at);
     ratio next;
     if (!take(ratio_slot<place>(ip, at), made.from) || !goes_on<Operation, place>(ip, at, next) ||
-        !is_steady<Operation>(made.from, number, next.dividend) ||
+        !is_steady<Operation>(made, number, next.dividend) ||
         std::abs(next.dividend.digits) > largest_dividend || next.divisor.digits > largest_divisor)
         return false;
     copy_decimal(&made.number, &number);
@@ -222,22 +222,28 @@ shr_dec value_of(const ratio& kept) {
     return value;
 }
 
+template <typename Operation>
+constexpr bool is_sum = std::is_same_v<Operation, addition> || std::is_same_v<Operation, subtraction>;
+
 // What becomes of steps that end a result when one of their operands is a ratio.
 constexpr struct {
-    bool is_rounded;
+    bool is_rounded, is_sum;
     const ending_steps *ended, *on_left, *on_right;
 } with_ratio[] = {
 #define ROUNDED(type, on_right)                                                                          \
-    {true, &of_operation<type, ending::rounded>[from_slot], &of_ratio<type, left_of_slot>, on_right}, {  \
-        true, &of_operation<type, ending::rounded>[from_instruction], &of_ratio<type, left_of_constant>, \
-            nullptr                                                                                      \
+    {true, is_sum<type>, &of_operation<type, ending::rounded>[from_slot], &of_ratio<type, left_of_slot>, \
+     on_right},                                                                                          \
+    {                                                                                                    \
+        true, is_sum<type>, &of_operation<type, ending::rounded>[from_instruction],                      \
+            &of_ratio<type, left_of_constant>, nullptr                                                   \
     }
-#define STEPS(type)                                                                                          \
-    ROUNDED(type, (&of_ratio<type, right>)),                                                                 \
-        {false, &to_double_at_once<type>[from_slot], &of_double_ratio<type, left_of_slot>,                   \
-         &of_double_ratio<type, right>},                                                                     \
-    {                                                                                                        \
-        false, &to_double_at_once<type>[from_instruction], &of_double_ratio<type, left_of_constant>, nullptr \
+#define STEPS(type)                                                                                         \
+    ROUNDED(type, (&of_ratio<type, right>)),                                                                \
+        {false, false, &to_double_at_once<type>[from_slot], &of_double_ratio<type, left_of_slot>,           \
+         &of_double_ratio<type, right>},                                                                    \
+    {                                                                                                       \
+        false, false, &to_double_at_once<type>[from_instruction], &of_double_ratio<type, left_of_constant>, \
+            nullptr                                                                                         \
     }
     STEPS(addition), STEPS(subtraction), STEPS(multiplication), ROUNDED(division, nullptr)
 #undef STEPS
@@ -283,9 +289,10 @@ class ratio_finder {
   public:
     ratio_finder(std::vector<rt_instruction>& instructions, bool is_rounded)
         : instructions_(instructions), is_rounded_(is_rounded) {}
-    bool keep_at(std::int32_t place, std::size_t before) {
+    bool keep_at(std::int32_t place, std::size_t before, bool is_summed = false) {
         const std::size_t index = maker_of(place, instructions_, before);
-        return index && (keep_chosen(index) || (is_rounded_ && keep_product(index)) || keep_quotient(index));
+        return index && (keep_chosen(index) || (is_rounded_ && keep_product(index, is_summed)) ||
+                         keep_quotient(index));
     }
 
   private:
@@ -296,7 +303,7 @@ class ratio_finder {
         return form.has_value();
     }
     bool keep_chosen(std::size_t index);
-    bool keep_product(std::size_t index);
+    bool keep_product(std::size_t index, bool is_summed);
 
     std::vector<rt_instruction>& instructions_;
     bool is_rounded_;
@@ -315,7 +322,7 @@ bool ratio_finder::keep_chosen(std::size_t index) {
     return false;
 }
 
-bool ratio_finder::keep_product(std::size_t index) {
+bool ratio_finder::keep_product(std::size_t index, bool is_summed) {
     rt_instruction& made = instructions_[index];
     multiply_instead(made);
     for (const auto& each : products) {
@@ -328,6 +335,7 @@ bool ratio_finder::keep_product(std::size_t index) {
         if (*form == from_instruction) remembered->constant = *static_cast<const shr_dec*>(made.data);
         remembered->compute = each.compute;
         remembered->is_right = !is_left;
+        remembered->is_summed = is_summed;
         made.data = remembered.get();
         instructions_.front().owner->ratios.push_back(std::move(remembered));
         return true;
@@ -377,8 +385,9 @@ const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, std::s
     ratio_finder ratios(instructions, row->is_rounded);
     allow_zeros(instructions, made.a, index);
     if (row->on_right) allow_zeros(instructions, made.b, index);
-    const bool is_left = ratios.keep_at(made.a, index);
-    const bool is_right = row->on_right && (!is_left || row->is_rounded) && ratios.keep_at(made.b, index);
+    const bool is_left = ratios.keep_at(made.a, index, row->is_sum);
+    const bool is_right =
+        row->on_right && (!is_left || row->is_rounded) && ratios.keep_at(made.b, index, row->is_sum);
     return is_left ? row->on_left : is_right ? row->on_right : ended;
 }
 

@@ -78,6 +78,34 @@ public subroutine test_halves ()
     wrong                                       // => 0
 end subroutine
 
+// The same where most of the amount goes away before.
+public subroutine test_halves_of_differences ()
+    decimal{4} divisors[] = {1.19, 1.07, 1.5, 1.025, 1.01, 1.001, 0.93, 3}, a, b
+    decimal{2} rounded, at_once
+    decimal quotient, further
+    long i, n, wrong
+    for i = 1 to UpperBound(divisors)
+        b = divisors[i]
+        for n = -2000 to 2000
+            a = (Int(n / 5) * 0.01 + 0.005) * b / (b - 1) + (Mod(Abs(n), 5) - 2) * 0.0001
+            quotient = a / b
+            further = a - quotient
+            sum = 1.25
+            sum += a - a / b
+            rounded = 1.25 + further
+            if sum <> rounded then wrong++
+            rounded = further * 1.5
+            at_once = (a - a / b) * 1.5
+            if at_once <> rounded then wrong++
+            further = quotient - 7.77
+            rounded = 1.25 - further
+            at_once = 1.25 - (a / b - 7.77)
+            if at_once <> rounded then wrong++
+        end for
+    end for
+    wrong                                       // => 0
+end subroutine
+
 // What the quotient is added to is not there yet, or is null.
 public subroutine test_waiting_quotients ()
     decimal{2} a = 1, b = 3, own[]
