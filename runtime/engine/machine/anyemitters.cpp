@@ -33,16 +33,21 @@ void jump_unless_cell(writer& code, reg type, reg other, label otherwise) {
     slow_unless_double_or_decimal(code, other);
 }
 
-// The same for texts, which must be lasting ones: these need no copy.
-void jump_if_text(writer& code, reg value, reg type, reg other, label to) {
-    const label is_none = code.new_label();
+// The same for one that is no text. A text must be there.
+void jump_unless_text(writer& code, reg value, reg type, reg other, label otherwise) {
     code.emit(load, other, type);
     code.emit_number(intersect, other, all_types | kind);
     code.emit_number(compare, other, type_word(type_string) | heap);
-    code.jump(is_unequal, is_none);
+    code.jump(is_unequal, otherwise);
     if (!knows_blocks) code.slow(always);
     code.emit(wide(test), value, value);
     code.slow(is_equal);
+}
+
+// Jumps for a text, which must be a lasting one: these need no copy.
+void jump_if_text(writer& code, reg value, reg type, reg other, label to) {
+    const label is_none = code.new_label();
+    jump_unless_text(code, value, type, other, is_none);
     slow_unless_lasting(code, value);
     code.jump(always, to);
     code.place(is_none);
@@ -221,13 +226,7 @@ void add_operation(emitter_table& table, std::uint16_t operation, const opcode& 
 // Jumps with a text that the operand does not own, which stays lent unless it lasts. `type` tells that then.
 void lend_text(writer& code, std::int32_t slot, reg value, reg type, reg other, label to) {
     const label is_none = code.new_label();
-    code.emit(load, other, type);
-    code.emit_number(intersect, other, all_types | kind);
-    code.emit_number(compare, other, type_word(type_string) | heap);
-    code.jump(is_unequal, is_none);
-    if (!knows_blocks) code.slow(always);
-    code.emit(wide(test), value, value);
-    code.slow(is_equal);
+    jump_unless_text(code, value, type, other, is_none);
     test_flags(code, slot, expr_stack_slot::shares_value);
     code.slow(is_equal);
     jump_if_lasting(code, value, to);

@@ -119,9 +119,9 @@ class change_finder {
         switch (*words) {
             case op_push_local_var_lv:
             case op_push_local_var_rp: changed_ |= bit(words[1]); return true;
-            // What is handed on as the result must be its own.
+            // What is handed on must be its own.
             case op_push_local_var:
-                if (is_returned()) changed_ |= bit(words[1]);
+                if (is_handed_on()) changed_ |= bit(words[1]);
                 return true;
             case op_index_lv:
             case op_dot_lv: change_part(2); return true;
@@ -153,11 +153,12 @@ class change_finder {
         return family != opcode_family::sql && family != opcode_family::call && family != opcode_family::none;
     }
 
-    bool is_returned() const {
+    // As the result, or to another variable, which may take the array itself.
+    bool is_handed_on() const {
         const std::uint16_t* words = next_;
         while (*words == op_copy_array_instance || *words == op_copy_lvalue_string)
             words += 1 + opcode_table[*words].words;
-        return *words == op_store_return_val;
+        return *words == op_store_return_val || *words == op_assign_array;
     }
 
     COB_THIS* session_;
@@ -316,10 +317,10 @@ static void own_items(COB_THIS* session, const value_record& argument) {
 static void own_shown_items(COB_THIS* session, value_record& argument) {
     auto* shown = argument.is_array() ? argument.pointer<ob_array>() : nullptr;
     if (!shown || shown->owns_items) return;
-    ob_array* copy = values::copy_plain_array(session, *shown);
-    if (!copy) return static_cast<void>(rt_error(session, error::out_of_memory));
-    ob_free_array(session, shown);
-    argument.set_pointer(copy);
+    if (ob_array* copy = values::to_unbounded(session, shown, shown->item_type)) {
+        argument.set_pointer(copy);
+        ob_free_array(session, shown);
+    }
 }
 
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call) {
@@ -369,13 +370,24 @@ static bool keeps_type(const ob_array& array, std::uint16_t wanted, frame* at) {
            (!is_class_type(wanted) || array.item_group == translation_of(at)->group->id);
 }
 
+// Null when that takes more than copying cells.
+static ob_array* without_bounds(COB_THIS* session, ob_array& array, bool is_lent) {
+    if (!is_lent && !values::is_copied_plainly(array)) return nullptr;
+    ob_array* shown = values::show_unbounded(session, array);
+    if (!shown || is_lent) return shown;
+    ob_array* copy = values::copy_plain_array(session, *shown);
+    ob_narray_free(session, shown);
+    return copy;
+}
+
 position drop_bounds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& given = slot(at, ip->c);
-    ob_array* array = ip->a == lent && !given.value.is_null() ? array_to_copy(given) : nullptr;
-    ob_array* shown =
-        array && keeps_type(*array, ip->words[1], at) ? values::show_unbounded(session, *array) : nullptr;
-    if (!shown) return run_handler(session, ip, at);
-    put_copy(given, shown);
+    ob_array* array = given.value.is_null() ? nullptr : array_to_copy(given);
+    ob_array* unbounded = array && keeps_type(*array, ip->words[1], at)
+                              ? without_bounds(session, *array, ip->a == lent)
+                              : nullptr;
+    if (!unbounded) return run_handler(session, ip, at);
+    put_copy(given, unbounded);
     NEXT(ip + 1, at);
 }
 

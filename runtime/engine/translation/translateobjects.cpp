@@ -222,6 +222,30 @@ bool translator::read_field_of_result(std::uint16_t index) {
     return true;
 }
 
+void translator::push_field_to_assign(std::uint16_t index, std::uint16_t form) {
+    constexpr std::uint16_t tells_window = 2, own_packet = 2;
+    operand& object = top();
+    if (object.is != operand_note::self)
+        object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
+    object.target = field_to_assign(object, index);
+    object.places = places_of_field(object, index);
+    object.form = own_packet;
+    object.is = operand_note::field;
+    object.bits = index;
+    object.flags = form == tells_window;
+    object.note = 0;
+}
+
+void translator::read_field(std::uint16_t index, reading how) {
+    const value_record* field = own_field(top(), index);
+    const unsigned places = places_of_field(top(), index);
+    access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
+                distance_of(index)};
+    load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
+    if (field && field->is_array() && how == as_record) top().type = field->type;
+    top().places = places;
+}
+
 bool translator::translate_field(const std::uint16_t* words) {
     std::uint32_t reference = wide(words + 1);
     const std::uint16_t* use = word_at(next_);
@@ -236,28 +260,8 @@ bool translator::translate_field(const std::uint16_t* words) {
         push_constant(reference, type_void, 0);
         return true;
     }
-    std::uint16_t index = field_number(out_, reference);
-    if (writes) {
-        constexpr std::uint16_t tells_window = 2, own_packet = 2;
-        operand& object = top();
-        if (object.is != operand_note::self)
-            object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
-        object.target = field_to_assign(object, index);
-        object.places = places_of_field(object, index);
-        object.form = own_packet;
-        object.is = operand_note::field;
-        object.bits = index;
-        object.flags = use[1] == tells_window;
-        object.note = 0;
-    } else {
-        const value_record* field = own_field(top(), index);
-        const unsigned places = places_of_field(top(), index);
-        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
-                    distance_of(index)};
-        load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
-        if (field && field->is_array() && how == as_record) top().type = field->type;
-        top().places = places;
-    }
+    const std::uint16_t index = field_number(out_, reference);
+    writes ? push_field_to_assign(index, use[1]) : read_field(index, how);
     skip();
     return true;
 }

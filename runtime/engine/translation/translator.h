@@ -308,6 +308,8 @@ class translator {
     const value_record* own_field(const operand& object, std::uint16_t index) const;
     unsigned places_of_field(const operand& object, std::uint16_t index) const;
     access field_to_assign(const operand& object, std::uint16_t index) const;
+    void push_field_to_assign(std::uint16_t index, std::uint16_t form);
+    void read_field(std::uint16_t index, reading how);
     bool translate_field(const std::uint16_t* words);
     bool read_field_of_result(std::uint16_t index);
     bool is_own_variable(std::int32_t index) const;

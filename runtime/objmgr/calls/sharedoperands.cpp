@@ -1,4 +1,7 @@
 // What operands share while their routine calls another: in s + f(), the text of s, which f may replace.
+//
+// An argument that refers to an item of an array goes on naming it when the array is replaced: the outermost
+// one gets the array, which ends with its call. That of a field is found by the field until then.
 #include "calls.h"
 #include "convert.h"
 #include "itemplaces.h"

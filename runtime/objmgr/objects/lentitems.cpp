@@ -27,15 +27,12 @@ void share_blocks(ob_dynarray& to, const ob_dynarray& from) {
     if (to.room <= ob_dynarray::near_room) to.table = to.blocks;
 }
 
-bool has_simple_items(const ob_array& lender) {
-    return lender.owns_items && lender.size() && lender.item_type != type_any &&
-           (lender.plain_items || values::has_plain_cell({0, lender.item_flags, lender.item_type}) ||
-            (lender.structure && lender.structure->holds != OB_RUNTIME_CLASS::contents::anything));
-}
 bool can_lend(const ob_array& lender) {
-    return lender.shape == ob_array::unbounded && !lender.partner &&
-           (has_simple_items(lender) || (lender.owns_items && lender.size() &&
-                                         values::refers_to_object({0, lender.item_flags, lender.item_type})));
+    const value_record item{0, lender.item_flags, lender.item_type};
+    return lender.shape == ob_array::unbounded && !lender.partner && lender.owns_items && lender.size() &&
+           lender.item_type != type_any &&
+           (lender.plain_items || values::has_plain_cell(item) || values::refers_to_object(item) ||
+            (lender.structure && lender.structure->holds != OB_RUNTIME_CLASS::contents::anything));
 }
 
 }  // namespace
@@ -56,7 +53,10 @@ ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
 // its own, so nothing but the descriptor is freed, behind which the table of the blocks stands.
 ob_array* values::show_unbounded(COB_THIS* session, ob_array& bounded) {
     if (!bounded.structure) learn_structure(session, bounded);
-    if (bounded.is_unbounded() || bounded.dimensions != 1 || !has_simple_items(bounded)) return nullptr;
+    // Objects may be of descendants.
+    if (bounded.is_unbounded() || bounded.dimensions != 1 || !bounded.count || !bounded.owns_items ||
+        bounded.item_type == type_any || refers_to_object({0, bounded.item_flags, bounded.item_type}))
+        return nullptr;
     const std::size_t blocks = ob_dynarray::block_bit(bounded.count - 1) - ob_dynarray::first_bit + 1;
     void* memory = shr_heap_alloc(session->heap,
                                   sizeof(ob_array) + sizeof(ob_dynarray) + blocks * sizeof(std::uintptr_t),

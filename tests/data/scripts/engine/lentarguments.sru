@@ -465,6 +465,15 @@ private function long item_of (readonly long all[], long index)
     return all[index]
 end function
 
+// Another variable may take over what nobody reads again.
+private function long marked (long given[])
+    long own_items[]
+    own_items[2] = 3
+    own_items = given
+    own_items[1] = 90
+    return own_items[1] + own_items[2]
+end function
+
 // Who only looks sees the items where they are. Another routine at the same call may change them.
 public subroutine test_arrays_lose_their_bounds ()
     long numbers[0 to 2], many[300], i
@@ -474,12 +483,14 @@ public subroutine test_arrays_lose_their_bounds ()
     readers[1] = create reader
     readers[2] = create writer
     numbers[0] = 1
+    numbers[1] = 2
     many[300] = 8
     for i = 1 to 6
         spots[6].name = "s" + String(i)
         all += last_name(spots) + " " + readers[i / 4 + 1].take(numbers, "t", third) + " "
     end for
     all                                             // => "s11 1t0 s21 1t0 s31 1t0 s41 9t!9 s51 9t!9 s61 9t!9 "
+    marked(numbers)                                 // => 92
     numbers[0]                                      // => 1
     item_of(many, 300)                              // => 8
     item_of(numbers, 3)                             // => 0
