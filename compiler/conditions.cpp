@@ -65,14 +65,14 @@ expression* script_compiler::analyse_condition(expression* condition) {
     return without_not(condition);
 }
 
-// The test that is made in any case, if nothing is called in it.
-static const expression* first_test(const expression& condition) {
+// The test that is made in any case, if nothing is called in it and no other code runs behind it.
+const expression* script_compiler::first_test(const expression& condition) const {
     const expression* first = &condition;
     while (first->kind == expression_kind::operation && joins_tests(as<operation_use>(*first)))
         first = as<operation_use>(*first).left;
     const bool calls =
         any_part(*first, [](const expression& part) { return part.kind == expression_kind::call; });
-    return calls ? nullptr : first;
+    return calls || may_change_variables(condition) ? nullptr : first;
 }
 
 // A loop that looks for a text in an array finds it with another test in front or with a number beside it,

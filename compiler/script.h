@@ -184,6 +184,7 @@ class script_compiler {
     // Statements (statements.cpp).
     void compile(block body);
     void compile(statement& each);
+    const expression* first_test(const expression& condition) const;
     const operation_use* separable(const expression& condition, operation joined_by) const;
     void emit_condition(const expression& condition, label& otherwise);
     void emit_success(const expression& condition, label& there);

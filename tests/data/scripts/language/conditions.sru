@@ -52,5 +52,7 @@ public subroutine test_both_sides ()
         UpperBound(visits)                  // => 0
         fill()
         if forget() = 2 and visits[1].number = 1 then fill()  // fails 3
+        fill()
+        if visits[1].number = 1 and forget() = 2 and visits[1].number = 1 then fill()  // fails 3
     end for
 end subroutine
