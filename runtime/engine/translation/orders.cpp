@@ -1,6 +1,4 @@
 // Comparisons of the same two texts, one after the other (selections.h).
-#include <set>
-
 #include "placesteps.h"
 #include "selections.h"
 #include "shr/sametext.h"
@@ -11,27 +9,6 @@ namespace engine {
 
 namespace {
 
-// Whether the step only reads a place into an operand.
-bool only_loads(step* run) {
-    static const std::set<step*> all = [] {
-        std::set<step*> made;
-        const auto add = [&](const place_steps& steps) {
-            made.insert(std::begin(steps.load), std::end(steps.load));
-            made.insert(std::begin(steps.load_value), std::end(steps.load_value));
-        };
-        for (place_kind kind : {place_kind::variable, place_kind::fixed, place_kind::referent,
-                                place_kind::own_field, place_kind::field})
-            add(steps_of(kind));
-        for (item_kind kind : {item_kind::unbounded, item_kind::bounded, item_kind::positioned})
-            for (array_source from :
-                 {array_source::slot, array_source::referent, array_source::own_field, array_source::field})
-                for (bool is_plain : {false, true}) add(steps_of_items(kind, is_plain, from));
-        made.erase(nullptr);
-        return made;
-    }();
-    return all.contains(run);
-}
-
 bool are_same(const rt_instruction& a, const rt_instruction& b) {
     return a.run == b.run && a.a == b.a && a.b == b.b && a.c == b.c && a.bits == b.bits;
 }
@@ -39,7 +16,7 @@ bool are_same(const rt_instruction& a, const rt_instruction& b) {
 // The comparison of the same texts that follows there, as soon as they have been loaded again.
 std::optional<text_jump> repetition_at(const rt_instruction* ip, const rt_instruction* first) {
     const rt_instruction* test = ip;
-    while (only_loads(test->run)) ++test;
+    while (is_load(test->run)) ++test;
     const auto found = text_jump_at(test, test->run);
     // The code begins with an instruction that runs nothing, so no comparison reaches beyond it.
     for (const rt_instruction *each = test, *former = first; found && each-- != ip;)

@@ -311,8 +311,10 @@ bool is_load(step* run) {
              kind = static_cast<place_kind>(static_cast<int>(kind) + 1))
             add(steps_of(kind));
         for (item_kind kind : {item_kind::unbounded, item_kind::bounded, item_kind::positioned})
-            for (array_source from : {array_source::slot, array_source::referent, array_source::own_field})
-                add(steps_of_items(kind, true, from));
+            for (array_source from :
+                 {array_source::slot, array_source::referent, array_source::own_field, array_source::field})
+                for (bool is_plain : {false, true}) add(steps_of_items(kind, is_plain, from));
+        loads.erase(nullptr);
         return loads;
     }();
     return all.contains(run);

@@ -73,6 +73,7 @@ inline bool join(ratio& left, const ratio& right) {
     if (right.maker) left.maker = right.maker;
     return multiply_short(left.divisor, right.divisor);
 }
+
 // What a quotient lacks must stay far below the distance of a result from the next border, which the divisor
 // and the places tell. It grows with the numbers that the quotient is multiplied by.
 inline constexpr unsigned most_places = 12, most_places_of_made = 6;
