@@ -1,9 +1,9 @@
 // Operations on values of type any.
 #include <benchmark/benchmark.h>
 
-#include "any.h"
-#include "convert.h"
-#include "numbers.h"
+#include "values/any.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 namespace {
 

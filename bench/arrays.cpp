@@ -1,9 +1,9 @@
 // Arrays that grow item by item, reading and releasing their items, and texts that grow.
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
 #include <benchmark/benchmark.h>
 
-#include "convert.h"
+#include "values/convert.h"
 
 namespace {
 

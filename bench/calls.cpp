@@ -2,7 +2,7 @@
 // blocks of the heap it takes.
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
 
 #include <benchmark/benchmark.h>
 

@@ -6,9 +6,9 @@
 #include <filesystem>
 
 #include "../tests/runtime/testgroup.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
 #include "shr/library.h"
 
 namespace {

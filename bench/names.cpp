@@ -1,7 +1,7 @@
 // Names in a table of a group: found in one that was searched before, and in one just read.
 #include <benchmark/benchmark.h>
 
-#include "namedtable.h"
+#include "objmgr/namedtable.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Making and dropping objects, holding them, and the stacks of calls.
-#include "assign.h"
-#include "calls.h"
-#include "loader.h"
+#include "objmgr/calls.h"
+#include "objmgr/loader.h"
+#include "values/assign.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 // Finding the routine of a call by its name and arguments, in a class with 300 functions.
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "shr/format.h"
 
 #include <benchmark/benchmark.h>

@@ -8,10 +8,10 @@
 #include <fstream>
 #include <thread>
 
-#include "app.h"
-#include "engine.h"
-#include "routineexec.h"
-#include "sources.h"
+#include "app/app.h"
+#include "devtools/sources.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
 
 namespace {
 

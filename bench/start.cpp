@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "../tests/runtime/testsession.h"
-#include "loader.h"
+#include "objmgr/loader.h"
 
 extern char** environ;
 

@@ -2,12 +2,52 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
-packages=(g++ clang clang-format lld cmake ninja-build ccache libclang-rt-14-dev
-          libicu-dev libsqlite3-dev sqlite3 unixodbc-dev libsqliteodbc libffi-dev libxml2-dev
-          libcurl4-openssl-dev libssl-dev libgsf-1-dev ca-certificates libgtest-dev libbenchmark-dev nlohmann-json3-dev libarchive-dev libxlsxwriter-dev
-          pkg-config libcairo2-dev libpango1.0-dev libfreetype-dev libfontconfig-dev libgdk-pixbuf-2.0-dev
-          libcups2-dev libxcb1-dev libxcb-shm0-dev libxcb-randr0-dev libxcb-render0-dev libxcb-xfixes0-dev libxcb-cursor-dev libxcb-xkb-dev
-          libxkbcommon-x11-dev libxcb-imdkit-dev libsystemd-dev libsm-dev fonts-liberation2 fonts-dejavu-core)
+packages=(
+    g++
+    clang
+    clang-format
+    lld
+    cmake
+    ninja-build
+    ccache
+    libclang-rt-14-dev
+    libicu-dev
+    libsqlite3-dev
+    sqlite3
+    unixodbc-dev
+    libsqliteodbc
+    libffi-dev
+    libxml2-dev
+    libcurl4-openssl-dev
+    libssl-dev
+    libgsf-1-dev
+    ca-certificates
+    libgtest-dev
+    libbenchmark-dev
+    nlohmann-json3-dev
+    libarchive-dev
+    libxlsxwriter-dev
+    pkg-config
+    libcairo2-dev
+    libpango1.0-dev
+    libfreetype-dev
+    libfontconfig-dev
+    libgdk-pixbuf-2.0-dev
+    libcups2-dev
+    libxcb1-dev
+    libxcb-shm0-dev
+    libxcb-randr0-dev
+    libxcb-render0-dev
+    libxcb-xfixes0-dev
+    libxcb-cursor-dev
+    libxcb-xkb-dev
+    libxkbcommon-x11-dev
+    libxcb-imdkit-dev
+    libsystemd-dev
+    libsm-dev
+    fonts-liberation2
+    fonts-dejavu-core
+)
 
 # install_missing [PACKAGE ...]: further ones that only the caller needs.
 install_missing() {
@@ -21,7 +61,7 @@ install_missing() {
     [ "$(id -u)" -eq 0 ] || root=(sudo)
     echo "installing: ${missing[*]}"
     "${root[@]}" apt-get update -qq
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq "${missing[@]}" >/dev/null
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
 # The folder above all work trees is the base, so that a second tree compiles nothing again.

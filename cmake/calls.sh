@@ -18,7 +18,7 @@ objects() {
 
 objects | xargs nm -ApC | awk -v list="$list" '
     BEGIN {
-        split("win shr draw gui access screenx11 core runtime", layers)
+        split("win shr com combus orb dotnet draw ink gui access screenx11 browser embed core runtime", layers)
         for (i in layers) height[layers[i]] = i
         while ((getline line < list) > 0) if (line !~ /^(#|$)/) allowed[line] = 1
     }

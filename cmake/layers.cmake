@@ -1,5 +1,5 @@
 # The layers of the house, lowest first. A target links only to its own layer or to lower ones.
-set(OV_LAYERS win shr draw gui syntax gridlet runtime compiler launcher tests)
+set(OV_LAYERS win shr com dotnet draw ink gui embed richtext syntax gridlet runtime compiler launcher tests)
 
 # ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
 # folders named. Windows and drawing have state that a program has once: libraries that it loads see their names.
@@ -10,7 +10,7 @@ function(ov_library name layer)
   endforeach()
   add_library(${name} OBJECT ${sources})
   set_target_properties(${name} PROPERTIES OV_LAYER ${layer})
-  if(layer MATCHES "^(win|draw|gui)$")
+  if(layer MATCHES "^(win|com|draw|ink|gui|embed)$")
     set_target_properties(${name} PROPERTIES CXX_VISIBILITY_PRESET default)
     ov_precompile(${name} visible)
   else()

@@ -1,8 +1,8 @@
 // Statements that give variables their values.
 #include "constants.h"
-#include "convert.h"
 #include "inplace.h"
 #include "script.h"
+#include "values/convert.h"
 
 namespace quillon {
 

@@ -3,13 +3,13 @@
 // A name without an object means a function of the own type; else one of the object that the own one is part
 // of; else a global function; else a system function; else, when the first argument is an object that has
 // such a function, that one.
-#include "calls.h"
+#include "objmgr/calls.h"
 #include "constants.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 #include "script.h"
 #include "systemtypes.h"
-#include "variables.h"
 
 namespace quillon {
 

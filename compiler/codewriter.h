@@ -2,8 +2,8 @@
 // operands there are.
 #pragma once
 
-#include "pcode.h"
-#include "routinelist.h"
+#include "engine/pcode.h"
+#include "objmgr/routinelist.h"
 
 namespace quillon {
 

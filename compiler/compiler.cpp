@@ -1,9 +1,9 @@
 #include "compiler.h"
 
-#include "calls.h"
-#include "classes.h"
 #include "keepsources.h"
-#include "loader.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
 #include "script.h"
 #include "syntax/blocks.h"
 #include "syntax/parser.h"

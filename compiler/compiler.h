@@ -1,8 +1,8 @@
 // The compiler for those who link it; others look its entries up by name.
 #pragma once
 
-#include "compilercontext.h"
 #include "export.h"
+#include "objmgr/compilercontext.h"
 
 struct OB_BUILD_REQUEST;
 

@@ -1,9 +1,9 @@
 #include "constants.h"
 
-#include "convert.h"
+#include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "variables.h"
+#include "values/convert.h"
 
 namespace quillon {
 

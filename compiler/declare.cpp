@@ -4,17 +4,17 @@
 
 #include "constants.h"
 #include "declareroutine.h"
-#include "fields.h"
 #include "inheritedtypes.h"
-#include "librarylist.h"
 #include "lifetime.h"
-#include "objects.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/objects.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/usualglobals.h"
+#include "objmgr/variables.h"
 #include "parts.h"
-#include "prototypes.h"
 #include "signatures.h"
 #include "systemtypes.h"
-#include "usualglobals.h"
-#include "variables.h"
 
 namespace quillon {
 

@@ -1,10 +1,10 @@
 #include "declareroutine.h"
 
-#include "app.h"
-#include "objects.h"
-#include "prototypes.h"
+#include "app/app.h"
+#include "objmgr/objects.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "systemtypes.h"
-#include "variables.h"
 
 namespace quillon {
 

@@ -2,7 +2,7 @@
 // from.
 #include "keepsources.h"
 
-#include "variables.h"
+#include "objmgr/variables.h"
 
 namespace quillon {
 

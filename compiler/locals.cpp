@@ -1,8 +1,8 @@
 // The variables and constants of a script.
 #include "constants.h"
-#include "debugger.h"
+#include "engine/debugger.h"
+#include "objmgr/variables.h"
 #include "script.h"
-#include "variables.h"
 
 namespace quillon {
 

@@ -1,8 +1,8 @@
 // Loops. What a counting one compares with and adds is computed once, before its first round.
 #include "constants.h"
-#include "convert.h"
 #include "inplace.h"
 #include "script.h"
+#include "values/convert.h"
 
 namespace quillon {
 

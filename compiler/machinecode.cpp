@@ -1,6 +1,6 @@
 #include "compiler.h"
-#include "errornumbers.h"
-#include "linker.h"
+#include "engine/errornumbers.h"
+#include "objmgr/linker.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "parts.h"
 
 #include "constants.h"
-#include "shortcuts.h"
+#include "menus/shortcuts.h"
 #include "syntax/parser.h"
 #include "systemtypes.h"
 

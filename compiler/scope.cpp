@@ -1,10 +1,10 @@
 #include "scope.h"
 
 #include "constants.h"
-#include "fields.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "variables.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 
 namespace quillon {
 

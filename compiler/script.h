@@ -10,7 +10,7 @@
 
 #include "codewriter.h"
 #include "declare.h"
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 #include "scope.h"
 
 namespace quillon {

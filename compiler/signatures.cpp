@@ -1,6 +1,6 @@
 #include "signatures.h"
 
-#include "loader.h"
+#include "objmgr/loader.h"
 
 namespace quillon {
 

@@ -1,7 +1,7 @@
 // The parameters of routines that are declared already, and how they are told to people.
 #pragma once
 
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 #include "types.h"
 
 namespace quillon {

@@ -1,7 +1,7 @@
 // Statements, one after the other, and the ways out of them.
 #include "constants.h"
-#include "convert.h"
 #include "script.h"
+#include "values/convert.h"
 
 namespace quillon {
 

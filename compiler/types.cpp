@@ -1,8 +1,8 @@
 #include "types.h"
 
-#include "convert.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "syntax/habits.h"
+#include "values/convert.h"
 
 namespace quillon {
 

@@ -5,8 +5,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "classes.h"
-#include "names.h"
+#include "objmgr/classes.h"
+#include "objmgr/names.h"
 #include "syntax/syntax.h"
 
 namespace quillon {

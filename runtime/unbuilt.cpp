@@ -1,16 +1,16 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
-#include "app.h"
-#include "assign.h"
-#include "calls.h"
-#include "controls.h"
-#include "engine.h"
-#include "loader.h"
-#include "objects.h"
-#include "ole.h"
-#include "rtdata.h"
-#include "serverhost.h"
-#include "windows.h"
+#include "app/app.h"
+#include "app/rtdata.h"
+#include "app/serverhost.h"
+#include "controls/controls.h"
+#include "engine/engine.h"
+#include "objmgr/calls.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "ole/ole.h"
+#include "values/assign.h"
+#include "windows/windows.h"
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}

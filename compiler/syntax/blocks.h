@@ -5,7 +5,7 @@
 // continuation, so that the parser tells about it.
 #pragma once
 
-#include "librarylist.h"
+#include "objmgr/librarylist.h"
 
 namespace quillon {
 

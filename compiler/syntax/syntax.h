@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <deque>
 
-#include "arrays.h"
+#include "objmgr/arrays.h"
+#include "objmgr/typedef.h"
 #include "scanner.h"
-#include "sqlrecord.h"
-#include "typedef.h"
+#include "sql/sqlrecord.h"
 
 namespace quillon {
 

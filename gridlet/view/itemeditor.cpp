@@ -2,8 +2,8 @@
 
 #include "childfield.h"
 #include "gui/accessible.h"
-#include "gui/controls/edit.h"
-#include "gui/controls/editmask.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 

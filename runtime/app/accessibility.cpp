@@ -1,5 +1,5 @@
 // What the objects of windows and controls tell screen readers. The layer adds what they leave out.
-#include "controls.h"
+#include "controls/controls.h"
 #include "gui/accessible.h"
 #include "procedures.h"
 

@@ -1,20 +1,20 @@
 // A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
 // nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
-#include "applicationruns.h"
+#include "app/applicationruns.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
 
-#include "app.h"
-#include "builds.h"
-#include "engine.h"
-#include "listeners.h"
-#include "processmanager.h"
+#include "app/app.h"
+#include "app/listeners.h"
+#include "app/sessionwindows.h"
+#include "builds/builds.h"
+#include "engine/engine.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/timingobjects.h"
 #include "programlibrary.h"
-#include "sessionwindows.h"
-#include "timingobjects.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

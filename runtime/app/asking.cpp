@@ -1,11 +1,11 @@
-#include "app.h"
+#include "app/app.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "app/sessionwindows.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
-#include "sessionwindows.h"
 #include "win/utf8.h"
 
 namespace {

@@ -1,14 +1,14 @@
 // Programs that are built from the command line.
 #include <filesystem>
 
-#include "builds.h"
-#include "elements.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "names.h"
+#include "builds/builds.h"
+#include "devtools/sources.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 #include "program.h"
 #include "programlibrary.h"
-#include "sources.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
 

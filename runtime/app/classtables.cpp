@@ -1,4 +1,4 @@
-#include "classtables.h"
+#include "app/classtables.h"
 
 #include <algorithm>
 #include <array>

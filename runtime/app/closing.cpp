@@ -1,13 +1,13 @@
 // How a window closes: it asks its script, what it holds and the windows inside of it; then it closes with
 // all that it has opened.
-#include "app.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "frames.h"
-#include "menus.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "menus/menus.h"
+#include "objmgr/callscopes.h"
 #include "procedures.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace app {
 

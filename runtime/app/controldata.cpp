@@ -1,12 +1,12 @@
-#include "controldata.h"
+#include "app/controldata.h"
 
-#include "calls.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "gridlets.h"
-#include "linker.h"
-#include "menus.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "gridlets/gridlets.h"
+#include "menus/menus.h"
+#include "objmgr/calls.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
 // The one procedure that stands before those of all controls.
-#include "app.h"
-#include "controls.h"
-#include "ctlmethods.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "dragging.h"
 #include "draw/painter.h"
 #include "gui/controls/common.h"
 #include "gui/docking.h"
 #include "gui/keys.h"
 #include "procedures.h"
-#include "sessionwindows.h"
-#include "units.h"
-#include "windows.h"
+#include "sysfunc/units.h"
+#include "windows/windows.h"
 
 namespace app {
 

@@ -2,18 +2,18 @@
 // below the pointer is told, and an outline follows it, unless the control has a picture for the pointer. A
 // list shows the outline of what is chosen in it.
 #include "dragging.h"
-#include "app.h"
-#include "arguments.h"
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gui/controls/listview.h"
-#include "gui/controls/treeview.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gui/controls/listview/listview.h"
+#include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
-#include "linker.h"
-#include "sessionwindows.h"
+#include "objmgr/linker.h"
 #include "shr/text.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace app {
 

@@ -1,7 +1,7 @@
 // Dragging controls over others: dragging.cpp. A session drags one at a time.
 #pragma once
 
-#include "controldata.h"
+#include "app/controldata.h"
 
 namespace app {
 

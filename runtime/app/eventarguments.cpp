@@ -1,13 +1,13 @@
 #include "eventarguments.h"
 
-#include "assign.h"
-#include "controls.h"
-#include "convert.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "engine/routineexec.h"
 #include "gui/keys.h"
-#include "objects.h"
-#include "routineexec.h"
-#include "sessionwindows.h"
-#include "units.h"
+#include "objmgr/objects.h"
+#include "sysfunc/units.h"
+#include "values/assign.h"
+#include "values/convert.h"
 #include "win/guard.h"
 
 bool FN_ReadMemory(LPARAM address, void* target, std::size_t size) {

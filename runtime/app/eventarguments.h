@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "events.h"
+#include "app/events.h"
 
 namespace app {
 

@@ -1,17 +1,17 @@
 // Firing events, and the way of a message through its object.
-#include "events.h"
+#include "app/events.h"
 
 #include <unordered_map>
 
-#include "app.h"
-#include "classes.h"
-#include "controls.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "engine/routineexec.h"
 #include "eventarguments.h"
-#include "linker.h"
-#include "menus.h"
-#include "objects.h"
-#include "routineexec.h"
-#include "sessionwindows.h"
+#include "menus/menus.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "toldmessage.h"
 
 namespace {

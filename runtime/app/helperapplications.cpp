@@ -5,13 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "app.h"
-#include "applicationruns.h"
+#include "app/app.h"
+#include "app/applicationruns.h"
+#include "app/postedrequest.h"
+#include "app/sessionwindows.h"
 #include "gui/window.h"
-#include "postedrequest.h"
-#include "processmanager.h"
-#include "requestqueue.h"
-#include "sessionwindows.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/requestqueue.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "app.h"
+#include "app/app.h"
 #include "systemtypes.h"
 #include "win/sync.h"
 

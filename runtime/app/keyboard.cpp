@@ -1,11 +1,11 @@
 // Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
 // window around it.
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
 #include "procedures.h"
 #include "shr/text.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace app {
 

@@ -1,11 +1,11 @@
-#include "app.h"
-#include "frames.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
 #include "gui/docking.h"
-#include "menus.h"
-#include "ole.h"
-#include "sessionwindows.h"
+#include "menus/menus.h"
+#include "ole/ole.h"
 #include "win/sync.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace {
 

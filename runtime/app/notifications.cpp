@@ -1,11 +1,11 @@
 // What controls tell the window or user object that they stand in.
-#include "app.h"
-#include "controls.h"
+#include "app/app.h"
+#include "controls/controls.h"
 #include "dragging.h"
+#include "extension/visualextensions.h"
 #include "gui/keys.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "toldmessage.h"
-#include "visualextensions.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include "plugins.h"
 
-#include "app.h"
-#include "callscopes.h"
-#include "context.h"
-#include "engine.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "engine/engine.h"
 #include "gui/window.h"
-#include "objects.h"
-#include "requestqueue.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/context.h"
+#include "objmgr/objects.h"
+#include "objmgr/requestqueue.h"
+#include "windows/windows.h"
 
 namespace {
 

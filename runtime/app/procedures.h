@@ -1,7 +1,7 @@
 // The procedures of windows and controls, and what they share.
 #pragma once
 
-#include "events.h"
+#include "app/events.h"
 
 namespace app {
 

@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <new>
 
-#include "builds.h"
-#include "libraryfiles.h"
-#include "session.h"
+#include "builds/builds.h"
+#include "devtools/sources.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/session.h"
 #include "shr/library.h"
-#include "sources.h"
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;

@@ -5,13 +5,13 @@
 #include <cstdio>
 #include <new>
 
-#include "activities.h"
-#include "app.h"
-#include "applicationruns.h"
-#include "libraryfiles.h"
+#include "app/app.h"
+#include "app/applicationruns.h"
+#include "objmgr/libraryfiles.h"
 #include "program.h"
 #include "programlibrary.h"
 #include "shr/process.h"
+#include "tracing/activities.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

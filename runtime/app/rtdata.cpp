@@ -1,8 +1,8 @@
-#include "rtdata.h"
+#include "app/rtdata.h"
 
-#include "app.h"
-#include "engine.h"
-#include "sessionwindows.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "engine/engine.h"
 #include "win/sync.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {

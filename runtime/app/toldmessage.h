@@ -5,8 +5,8 @@
 
 #include <array>
 
-#include "app.h"
-#include "callscopes.h"
+#include "app/app.h"
+#include "objmgr/callscopes.h"
 #include "systemtypes.h"
 
 namespace app {

@@ -1,15 +1,15 @@
 // The procedure of windows: their life, activity, place, input, and what controls tell them.
-#include "app.h"
-#include "controls.h"
-#include "conversations.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "conversations/conversations.h"
 #include "draw/painter.h"
-#include "frames.h"
 #include "gui/gui.h"
 #include "gui/pointers.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "procedures.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace app {
 

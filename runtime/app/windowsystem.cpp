@@ -1,10 +1,10 @@
 // What the rest of the runtime, and hosts, ask of a session's windows as a whole.
-#include "app.h"
-#include "controls.h"
-#include "engine.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "engine/engine.h"
 #include "gui/window.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 std::uint32_t FN_RtSuspended(COB_THIS* session) {
     return windows_of(session) ? windows_of(session)->suspended : 0;

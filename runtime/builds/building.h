@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "builds.h"
+#include "builds/builds.h"
 
 namespace builds {
 

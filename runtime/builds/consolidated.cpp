@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <memory>
 
-#include "elements.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "names.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 #include "project.h"
 #include "shr/text.h"
 #include "shr/textfile.h"

@@ -5,11 +5,11 @@
 // They are written with that, and the program entry gives each the same id again when the program starts.
 #include <algorithm>
 
-#include "elements.h"
-#include "errornumbers.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "names.h"
+#include "engine/errornumbers.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 #include "programentry.h"
 #include "project.h"
 #include "win/module.h"

@@ -1,13 +1,13 @@
 // Libraries without sources.
 #include "building.h"
-#include "elements.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "libraryfiles.h"
-#include "names.h"
+#include "devtools/sources.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/names.h"
 #include "shr/text.h"
-#include "sources.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/sync.h"
 
 namespace {

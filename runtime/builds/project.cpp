@@ -1,8 +1,8 @@
 #include "project.h"
 
-#include "elements.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "systemtypes.h"
 
 namespace builds {

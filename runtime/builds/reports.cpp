@@ -1,9 +1,9 @@
 // Reports of what objects name: classes, functions and Gridlets.
-#include "builds.h"
-#include "elements.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "names.h"
+#include "builds/builds.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
 #include "resources.h"
 #include "systemtypes.h"
 

@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <optional>
 
-#include "classes.h"
-#include "constantpool.h"
-#include "convert.h"
-#include "elements.h"
-#include "errornumbers.h"
-#include "fields.h"
-#include "gridlets.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "names.h"
-#include "programfiles.h"
+#include "engine/errornumbers.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/classes.h"
+#include "objmgr/constantpool.h"
+#include "objmgr/elements.h"
+#include "objmgr/fields.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/names.h"
+#include "sysfunc/programfiles.h"
+#include "values/convert.h"
 #include "win/file.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "group.h"
+#include "objmgr/group.h"
 
 struct shr_lib;
 

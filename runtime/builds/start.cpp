@@ -1,13 +1,13 @@
 // The start of an executable: its groups get the ids that they were written with, so what they refer to in
 // each other needs no search.
-#include "builds.h"
-#include "classes.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "names.h"
+#include "builds/builds.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
 #include "programentry.h"
 #include "win/path.h"
 

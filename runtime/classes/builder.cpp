@@ -6,9 +6,9 @@
 // The library is the first one of the session that makes it, so that it needs no other.
 #include "declare.h"
 #include "exports.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "session.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/session.h"
 #include "shr/library.h"
 
 using namespace classes;

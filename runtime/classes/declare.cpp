@@ -1,8 +1,8 @@
 #include "declare.h"
 
-#include "classes.h"
-#include "librarylist.h"
-#include "variables.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/variables.h"
 
 namespace classes {
 

@@ -7,9 +7,9 @@
 // Mistakes go to the declarations; the group is then of no use.
 #pragma once
 
-#include "fields.h"
 #include "numbers.h"
-#include "prototypes.h"
+#include "objmgr/fields.h"
+#include "objmgr/prototypes.h"
 
 namespace classes {
 

@@ -11,7 +11,7 @@
 #include <variant>
 #include <vector>
 
-#include "typedef.h"
+#include "objmgr/typedef.h"
 
 namespace classes {
 

@@ -1,4 +1,4 @@
-// The tables behind runtime/h/classtables.h, as text for the compiler. Numbers of the window layer stand in
+// The tables behind runtime/h/app/classtables.h, as text for the compiler. Numbers of the window layer stand in
 // them by name.
 #pragma once
 

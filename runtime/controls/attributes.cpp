@@ -1,11 +1,11 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
-#include "controls.h"
-#include "menus.h"
-#include "objects.h"
+#include "controls/controls.h"
+#include "menus/menus.h"
+#include "objmgr/objects.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Month calendars and date pickers.
-#include "gui/controls/calendar.h"
+#include "gui/controls/dates/calendar.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gui/controls/datepicker.h"
-#include "gui/controls/days.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gui/controls/dates/datepicker.h"
+#include "gui/controls/dates/days.h"
 #include "toldvalues.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

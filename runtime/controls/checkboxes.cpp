@@ -2,11 +2,11 @@
 //
 // Radio buttons of one holder belong together when they stand in the same group box, or in none: checking an
 // automatic one unchecks the others, the arrow keys go through them, and the Tab key stops at one of them.
-#include "controls.h"
-#include "gui/controls/button.h"
+#include "controls/controls.h"
+#include "gui/controls/button/button.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

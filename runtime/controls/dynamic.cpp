@@ -1,12 +1,12 @@
 // Controls that scripts open in a window, a user object or a tab that is open, and close again.
-#include "arrays.h"
-#include "assign.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "ctlmethods.h"
-#include "linker.h"
-#include "objects.h"
-#include "windows.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "objmgr/arrays.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
+#include "values/assign.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Edit masks. One has either buttons that step its value or a calendar that drops down.
-#include "gui/controls/editmask.h"
+#include "gui/controls/masks/editmask.h"
 
 #include "edits.h"
-#include "gui/controls/calendar.h"
-#include "windows.h"
+#include "gui/controls/dates/calendar.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What edits and edit masks do alike.
 #pragma once
 
-#include "controls.h"
+#include "controls/controls.h"
 
 class edit_family : public control_family {
   public:

@@ -1,4 +1,4 @@
-#include "controls.h"
+#include "controls/controls.h"
 #include "systemtypes.h"
 
 const control_family& family_of(std::uint16_t class_id) {
@@ -8,7 +8,7 @@ const control_family& family_of(std::uint16_t class_id) {
 #define OV_FAMILY(function, its_class) \
     case system_type::its_class::id:   \
         return function();
-#include "controlfamilies.def"
+#include "controls/controlfamilies.def"
 #undef OV_FAMILY
         default: return without_own_steps;
     }

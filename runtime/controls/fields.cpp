@@ -1,8 +1,8 @@
-#include "arrays.h"
-#include "controls.h"
-#include "convert.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Graphs, which the Gridlet engine paints as their fields say, and animations, whose pictures come from
 // elsewhere: they show their ground.
-#include "controls.h"
-#include "convert.h"
+#include "controls/controls.h"
 #include "gridletgraph.h"
-#include "gridlets.h"
-#include "gui/controls/button.h"
+#include "gridlets/gridlets.h"
+#include "gui/controls/button/button.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "values/convert.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "hyperlinks.h"
 
-#include "context.h"
-#include "controls.h"
+#include "controls/controls.h"
+#include "objmgr/context.h"
 #include "shr/process.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 void tell_address(FN_CTLDATA& link, std::uint32_t message) {
     const bool ends = message == WM_MOUSELEAVE || message == WM_DESTROY;

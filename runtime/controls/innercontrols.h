@@ -1,7 +1,7 @@
 // User objects and tabs hold other controls, whose window hears of them all the same.
 #pragma once
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "gui/keys.h"
 
 // What a control inside tells or asks goes on to the holder's own parent, which answers. Nothing for other

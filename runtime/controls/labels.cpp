@@ -1,9 +1,9 @@
 // Static texts, hyperlinks and group boxes.
-#include "controls.h"
-#include "gui/controls/button.h"
+#include "controls/controls.h"
+#include "gui/controls/button/button.h"
 #include "hyperlinks.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gui/controls/combobox.h"
-#include "gui/controls/listbox.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/keys.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "typedtexts.h"
 
 namespace {

@@ -1,7 +1,7 @@
-#include "gui/controls/listview.h"
+#include "gui/controls/listview/listview.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
 #include "toldvalues.h"
 

@@ -1,18 +1,18 @@
 // Making controls, and their end.
 #include <deque>
 
-#include "app.h"
-#include "arrays.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "ctlmethods.h"
-#include "frames.h"
-#include "gui/controls/button.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "extension/visualextensions.h"
+#include "gui/controls/button/button.h"
 #include "gui/tips.h"
-#include "linker.h"
-#include "sessionwindows.h"
-#include "visualextensions.h"
-#include "windows.h"
+#include "objmgr/arrays.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace {
 

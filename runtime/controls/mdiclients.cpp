@@ -1,5 +1,5 @@
 // The area of a frame that holds its sheets.
-#include "controls.h"
+#include "controls/controls.h"
 
 namespace {
 

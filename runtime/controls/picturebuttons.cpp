@@ -1,7 +1,7 @@
-#include "gui/controls/button.h"
+#include "gui/controls/button/button.h"
 #include "shownpicture.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Pictures, also those that are hyperlinks.
-#include "arguments.h"
-#include "gui/controls/button.h"
+#include "gui/controls/button/button.h"
 #include "hyperlinks.h"
 #include "shownpicture.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Command and picture buttons. One of a window is pressed by the Enter key and looks so: that whose attribute
 // `default` is set, or whichever has the focus.
-#include "controls.h"
-#include "gui/controls/button.h"
+#include "controls/controls.h"
+#include "gui/controls/button/button.h"
 #include "shownpicture.h"
 #include "systemtypes.h"
 

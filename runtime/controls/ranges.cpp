@@ -2,7 +2,7 @@
 // and the field tells what the control has made of it.
 #include "gui/controls/ranges.h"
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "systemtypes.h"
 
 namespace {

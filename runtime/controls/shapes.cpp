@@ -1,11 +1,11 @@
 // Lines, ovals, rectangles and round rectangles. They have no window: what holds them paints them above its
 // own ground and below its controls, as their fields tell at that moment.
-#include "controls.h"
+#include "controls/controls.h"
 #include "draw/painter.h"
 #include "gui/window.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

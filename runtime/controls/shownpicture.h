@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "draw/picture.h"
 
 // Null when there is none, or it can't be read.

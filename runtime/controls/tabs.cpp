@@ -1,8 +1,8 @@
 // Tabs. Their pages are user objects; ctlmethods.h has what happens to these.
-#include "gui/controls/tabs.h"
+#include "gui/controls/tabs/tabs.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "innercontrols.h"
 #include "toldvalues.h"
 

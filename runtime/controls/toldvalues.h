@@ -2,8 +2,8 @@
 // types already.
 #pragma once
 
-#include "events.h"
-#include "objects.h"
+#include "app/events.h"
+#include "objmgr/objects.h"
 
 // The record that a notification points to; a script may have made the address up.
 template <typename Record>

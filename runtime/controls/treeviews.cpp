@@ -1,11 +1,11 @@
 // Tree views. An item that opens for the first time is asked for what belongs to it: `itempopulate`.
-#include "gui/controls/treeview.h"
+#include "gui/controls/treeview/treeview.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
+#include "sysfunc/units.h"
 #include "toldvalues.h"
-#include "units.h"
 
 namespace {
 

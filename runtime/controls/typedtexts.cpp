@@ -1,6 +1,6 @@
 #include "typedtexts.h"
 
-#include "controls.h"
+#include "controls/controls.h"
 
 std::u16string FN_CtlText(HWND window) {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);

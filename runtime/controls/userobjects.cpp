@@ -1,14 +1,14 @@
 // User objects: areas with controls of their own. Those whose holder is a tab are its pages. Programs may
 // name window classes of other libraries for them; there are none here, which shows as a white area.
 // Extensions make the windows of their classes themselves.
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "draw/painter.h"
+#include "extension/visualextensions.h"
 #include "gui/window.h"
 #include "gui/windowclass.h"
 #include "innercontrols.h"
-#include "visualextensions.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

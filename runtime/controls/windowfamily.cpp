@@ -1,12 +1,12 @@
 // Windows, as far as their attributes go.
-#include "callscopes.h"
-#include "controls.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "controls/controls.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "gui/window.h"
-#include "linker.h"
-#include "menus.h"
-#include "windows.h"
+#include "menus/menus.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <atomic>
 #include <chrono>
 
-#include "app.h"
+#include "app/app.h"
 #include "gui/pointers.h"
-#include "linker.h"
-#include "objects.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
 #include "talk.h"
 

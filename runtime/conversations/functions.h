@@ -1,9 +1,9 @@
 // What the functions of both sides share. Each is also a method of windows: that window talks then.
 #pragma once
 
-#include "arguments.h"
-#include "errornumbers.h"
-#include "linker.h"
+#include "engine/errornumbers.h"
+#include "objmgr/linker.h"
+#include "sysfunc/arguments.h"
 #include "talk.h"
 
 namespace conversations {

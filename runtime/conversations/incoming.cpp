@@ -1,8 +1,8 @@
 // Messages from partners, and the events that tell scripts of them.
 #include <algorithm>
 
-#include "conversations.h"
-#include "events.h"
+#include "app/events.h"
+#include "conversations/conversations.h"
 #include "shr/text.h"
 #include "talk.h"
 

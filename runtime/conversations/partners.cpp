@@ -6,7 +6,7 @@
 #include <system_error>
 #include <thread>
 
-#include "conversations.h"
+#include "conversations/conversations.h"
 #include "shr/text.h"
 #include "win/error.h"
 #include "win/sync.h"

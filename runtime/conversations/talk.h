@@ -7,8 +7,8 @@
 
 #include <optional>
 
+#include "app/sessionwindows.h"
 #include "partners.h"
-#include "sessionwindows.h"
 
 namespace conversations {
 

@@ -2,11 +2,11 @@
 //
 // A calendar keeps no bold days: it asks for those of the months that come into view, and gets them anew when
 // a script changes them.
-#include "gui/controls/calendar.h"
+#include "gui/controls/dates/calendar.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gui/controls/days.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gui/controls/dates/days.h"
 #include "method.h"
 
 using namespace ctlmethods;

@@ -1,8 +1,8 @@
 // Methods of date pickers.
-#include "gui/controls/datepicker.h"
+#include "gui/controls/dates/datepicker.h"
 
-#include "controls.h"
-#include "ctlmethods.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "method.h"
 
 using namespace ctlmethods;

@@ -1,9 +1,9 @@
 // Methods that only edit masks have.
-#include "gui/controls/editmask.h"
+#include "gui/controls/masks/editmask.h"
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "method.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/number.h"
 
 using namespace ctlmethods;

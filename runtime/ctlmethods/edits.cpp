@@ -1,8 +1,8 @@
 // Methods of edits, and of drop-downs that work on their edit. Positions and lines count from 1.
-#include "gui/controls/edit.h"
+#include "gui/controls/edit/edit.h"
 
-#include "controls.h"
-#include "gui/controls/combobox.h"
+#include "controls/controls.h"
+#include "gui/controls/combobox/combobox.h"
 #include "method.h"
 
 using namespace ctlmethods;

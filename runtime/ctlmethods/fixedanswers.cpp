@@ -2,7 +2,7 @@
 // asked or led by scripts. There is no ink, so its controls fail and have nothing.
 // Gridlets have no columns of ink, OLE objects or formatted text, and neither ADO nor web services to read
 // from.
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 namespace {

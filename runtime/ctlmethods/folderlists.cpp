@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "controls.h"
-#include "gui/controls/combobox.h"
+#include "controls/controls.h"
+#include "gui/controls/combobox/combobox.h"
 #include "method.h"
 #include "rowmessages.h"
 #include "shr/text.h"

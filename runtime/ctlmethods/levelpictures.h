@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "gui/controls/treeview.h"
+#include "gui/controls/treeview/treeview.h"
 
 namespace ctlmethods {
 

@@ -1,12 +1,12 @@
 // Methods on the columns and pictures of a list view.
-#include "assign.h"
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gui/controls/listview.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gui/controls/listview/listview.h"
 #include "method.h"
 #include "pictures.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
+#include "values/assign.h"
 
 using namespace ctlmethods;
 

@@ -1,13 +1,13 @@
 // Methods on the rows of a list view.
-#include "gui/controls/listview.h"
+#include "gui/controls/listview/listview.h"
 
-#include "ctlmethods.h"
+#include "ctlmethods/ctlmethods.h"
 #include "method.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "rowvalues.h"
 #include "sorting.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
 
 using namespace ctlmethods;
 using gui::LVITEMW;

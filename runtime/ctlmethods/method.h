@@ -24,9 +24,9 @@
 #include <tuple>
 #include <type_traits>
 
-#include "arguments.h"
-#include "controldata.h"
-#include "session.h"
+#include "app/controldata.h"
+#include "objmgr/session.h"
+#include "sysfunc/arguments.h"
 #include "win/message.h"
 
 namespace ctlmethods {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "method.h"
-#include "units.h"
-#include "windows.h"
+#include "sysfunc/units.h"
+#include "windows/windows.h"
 
 namespace ctlmethods {
 

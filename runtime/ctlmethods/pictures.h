@@ -5,7 +5,7 @@
 #include <memory>
 #include <string_view>
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "draw/picturelist.h"
 #include "method.h"
 

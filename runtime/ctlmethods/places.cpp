@@ -1,14 +1,14 @@
 // Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
-#include "app.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "linker.h"
-#include "menus.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "menus/menus.h"
 #include "method.h"
-#include "sessionwindows.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace ctlmethods;
 

@@ -1,7 +1,7 @@
 // Methods of progress bars and track bars. The attributes follow what the control has made of it.
 #include "gui/controls/ranges.h"
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "method.h"
 
 using namespace ctlmethods;

@@ -4,9 +4,9 @@
 
 #include <unordered_map>
 
-#include "controls.h"
-#include "objects.h"
-#include "routineexec.h"
+#include "controls/controls.h"
+#include "engine/routineexec.h"
+#include "objmgr/objects.h"
 
 namespace ctlmethods {
 

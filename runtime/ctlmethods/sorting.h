@@ -1,7 +1,7 @@
 // How the object of a list view or a tree view wants its rows.
 #pragma once
 
-#include "controls.h"
+#include "controls/controls.h"
 
 namespace ctlmethods {
 

@@ -2,15 +2,15 @@
 //
 // Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
 // that of the chosen one shows.
-#include "gui/controls/tabs.h"
+#include "gui/controls/tabs/tabs.h"
 
-#include "ctlmethods.h"
+#include "ctlmethods/ctlmethods.h"
 #include "method.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "pictures.h"
 #include "shr/text.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace ctlmethods;
 

@@ -1,5 +1,5 @@
 // Methods on the pictures of a tree view.
-#include "ctlmethods.h"
+#include "ctlmethods/ctlmethods.h"
 #include "levelpictures.h"
 #include "method.h"
 #include "pictures.h"

@@ -1,11 +1,11 @@
 // Methods on the items of a tree view. Scripts name them by the numbers that the control gives them; 0 is
 // what those of the first level belong to.
-#include "gui/controls/treeview.h"
+#include "gui/controls/treeview/treeview.h"
 
-#include "ctlmethods.h"
+#include "ctlmethods/ctlmethods.h"
 #include "levelpictures.h"
 #include "method.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "rowvalues.h"
 #include "sorting.h"
 #include "systemtypes.h"

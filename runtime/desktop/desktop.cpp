@@ -2,17 +2,17 @@
 #include <algorithm>
 #include <optional>
 
-#include "app.h"
-#include "arguments.h"
-#include "arrays.h"
-#include "controls.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "gui/pointers.h"
-#include "namedpointer.h"
-#include "sessionwindows.h"
+#include "objmgr/arrays.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/namedpointer.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 

@@ -1,7 +1,7 @@
 // The dialogs in which the user picks files or a folder. 1: picked, 0: declined, -1: there is no dialog.
-#include "arguments.h"
+#include "app/sessionwindows.h"
 #include "gui/dialogs.h"
-#include "sessionwindows.h"
+#include "sysfunc/arguments.h"
 #include "win/path.h"
 
 using namespace sysfunc;

@@ -1,16 +1,16 @@
 // Printing by scripts. Jobs and fonts go by numbers, and belong to the session.
 #include <algorithm>
 
-#include "app.h"
-#include "arguments.h"
-#include "controls.h"
-#include "gridlets.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "desktop/printers.h"
+#include "gridlets/gridlets.h"
 #include "printedjob.h"
-#include "printers.h"
-#include "sessionwindows.h"
 #include "shr/ansi.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 using desktop::printed_job;

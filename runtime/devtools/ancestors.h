@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace devtools {
 

@@ -8,15 +8,15 @@
 #include <set>
 
 #include "ancestors.h"
-#include "classes.h"
-#include "elements.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "names.h"
-#include "tracecategories.h"
-#include "usualglobals.h"
+#include "objmgr/classes.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
+#include "objmgr/usualglobals.h"
+#include "tracing/tracecategories.h"
 #include "varinfo.h"
 
 namespace {

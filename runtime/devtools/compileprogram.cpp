@@ -13,11 +13,11 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
-#include "compilermessages.h"
-#include "compiletogether.h"
-#include "gridlets.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
+#include "devtools/compilermessages.h"
+#include "devtools/compiletogether.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
 #include "win/error.h"

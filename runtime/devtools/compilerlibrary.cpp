@@ -1,7 +1,7 @@
 #include "compilerlibrary.h"
 
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "shr/dynlib.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The compiler library, which is loaded when first needed and then stays. Its functions are found by name.
 #pragma once
 
-#include "sources.h"
+#include "devtools/sources.h"
 
 namespace devtools {
 

@@ -1,11 +1,11 @@
-#include "compiletogether.h"
+#include "devtools/compiletogether.h"
 
 #include "compilerlibrary.h"
-#include "compilermessages.h"
-#include "editing.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "names.h"
+#include "devtools/compilermessages.h"
+#include "objmgr/editing.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What the dumps of groups share: lines of one category in the session's text trace.
 #pragma once
 
-#include "group.h"
+#include "objmgr/group.h"
 #include "shr/trace.h"
 
 namespace devtools {

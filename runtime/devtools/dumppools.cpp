@@ -1,6 +1,6 @@
 // Constant pools in dumps. A pool notes where its items lie, but for texts, which fill the room between them.
-#include "arrays.h"
 #include "dumpoutput.h"
+#include "objmgr/arrays.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "shr/format.h"

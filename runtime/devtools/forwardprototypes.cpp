@@ -1,6 +1,6 @@
-#include "groupsource.h"
+#include "devtools/groupsource.h"
+#include "objmgr/sourcetexts.h"
 #include "shr/text.h"
-#include "sourcetexts.h"
 
 namespace {
 

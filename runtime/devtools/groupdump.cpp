@@ -1,14 +1,14 @@
 // Readable listings of groups, for those who look for faults in the compiler or the loader. They go to the
 // session's text trace: the tables of a group in one category, its classes and their code in two others.
-#include "arguments.h"
 #include "dumpoutput.h"
-#include "linker.h"
-#include "loader.h"
-#include "pcode.h"
-#include "prototypes.h"
+#include "engine/pcode.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "shr/format.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "sysfunc/arguments.h"
+#include "tracing/tracecategories.h"
 
 using namespace devtools;
 

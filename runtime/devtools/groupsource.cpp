@@ -1,8 +1,8 @@
 // The order of the texts is that in which they are read: declarations of the whole group, structures,
 // variables of the group, then each class with its own declarations and its scripts.
-#include "groupsource.h"
+#include "devtools/groupsource.h"
 
-#include "sourcetexts.h"
+#include "objmgr/sourcetexts.h"
 
 using devtools::source_piece;
 using objmgr::for_each_declared_type;

@@ -2,11 +2,11 @@
 
 #include "ancestors.h"
 #include "compilelists.h"
-#include "elements.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "names.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
 #include "systemtypes.h"
 #include "varinfo.h"
 

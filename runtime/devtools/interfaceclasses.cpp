@@ -1,18 +1,18 @@
 // Classes that stand for others: proxies, through which another program reaches an object, and interfaces.
 #include <cstring>
 
-#include "classes.h"
-#include "editing.h"
+#include "devtools/sources.h"
 #include "interopdefinitions.h"
 #include "interopstring.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
 #include "membertext.h"
-#include "prototypes.h"
-#include "slots.h"
-#include "sources.h"
+#include "objmgr/classes.h"
+#include "objmgr/editing.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/slots.h"
 #include "systemtypes.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "builds.h"
+#include "builds/builds.h"
 #include "compilerlibrary.h"
 
 namespace {

@@ -3,12 +3,12 @@
 #include <charconv>
 #include <cstring>
 
-#include "arrays.h"
-#include "convert.h"
-#include "prototypes.h"
+#include "objmgr/arrays.h"
+#include "objmgr/prototypes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "shr/format.h"
+#include "values/convert.h"
 #include "varinfo.h"
 
 namespace {

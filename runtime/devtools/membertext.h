@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "fields.h"
+#include "objmgr/fields.h"
 
 namespace devtools {
 

@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "compilelists.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "names.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 #include "shr/text.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // Orphans: items of an inherited menu whose item in the ancestor is gone.
-#include "classes.h"
-#include "editing.h"
-#include "globalsymbols.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "sources.h"
+#include "devtools/sources.h"
+#include "objmgr/classes.h"
+#include "objmgr/editing.h"
+#include "objmgr/globalsymbols.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // What development tools ask about events and functions.
-#include "app.h"
-#include "classes.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "app/app.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "varinfo.h"
 
 using objmgr::without_mark;

@@ -1,14 +1,14 @@
-#include "queries.h"
+#include "devtools/queries.h"
 
 #include <bit>
 
-#include "fields.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "varinfo.h"
 
 namespace {

@@ -1,12 +1,12 @@
 // The scripts of a class, by the slots of its virtual table.
-#include "classes.h"
-#include "editing.h"
-#include "groupsource.h"
-#include "linker.h"
-#include "prototypes.h"
-#include "sources.h"
+#include "devtools/groupsource.h"
+#include "devtools/sources.h"
+#include "objmgr/classes.h"
+#include "objmgr/editing.h"
+#include "objmgr/linker.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "storedtext.h"
-#include "variables.h"
 
 using namespace devtools;
 

@@ -1,11 +1,11 @@
 // What the development tools ask about the source of an entry.
-#include "classes.h"
-#include "editing.h"
-#include "groupsource.h"
-#include "linker.h"
-#include "loader.h"
-#include "sources.h"
-#include "sourcetexts.h"
+#include "devtools/groupsource.h"
+#include "devtools/sources.h"
+#include "objmgr/classes.h"
+#include "objmgr/editing.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/sourcetexts.h"
 
 namespace {
 

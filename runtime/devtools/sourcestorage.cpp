@@ -1,8 +1,8 @@
 // The texts of a group's source that are no scripts. Those of the whole group lie with types made for them. A
 // group reads its source before it is given another text: whoever writes it back would lose all the rest.
-#include "editing.h"
-#include "loader.h"
-#include "sources.h"
+#include "devtools/sources.h"
+#include "objmgr/editing.h"
+#include "objmgr/loader.h"
 #include "storedtext.h"
 
 using namespace devtools;

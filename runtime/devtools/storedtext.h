@@ -1,7 +1,7 @@
 // Texts in the records of a group.
 #pragma once
 
-#include "loader.h"
+#include "objmgr/loader.h"
 
 namespace devtools {
 

@@ -1,16 +1,16 @@
 // Local, shared and global variables for the debugger. A variable that stands for another is told with the
 // value of that one.
-#include "assign.h"
-#include "calls.h"
-#include "classes.h"
-#include "convert.h"
-#include "fields.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
 #include "shr/text.h"
-#include "variables.h"
+#include "values/assign.h"
+#include "values/convert.h"
 #include "varinfo.h"
 
 using devtools::give_array;

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "queries.h"
+#include "devtools/queries.h"
 
 namespace devtools {
 

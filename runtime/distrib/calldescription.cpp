@@ -1,18 +1,18 @@
 #include "calldescription.h"
 
-#include "assign.h"
-#include "calls.h"
-#include "crossing.h"
-#include "fields.h"
-#include "loader.h"
 #include "marshalerhalf.h"
 #include "objectsinmessages.h"
+#include "objmgr/calls.h"
+#include "objmgr/crossing.h"
+#include "objmgr/fields.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
 #include "peersession.h"
-#include "prototypes.h"
-#include "remoteobject.h"
 #include "replies.h"
 #include "valueforms.h"
-#include "variables.h"
+#include "values/assign.h"
 
 namespace distrib {
 

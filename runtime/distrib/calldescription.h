@@ -1,7 +1,7 @@
 // The caller's half of a call: writes the request, and reads the reply.
 #pragma once
 
-#include "marshaling.h"
+#include "objmgr/marshaling.h"
 
 namespace distrib {
 

@@ -1,6 +1,6 @@
 #include "connection.h"
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "shr/bytes.h"
 #include "win/sync.h"
 

@@ -1,9 +1,9 @@
 // The functions of the classes `connection` and `connectionlistener`. While a program is built they do
 // nothing.
-#include "arguments.h"
-#include "classes.h"
 #include "clientconnection.h"
+#include "objmgr/classes.h"
 #include "serverlistener.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 using namespace distrib;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "connectiontrace.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 

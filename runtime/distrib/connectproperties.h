@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "status.h"
+#include "objmgr/status.h"
 
 namespace distrib {
 

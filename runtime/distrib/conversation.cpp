@@ -1,11 +1,11 @@
 #include "conversation.h"
 
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "interopids.h"
 #include "interopstring.h"
+#include "objmgr/requestqueue.h"
 #include "receivedcall.h"
-#include "requestqueue.h"
 
 namespace distrib {
 

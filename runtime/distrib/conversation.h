@@ -13,8 +13,8 @@
 #include <unordered_set>
 
 #include "connection.h"
-#include "localsession.h"
-#include "request.h"
+#include "objmgr/localsession.h"
+#include "objmgr/request.h"
 #include "sessionmessage.h"
 
 struct rt_error_record;

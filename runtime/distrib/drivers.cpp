@@ -4,7 +4,7 @@
 #include <mutex>
 #include <vector>
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "sessionmessage.h"
 #include "shr/dynlib.h"
 #include "win/sync.h"

@@ -9,7 +9,7 @@
 #include <string_view>
 #include <variant>
 
-#include "status.h"
+#include "objmgr/status.h"
 
 namespace distrib {
 

@@ -1,5 +1,5 @@
 #include "listener.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 
 #include <algorithm>
 #include <system_error>

@@ -4,8 +4,8 @@
 
 #include <atomic>
 
-#include "marshaling.h"
-#include "slots.h"
+#include "objmgr/marshaling.h"
+#include "objmgr/slots.h"
 
 namespace distrib {
 

@@ -23,9 +23,9 @@
 #include <string_view>
 #include <vector>
 
+#include "objmgr/status.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "status.h"
 
 namespace distrib {
 

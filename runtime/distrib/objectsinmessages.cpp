@@ -1,13 +1,13 @@
 #include "objectsinmessages.h"
 
-#include "crossing.h"
-#include "engine.h"
-#include "group.h"
-#include "linker.h"
+#include "engine/engine.h"
+#include "engine/pendingexception.h"
+#include "engine/runstate.h"
+#include "objmgr/crossing.h"
+#include "objmgr/group.h"
+#include "objmgr/linker.h"
+#include "objmgr/remoteobject.h"
 #include "peersession.h"
-#include "pendingexception.h"
-#include "remoteobject.h"
-#include "runstate.h"
 #include "systemtypes.h"
 
 namespace distrib {

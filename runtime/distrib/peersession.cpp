@@ -1,7 +1,7 @@
 #include "peersession.h"
 
 #include "calldescription.h"
-#include "engine.h"
+#include "engine/engine.h"
 #include "replies.h"
 
 namespace distrib {

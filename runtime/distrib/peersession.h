@@ -3,9 +3,9 @@
 #pragma once
 
 #include "conversation.h"
-#include "crossing.h"
-#include "marshaling.h"
-#include "value.h"
+#include "objmgr/crossing.h"
+#include "objmgr/marshaling.h"
+#include "values/value.h"
 
 namespace distrib {
 

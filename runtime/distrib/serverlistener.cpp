@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "crossing.h"
-#include "errornumbers.h"
-#include "listeners.h"
+#include "app/listeners.h"
+#include "engine/errornumbers.h"
+#include "objmgr/crossing.h"
 #include "serverend.h"
 #include "sessionwork.h"
 

@@ -3,7 +3,7 @@
 
 #include "connectionsettings.h"
 #include "listener.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace distrib {
 

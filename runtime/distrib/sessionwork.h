@@ -5,7 +5,7 @@
 
 #include <functional>
 
-#include "request.h"
+#include "objmgr/request.h"
 
 namespace distrib {
 

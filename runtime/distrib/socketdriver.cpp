@@ -15,7 +15,7 @@
 #include <thread>
 
 #include "driver.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "readingturn.h"
 #include "records.h"
 #include "win/error.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shr/datetime.h"
-#include "value.h"
+#include "values/value.h"
 
 namespace distrib {
 

@@ -1,10 +1,10 @@
 #include <cstring>
 
-#include "arrays.h"
-#include "classes.h"
-#include "crossing.h"
-#include "linker.h"
-#include "loader.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/crossing.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "systemtypes.h"
 #include "valueforms.h"
 #include "values.h"

@@ -17,7 +17,7 @@
 #include "connectiontrace.h"
 #include "failures.h"
 #include "message.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace distrib {
 

@@ -1,12 +1,12 @@
 #include "valuetrace.h"
 
-#include "arrays.h"
-#include "classes.h"
-#include "numbers.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
 #include "shr/format.h"
 #include "shr/number.h"
 #include "valueforms.h"
+#include "values/numbers.h"
 
 namespace distrib {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "connectiontrace.h"
-#include "value.h"
+#include "values/value.h"
 
 namespace distrib {
 

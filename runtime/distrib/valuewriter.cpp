@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "arrays.h"
-#include "classes.h"
-#include "crossing.h"
-#include "loader.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/crossing.h"
+#include "objmgr/loader.h"
 #include "valueforms.h"
 #include "values.h"
 #include "valuetrace.h"

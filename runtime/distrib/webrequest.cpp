@@ -1,10 +1,10 @@
 #include "webrequest.h"
 
-#include "crossing.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
+#include "engine/routineexec.h"
 #include "objectsinmessages.h"
-#include "prototypes.h"
-#include "routineexec.h"
+#include "objmgr/crossing.h"
+#include "objmgr/prototypes.h"
 #include "shr/number.h"
 #include "valueforms.h"
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "conversation.h"
-#include "value.h"
+#include "values/value.h"
 
 struct ob_prototype_argument;
 struct ob_prototype_slot;

@@ -1,12 +1,12 @@
 // Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
 // value: one that doesn't fit gives a runtime error and becomes null, since a finally block goes on with it.
-#include "any.h"
-#include "arrays.h"
-#include "assign.h"
-#include "classes.h"
 #include "conversion.h"
-#include "errornumbers.h"
-#include "objects.h"
+#include "engine/errornumbers.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
+#include "values/any.h"
+#include "values/assign.h"
 
 namespace {
 

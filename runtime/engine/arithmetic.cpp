@@ -1,6 +1,6 @@
 // Arithmetic opcodes: +, -, *, / and ^ of two operands of one type, and the unary minus.
 #include "arithmetic.h"
-#include "any.h"
+#include "values/any.h"
 
 namespace {
 

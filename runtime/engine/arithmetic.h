@@ -4,7 +4,7 @@
 // when an operand is.
 #pragma once
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "operands.h"
 
 namespace engine {

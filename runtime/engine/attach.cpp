@@ -4,10 +4,10 @@
 
 #include <ucontext.h>
 
-#include "app.h"
-#include "engine.h"
+#include "app/app.h"
+#include "engine/engine.h"
 #include "messages.h"
-#include "ole.h"
+#include "ole/ole.h"
 #include "win/module.h"
 
 namespace {

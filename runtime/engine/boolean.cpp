@@ -1,6 +1,6 @@
 // Boolean opcodes. Both operands are computed already. Any value but 0 counts as true.
-#include "any.h"
 #include "operands.h"
+#include "values/any.h"
 
 using namespace engine;
 

@@ -1,11 +1,11 @@
 // Breakpoints, and the lines of routines that have code.
-#include "classes.h"
-#include "compilercontext.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "engine/runstate.h"
 #include "loop.h"
-#include "prototypes.h"
-#include "runstate.h"
+#include "objmgr/classes.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "stepping.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Opcodes that call routines. The arguments stay on the stack, used up; the result goes to the result
 // register.
-#include "classes.h"
+#include "objmgr/classes.h"
 #include "results.h"
 
 namespace {

@@ -1,6 +1,6 @@
+#include "engine/runstate.h"
 #include "exceptions.h"
-#include "nativecalls.h"
-#include "runstate.h"
+#include "extension/nativecalls.h"
 
 namespace objmgr {
 

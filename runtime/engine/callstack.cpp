@@ -3,9 +3,9 @@
 // Frames never move. To look at a caller, the session's words are set as if its call had not begun; so all
 // that asks for variables, the object or the line, and expressions, too, find those of the caller. What an
 // expression calls still runs above all frames.
-#include "calls.h"
-#include "loader.h"
 #include "loop.h"
+#include "objmgr/calls.h"
+#include "objmgr/loader.h"
 #include "stepping.h"
 
 using namespace engine;

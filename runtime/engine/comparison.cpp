@@ -1,9 +1,9 @@
 // Comparison opcodes, and those for `and` and `or` of type any: two operands of one type give a boolean.
 #include "comparison.h"
 
-#include "any.h"
-#include "moments.h"
 #include "shr/text.h"
+#include "values/any.h"
+#include "values/moments.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The opcodes of +=, -=, *=, ++ and --.
-#include "any.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "targets.h"
+#include "values/any.h"
 
 namespace {
 

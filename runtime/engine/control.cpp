@@ -1,12 +1,12 @@
 // Opcodes that steer a routine: jumps, returning, try statements and their finally blocks.
-#include "assign.h"
-#include "classes.h"
-#include "errornumbers.h"
+#include "app/serverhost.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "exceptions.h"
 #include "loop.h"
+#include "objmgr/classes.h"
 #include "results.h"
-#include "runstate.h"
-#include "serverhost.h"
+#include "values/assign.h"
 
 namespace {
 

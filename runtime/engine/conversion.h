@@ -1,7 +1,7 @@
 // Conversions of an operand in its place.
 #pragma once
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "operands.h"
 
 // EACH(source, target) for all pairs of numbers, with the names that opcodes have for them.

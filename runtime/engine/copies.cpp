@@ -1,5 +1,5 @@
 // Opcodes that join texts and blobs, and that give operands values of their own.
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "targets.h"
 
 namespace {

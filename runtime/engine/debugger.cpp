@@ -1,14 +1,14 @@
 // Stopping in the debugger, and stepping.
 #include <atomic>
 
-#include "calls.h"
-#include "classes.h"
+#include "app/rtdata.h"
+#include "engine/runstate.h"
 #include "exceptions.h"
-#include "loader.h"
 #include "loop.h"
-#include "prototypes.h"
-#include "rtdata.h"
-#include "runstate.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "stepping.h"
 
 namespace {

@@ -5,18 +5,18 @@
 // Then the run ends.
 #include <cstdio>
 
-#include "activities.h"
-#include "app.h"
-#include "errornumbers.h"
+#include "app/app.h"
+#include "engine/errornumbers.h"
+#include "engine/routineexec.h"
+#include "engine/runstate.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "gui/dialogs.h"
-#include "prototypes.h"
-#include "routineexec.h"
-#include "runstate.h"
+#include "objmgr/prototypes.h"
+#include "sql/transactions.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
-#include "transactions.h"
+#include "tracing/activities.h"
+#include "tracing/tracecategories.h"
 #include "win/utf8.h"
 
 namespace {

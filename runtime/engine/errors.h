@@ -6,8 +6,8 @@
 
 #include <string>
 
-#include "engine.h"
-#include "runstate.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
 
 namespace engine {
 

@@ -1,17 +1,17 @@
 // Exception objects: made of error records, read as such, thrown by scripts.
-#include "assign.h"
-#include "calls.h"
-#include "convert.h"
+#include "engine/pendingexception.h"
+#include "engine/runstate.h"
 #include "errors.h"
 #include "exceptions.h"
-#include "lastingtexts.h"
-#include "loader.h"
-#include "objects.h"
-#include "pendingexception.h"
-#include "runstate.h"
+#include "objmgr/calls.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
 #include "stepping.h"
 #include "systemtypes.h"
-#include "variables.h"
+#include "values/assign.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "exceptions.h"
 
-#include "engine.h"
-#include "errornumbers.h"
-#include "objects.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
+#include "objmgr/objects.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 // place whose exception is destroyed becomes null.
 #pragma once
 
-#include "engine.h"
-#include "session.h"
+#include "engine/engine.h"
+#include "objmgr/session.h"
 
 enum class try_state : std::uint32_t { in_body, in_catch, in_finally, finished };
 

@@ -5,12 +5,12 @@
 //
 // A crash of the function is a runtime error. The call then ends as if it had returned zero, so that
 // variables keep what it wrote before.
-#include "calls.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "nativearguments.h"
 #include "nativelibraries.h"
-#include "prototypes.h"
+#include "objmgr/calls.h"
+#include "objmgr/prototypes.h"
 #include "shr/datetime.h"
 #include "shr/profile.h"
 #include "shr/text.h"

@@ -1,9 +1,9 @@
 // Functions on numbers that the compiler writes as opcodes. The result takes the place of the first operand,
 // and is null when an operand is.
-#include "any.h"
 #include "conversion.h"
-#include "errornumbers.h"
-#include "tracecategories.h"
+#include "engine/errornumbers.h"
+#include "tracing/tracecategories.h"
+#include "values/any.h"
 
 namespace {
 

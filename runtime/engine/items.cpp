@@ -1,6 +1,6 @@
 // Opcodes that turn subscripts into positions, and take items of arrays. Positions count from 0; 0xFFFFFFFF
 // is none.
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "operands.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // Source lines of the running code, and the lines that execution writes into a trace.
-#include "activities.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
 #include "loop.h"
 #include "opcodes.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "tracing/activities.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

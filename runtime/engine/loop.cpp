@@ -7,16 +7,16 @@
 
 #include <new>
 
-#include "activities.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "opcodes.h"
 #include "results.h"
-#include "runstate.h"
-#include "tracecategories.h"
-#include "translation/callways.h"
-#include "translation/frames.h"
+#include "tracing/activities.h"
+#include "tracing/tracecategories.h"
+#include "translation/calls/callways.h"
+#include "translation/calls/frames.h"
 #include "translation/translations.h"
 #include "win/stack.h"
 

@@ -1,8 +1,8 @@
 // Running p-code. The exact loop executes instruction by instruction through the opcode table.
 #pragma once
 
-#include "calls.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "objmgr/calls.h"
 
 namespace engine {
 

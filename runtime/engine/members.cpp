@@ -3,10 +3,10 @@
 // The compiled code names a field by a constant of its group, which has the field's name and number. A class
 // of another group may have changed since; so in development the number is looked up by name, until it is
 // settled.
-#include "classes.h"
-#include "errornumbers.h"
-#include "fields.h"
-#include "linker.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/linker.h"
 #include "operands.h"
 #include "results.h"
 

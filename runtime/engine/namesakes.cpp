@@ -3,8 +3,8 @@
 // their variables do: so the running line sees the last one that the code has named by its end.
 #include <span>
 
-#include "calls.h"
-#include "debugger.h"
+#include "engine/debugger.h"
+#include "objmgr/calls.h"
 #include "opcodes.h"
 
 static std::uint32_t end_of_running_line(COB_THIS* session) {

@@ -3,13 +3,13 @@
 // either way.
 #include "nativearguments.h"
 
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/calls.h"
+#include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/text.h"
-#include "variables.h"
+#include "values/convert.h"
 
 namespace engine {
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "nativeblocks.h"
+#include "objmgr/typedef.h"
 #include "shr/dllcall.h"
-#include "typedef.h"
 
 namespace engine {
 

@@ -1,9 +1,9 @@
 // One walk knows the layout. It measures, writes and reads, so the three can't disagree.
 #include "nativeblocks.h"
 
-#include "convert.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
+#include "values/convert.h"
 
 namespace engine {
 

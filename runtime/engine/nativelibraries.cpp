@@ -4,11 +4,11 @@
 // group keeps those whose addresses it remembers. System functions are found among the runtime's own exports.
 #include "nativelibraries.h"
 
-#include "calls.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "prototypes.h"
-#include "runstate.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
+#include "objmgr/calls.h"
+#include "objmgr/prototypes.h"
 #include "shr/dynlib.h"
 #include "shr/text.h"
 

@@ -1,7 +1,7 @@
 // Entry points of libraries that a group remembers.
 #pragma once
 
-#include "group.h"
+#include "objmgr/group.h"
 #include "shr/dllcall.h"
 #include "win/module.h"
 

@@ -1,10 +1,10 @@
 #include "nativevalues.h"
 
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "lastingtexts.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "shr/ansi.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 #include "win/guard.h"
 
 namespace engine {

@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "assign.h"
+#include "values/assign.h"
 
 namespace engine {
 

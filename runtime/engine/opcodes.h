@@ -6,7 +6,7 @@
 // no more. operands.h tells how to write one.
 #pragma once
 
-#include "pcode.h"
+#include "engine/pcode.h"
 
 using opcode_handler = std::int32_t(COB_THIS* session, const std::uint16_t* instruction,
                                     COB_THIS* same_session, expr_stack_slot* result, std::int32_t zero);

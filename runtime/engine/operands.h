@@ -28,13 +28,13 @@
 //   - Bodies that translated code shares are inline functions without locals that have destructors.
 #pragma once
 
-#include "assign.h"
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "numbers.h"
+#include "engine/engine.h"
+#include "objmgr/calls.h"
+#include "objmgr/variables.h"
 #include "opcodes.h"
-#include "variables.h"
+#include "values/assign.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 #define OPCODE(name)                                                                                     \
     std::int32_t sm_##name([[maybe_unused]] COB_THIS* session, [[maybe_unused]] const std::uint16_t* ip, \

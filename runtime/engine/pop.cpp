@@ -1,7 +1,7 @@
 // Opcodes that take operands away, and put the last result in their place.
-#include "assign.h"
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 #include "operands.h"
+#include "values/assign.h"
 
 using namespace engine;
 

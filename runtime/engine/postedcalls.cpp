@@ -1,11 +1,11 @@
 // The request behind a posted call. It holds its object and its arguments until the call has run or the queue
 // drops it.
-#include "engine.h"
-#include "objects.h"
-#include "postedrequest.h"
-#include "routineexec.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "app/postedrequest.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
+#include "engine/runstate.h"
+#include "objmgr/objects.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

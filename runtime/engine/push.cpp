@@ -2,12 +2,12 @@
 //
 // Variables have five sources, each in seven forms: as the record stands, as a double, longlong or decimal in
 // the operand's own cell, what an any variable holds, as an lvalue, and as a reference packet.
-#include "assign.h"
-#include "classes.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/variables.h"
 #include "operands.h"
 #include "systemtypes.h"
-#include "variables.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Opcodes that have a number, but never had a meaning: the family `none`.
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "opcodes.h"
 
 #define REFUSE(name)                                                                             \

@@ -1,5 +1,5 @@
 #include "results.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "opcodes.h"
 
 namespace engine {

@@ -1,16 +1,16 @@
 // Calls from native code: window events, system objects and other subsystems come in here. Each raises the
 // nesting depth, so that errors are reported and garbage is collected when the outermost one ends.
-#include "routineexec.h"
+#include "engine/routineexec.h"
 
-#include "callscopes.h"
-#include "classes.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "linker.h"
-#include "loader.h"
-#include "prototypes.h"
-#include "remoteobject.h"
-#include "rtdata.h"
+#include "app/rtdata.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/remoteobject.h"
 
 namespace {
 

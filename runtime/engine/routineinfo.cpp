@@ -1,14 +1,14 @@
 // What native callers can learn about the routines and classes of a program, and the arguments they make from
 // that.
-#include "app.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "linker.h"
-#include "loader.h"
-#include "prototypes.h"
-#include "routineexec.h"
+#include "app/app.h"
+#include "engine/routineexec.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "shr/text.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace {
 

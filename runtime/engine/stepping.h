@@ -7,8 +7,8 @@
 #include <memory>
 #include <vector>
 
-#include "debugger.h"
-#include "runstate.h"
+#include "engine/debugger.h"
+#include "engine/runstate.h"
 
 struct rt_debugger {
     struct breakpoint : rt_debug_event {

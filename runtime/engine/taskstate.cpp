@@ -1,5 +1,5 @@
 // What the runtime keeps for each thread: its current session, and four words for the engine.
-#include "session.h"
+#include "objmgr/session.h"
 
 namespace {
 

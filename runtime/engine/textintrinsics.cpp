@@ -2,13 +2,13 @@
 // word says whether the argument is freed.
 #include <algorithm>
 
-#include "assign.h"
 #include "conversion.h"
-#include "lastingtexts.h"
-#include "moments.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/number.h"
 #include "shr/text.h"
+#include "values/assign.h"
+#include "values/lastingtexts.h"
+#include "values/moments.h"
 
 namespace {
 

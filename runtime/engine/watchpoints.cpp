@@ -4,10 +4,10 @@
 // by then.
 #include <atomic>
 
-#include "arrays.h"
-#include "convert.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
 #include "stepping.h"
+#include "values/convert.h"
 
 namespace {
 

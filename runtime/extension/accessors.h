@@ -1,9 +1,9 @@
 // Between tabular results and the simpler interface by which extensions give and read them.
 #pragma once
 
+#include "objmgr/slots.h"
 #include "ovx.h"
 #include "resultset.h"
-#include "slots.h"
 
 namespace extension {
 

@@ -1,6 +1,6 @@
 #include "answer.h"
 
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 
 namespace extension {
 

@@ -2,11 +2,11 @@
 //
 // An item has one index for each dimension. In a list that grows it counts from 1: writing makes all up to
 // it.
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
-#include "loader.h"
 #include "located.h"
-#include "objects.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 
 using namespace extension;
 

@@ -1,13 +1,13 @@
 // Extensions call scripts: finding the method, preparing the call, making it.
-#include "app.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
+#include "app/app.h"
+#include "objmgr/classes.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "preparedcall.h"
-#include "prototypes.h"
-#include "reflection.h"
+#include "reflect/reflection.h"
 #include "shr/text.h"
-#include "variables.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 using namespace extension;
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <charconv>
 
-#include "app.h"
+#include "app/app.h"
 #include "descriptiontokens.h"
+#include "objmgr/status.h"
 #include "shr/format.h"
-#include "status.h"
 
 namespace extension {
 

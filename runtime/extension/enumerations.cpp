@@ -1,9 +1,9 @@
 // Items of enumerations, by name and by value.
-#include "classes.h"
 #include "extensionsession.h"
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
 
 namespace {

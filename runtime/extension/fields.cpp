@@ -3,13 +3,13 @@
 // The number of a field is its place in the object. An indirect one has no place: functions of its class read
 // and write it. Its number has the highest bit set and counts the indirect fields from the root ancestor on.
 // It can be read alone; what its function gives belongs to the innermost frame.
-#include "fields.h"
+#include "objmgr/fields.h"
 
-#include "assign.h"
-#include "controls.h"
+#include "controls/controls.h"
 #include "located.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/assign.h"
 
 using namespace extension;
 

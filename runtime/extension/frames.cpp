@@ -1,8 +1,8 @@
 #include "frames.h"
 
-#include "calls.h"
-#include "engine.h"
-#include "objects.h"
+#include "engine/engine.h"
+#include "objmgr/calls.h"
+#include "objmgr/objects.h"
 
 namespace extension {
 

@@ -1,8 +1,8 @@
 // What programs ask for that host applications: they load the runtime and call OV_GetVM.
-#include "app.h"
-#include "applicationruns.h"
+#include "app/app.h"
+#include "app/applicationruns.h"
 #include "extensionsession.h"
-#include "processmanager.h"
+#include "objmgr/processmanager.h"
 #include "shr/ansi.h"
 
 namespace {

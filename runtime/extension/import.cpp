@@ -4,12 +4,12 @@
 // libraries that the sources may need. What has compiled as a whole goes into the target in one transaction.
 #include <glob.h>
 
-#include "compiletogether.h"
 #include "descriptionsource.h"
+#include "devtools/compiletogether.h"
 #include "entrypoints.h"
 #include "extensionimport.h"
-#include "group.h"
-#include "libraryfiles.h"
+#include "objmgr/group.h"
+#include "objmgr/libraryfiles.h"
 #include "shr/ansi.h"
 #include "shr/format.h"
 #include "win/guard.h"

@@ -8,8 +8,8 @@
 #include <memory>
 #include <string>
 
+#include "objmgr/session.h"
 #include "ovx.h"
-#include "session.h"
 #include "win/types.h"
 
 namespace extension {

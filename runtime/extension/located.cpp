@@ -1,6 +1,6 @@
 #include "located.h"
 
-#include "any.h"
+#include "values/any.h"
 
 namespace extension {
 

@@ -1,11 +1,11 @@
 // Exceptions, groups, classes and the objects made of them.
-#include "classes.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "engine/pendingexception.h"
+#include "extension/nativecalls.h"
 #include "extensionsession.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "nativecalls.h"
-#include "pendingexception.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "shr/text.h"
 #include "systemtypes.h"
 

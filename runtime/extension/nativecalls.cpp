@@ -5,11 +5,11 @@
 // Objects without a window also get their events `constructor` and `destructor` here, unless a script in an
 // ancestor fires them.
 #include "answer.h"
-#include "controldata.h"
-#include "errornumbers.h"
-#include "loader.h"
-#include "pendingexception.h"
-#include "prototypes.h"
+#include "app/controldata.h"
+#include "engine/errornumbers.h"
+#include "engine/pendingexception.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "systemtypes.h"
 
 using namespace extension;

@@ -1,12 +1,12 @@
 #include "place.h"
 
-#include "any.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "loader.h"
-#include "objects.h"
-#include "variables.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
+#include "values/any.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace extension {
 

@@ -6,8 +6,8 @@
 // changes nothing.
 #pragma once
 
+#include "objmgr/session.h"
 #include "ovx.h"
-#include "session.h"
 
 namespace extension {
 

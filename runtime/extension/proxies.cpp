@@ -1,8 +1,8 @@
 // Proxies whose calls an extension gets.
 #include "answer.h"
-#include "errornumbers.h"
-#include "extensionproxy.h"
-#include "remoteobject.h"
+#include "engine/errornumbers.h"
+#include "objmgr/extensionproxy.h"
+#include "objmgr/remoteobject.h"
 
 using namespace extension;
 

@@ -1,9 +1,9 @@
 // Tabular results that extensions give to scripts, and read.
-#include "resultsets.h"
+#include "gridlets/resultsets.h"
 
 #include "accessors.h"
 #include "extensionsession.h"
-#include "linker.h"
+#include "objmgr/linker.h"
 #include "systemtypes.h"
 
 namespace {

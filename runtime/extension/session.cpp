@@ -1,6 +1,6 @@
 // The life of the sessions that extensions see, and what they keep.
-#include "errornumbers.h"
-#include "localsession.h"
+#include "engine/errornumbers.h"
+#include "objmgr/localsession.h"
 #include "outwardcall.h"
 #include "preparedcall.h"
 #include "shr/ansi.h"

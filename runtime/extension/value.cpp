@@ -1,9 +1,9 @@
 #include "value.h"
 
-#include "any.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "shr/ansi.h"
+#include "values/any.h"
 
 namespace extension {
 

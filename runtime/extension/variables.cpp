@@ -2,12 +2,12 @@
 //
 // A global variable is one that its entry shares, too. Those of the application have the same number in both
 // ways; others get one here, which leads to their own entry.
-#include "variables.h"
+#include "objmgr/variables.h"
 
-#include "librarylist.h"
-#include "loader.h"
 #include "located.h"
-#include "objects.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
 
 using namespace extension;

@@ -1,6 +1,6 @@
-#include "visualextensions.h"
+#include "extension/visualextensions.h"
 
-#include "loader.h"
+#include "objmgr/loader.h"
 #include "outwardcall.h"
 #include "systemtypes.h"
 

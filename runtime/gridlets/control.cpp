@@ -1,13 +1,13 @@
 // Gridlets in windows. The engine's library has the control itself, which tells its own events through the
 // host; here stands what it needs of the window around it.
-#include "controls.h"
-#include "ctlmethods.h"
-#include "gridlets.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
+#include "gridlets/gridlets.h"
 #include "gui/keys.h"
 #include "host.h"
 #include "reading.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Gridlets and the transactions of scripts.
-#include "arguments.h"
-#include "errornumbers.h"
-#include "gridlets.h"
-#include "linker.h"
+#include "engine/errornumbers.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/linker.h"
 #include "retrievalarguments.h"
+#include "sql/transactions.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "transactions.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Rows of Gridlets in files, texts, JSON and states.
-#include "gridletjson.h"
+#include "app/rtdata.h"
+#include "gridlets/gridletjson.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "reading.h"
-#include "rtdata.h"
 #include "shr/crypt.h"
 #include "systemtypes.h"
 #include "win/utf8.h"

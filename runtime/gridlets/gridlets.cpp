@@ -1,14 +1,14 @@
 // The Gridlets behind objects. An object keeps the engine's number of its own.
-#include "gridlets.h"
+#include "gridlets/gridlets.h"
 
-#include "arguments.h"
-#include "controldata.h"
-#include "errornumbers.h"
+#include "app/controldata.h"
+#include "engine/errornumbers.h"
+#include "gridlets/resultsets.h"
 #include "host.h"
-#include "linker.h"
-#include "resultsets.h"
+#include "objmgr/linker.h"
 #include "shr/dynlib.h"
 #include "shr/text.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <deque>
 #include <map>
 
-#include "gridlets.h"
-#include "windows.h"
+#include "gridlets/gridlets.h"
+#include "windows/windows.h"
 
 namespace gridlets {
 

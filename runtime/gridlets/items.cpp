@@ -1,8 +1,8 @@
 // Items of Gridlets, and their definitions: what gridlet.def can't say.
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "host.h"
 #include "reading.h"
-#include "transactions.h"
+#include "sql/transactions.h"
 
 using gridlet::column_place;
 using gridlet::type;

@@ -1,4 +1,4 @@
-#include "gridletjson.h"
+#include "gridlets/gridletjson.h"
 #include "reading.h"
 
 namespace answer = gridlet::answer;

@@ -1,13 +1,13 @@
 // Pipelines copy rows from one database to another. The engine does the work; a pipeline remembers the
 // Gridlet with the rows that were refused, and whether a script has ended the copying.
-#include "arguments.h"
-#include "callscopes.h"
-#include "errornumbers.h"
-#include "events.h"
+#include "app/events.h"
+#include "app/sessionwindows.h"
+#include "engine/errornumbers.h"
 #include "host.h"
-#include "linker.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 #include "retrievalarguments.h"
-#include "sessionwindows.h"
+#include "sysfunc/arguments.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "reading.h"
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 
 namespace gridlets {
 

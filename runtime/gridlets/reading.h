@@ -1,8 +1,8 @@
 // How the functions of Gridlets read their arguments, from left to right, for the engine's operations.
 #pragma once
 
-#include "arguments.h"
-#include "gridlets.h"
+#include "gridlets/gridlets.h"
+#include "sysfunc/arguments.h"
 
 namespace gridlets {
 

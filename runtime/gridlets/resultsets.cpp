@@ -1,12 +1,12 @@
 // Tabular results of Gridlets, and Gridlets made of results.
-#include "resultsets.h"
+#include "gridlets/resultsets.h"
 
-#include "arguments.h"
 #include "host.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "interopobject.h"
-#include "transactions.h"
+#include "reflect/interopobject.h"
+#include "sql/transactions.h"
+#include "sysfunc/arguments.h"
 
 namespace {
 

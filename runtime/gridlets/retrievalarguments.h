@@ -3,9 +3,9 @@
 
 #include <deque>
 
-#include "arrays.h"
-#include "gridlets.h"
-#include "transactions.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/arrays.h"
+#include "sql/transactions.h"
 
 namespace gridlets {
 

@@ -1,8 +1,8 @@
 // Assignments to the fields of an item that is shown, and the functions that do the same.
-#include "arguments.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "objmgr/objects.h"
 #include "shownmenu.h"
+#include "sysfunc/arguments.h"
 #include "toolbarset.h"
 
 namespace {

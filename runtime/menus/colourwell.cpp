@@ -2,7 +2,7 @@
 #include "draw/painter.h"
 #include "picker.h"
 #include "shr/profile.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace toolbars {
 

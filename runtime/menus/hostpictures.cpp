@@ -1,10 +1,10 @@
 // Toolbars and buttons drawn where a host wants them, and the names of pictures for them.
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
-#include "stocknames.h"
 #include "toolbars.h"
 #include "toolbarset.h"
-#include "windows.h"
+#include "windows/stocknames.h"
+#include "windows/windows.h"
 
 using namespace toolbars;
 

@@ -3,7 +3,7 @@
 
 #include "picker.h"
 #include "toolbarset.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace toolbars;
 

@@ -1,10 +1,10 @@
 // What the fields of an item say of how it looks.
-#include "arrays.h"
-#include "linker.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace menus {
 

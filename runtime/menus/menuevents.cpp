@@ -1,11 +1,11 @@
 // What people do with menus becomes events of the items' objects.
-#include "app.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
 #include "gui/docking.h"
 #include "gui/numbers.h"
-#include "sessionwindows.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Menus that a script opens at a place, and the texts of menus by their number.
-#include "arguments.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "app/sessionwindows.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "gui/gui.h"
 #include "gui/numbers.h"
-#include "sessionwindows.h"
 #include "shownmenu.h"
-#include "units.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/units.h"
 
 namespace {
 

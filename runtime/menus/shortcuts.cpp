@@ -1,4 +1,4 @@
-#include "shortcuts.h"
+#include "menus/shortcuts.h"
 
 #include <string>
 

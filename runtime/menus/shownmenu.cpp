@@ -1,8 +1,8 @@
 #include "shownmenu.h"
 
-#include "classes.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
 
 namespace menus {
 

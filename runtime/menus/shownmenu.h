@@ -7,9 +7,9 @@
 #include <deque>
 #include <unordered_map>
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "gui/menu.h"
-#include "menus.h"
+#include "menus/menus.h"
 
 namespace menus {
 

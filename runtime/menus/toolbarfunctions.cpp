@@ -1,7 +1,7 @@
 // What scripts ask and say about the toolbars of a window, by their numbers from 1 on.
-#include "arguments.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/units.h"
 #include "toolbarset.h"
-#include "units.h"
 
 using namespace sysfunc;
 

@@ -1,13 +1,13 @@
 // Toolbars are made of what the items of a menu say of their buttons.
+#include "app/sessionwindows.h"
 #include "gui/window.h"
-#include "linker.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "shownmenu.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "toolbarset.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace toolbars {
 

@@ -1,6 +1,6 @@
 // Menus of toolbars: the one that says where a toolbar stands, and those that buttons drop.
 #include "gui/gui.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
 #include "toolbarset.h"

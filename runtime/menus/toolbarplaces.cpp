@@ -1,11 +1,11 @@
 // Toolbars show, hide, and go to another side of their window, for a script or a person.
+#include "app/sessionwindows.h"
 #include "gui/gui.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "objmgr/objects.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "toolbarset.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace toolbars {
 

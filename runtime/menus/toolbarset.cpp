@@ -1,15 +1,15 @@
 // The toolbars of a window, their windows, and the room that they take.
 #include "toolbarset.h"
 
-#include "app.h"
-#include "frames.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
 #include "gui/window.h"
-#include "linker.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 using namespace toolbars;
 

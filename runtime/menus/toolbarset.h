@@ -16,12 +16,12 @@
 #include <string>
 #include <vector>
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "draw/colour.h"
 #include "draw/font.h"
 #include "draw/geometry.h"
 #include "draw/picture.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "toolbars.h"
 
 namespace draw {

@@ -2,9 +2,9 @@
 // where there is none.
 #include <algorithm>
 
-#include "arguments.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "storages.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

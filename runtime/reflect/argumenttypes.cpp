@@ -1,9 +1,9 @@
 #include "argumenttypes.h"
 
-#include "fields.h"
 #include "lookup.h"
-#include "objects.h"
-#include "reflection.h"
+#include "objmgr/fields.h"
+#include "objmgr/objects.h"
+#include "reflect/reflection.h"
 #include "shr/text.h"
 
 namespace reflection {

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "objmgr/prototypes.h"
 #include "places.h"
-#include "prototypes.h"
 
 namespace reflection {
 

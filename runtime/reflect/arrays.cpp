@@ -1,13 +1,13 @@
 // Arrays that components read and write.
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
-#include "assign.h"
 #include "cardinality.h"
+#include "engine/pendingexception.h"
 #include "interopstring.h"
 #include "interopvalues.h"
 #include "lookup.h"
-#include "pendingexception.h"
 #include "recordcopy.h"
+#include "values/assign.h"
 
 using namespace interop;
 

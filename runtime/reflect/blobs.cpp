@@ -3,7 +3,7 @@
 #include <cstring>
 #include <memory>
 
-#include "interopobject.h"
+#include "reflect/interopobject.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "cardinality.h"
 
-#include "interopobject.h"
+#include "reflect/interopobject.h"
 
 using interop::give;
 

@@ -1,9 +1,9 @@
 #include "classdefs.h"
 
 #include "argumenttypes.h"
-#include "libraryfiles.h"
 #include "memberlists.h"
-#include "prototypes.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/prototypes.h"
 
 using interop::give;
 using namespace reflection;

@@ -1,10 +1,10 @@
 #include "definition.h"
 
 #include "classdefs.h"
-#include "group.h"
-#include "lifetimes.h"
-#include "objects.h"
-#include "reflection.h"
+#include "objmgr/group.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/objects.h"
+#include "reflect/reflection.h"
 
 OVSession::OVSession(COB_THIS* runtime, reflection::library_names libraries)
     : runtime_(runtime), libraries_(std::move(libraries)) {}

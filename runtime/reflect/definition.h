@@ -19,10 +19,10 @@
 
 #include "interopdefinitions.h"
 #include "interopids.h"
-#include "levelobject.h"
+#include "objmgr/slots.h"
+#include "objmgr/status.h"
+#include "reflect/levelobject.h"
 #include "scriptsources.h"
-#include "slots.h"
-#include "status.h"
 
 namespace reflection {
 

@@ -2,8 +2,8 @@
 #include "interopgenerators.h"
 
 #include "containers.h"
-#include "interopobject.h"
 #include "interopstring.h"
+#include "reflect/interopobject.h"
 #include "win/module.h"
 #include "win/registry.h"
 

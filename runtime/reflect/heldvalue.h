@@ -9,7 +9,7 @@
 #include <optional>
 
 #include "interopblob.h"
-#include "interopobject.h"
+#include "reflect/interopobject.h"
 
 namespace interop {
 

@@ -2,15 +2,15 @@
 //
 // A call runs on the caller's thread, and nobody else uses the runtime meanwhile. An exception that the
 // script did not handle goes to the caller, and the runtime goes on.
-#include "assign.h"
-#include "calls.h"
-#include "fields.h"
+#include "engine/pendingexception.h"
 #include "interopstring.h"
 #include "interopvalues.h"
-#include "names.h"
-#include "pendingexception.h"
-#include "prototypes.h"
+#include "objmgr/calls.h"
+#include "objmgr/fields.h"
+#include "objmgr/names.h"
+#include "objmgr/prototypes.h"
 #include "recordcopy.h"
+#include "values/assign.h"
 
 using namespace interop;
 

@@ -1,6 +1,6 @@
-#include "levelobject.h"
+#include "reflect/levelobject.h"
 
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "containers.h"
 #include "interopdefinitions.h"
-#include "interopobject.h"
 #include "interopstring.h"
+#include "reflect/interopobject.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <span>
 
 #include "classdefs.h"
-#include "classes.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "prototypes.h"
-#include "queries.h"
+#include "devtools/queries.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 #include "systemtypes.h"
 
 namespace reflection {

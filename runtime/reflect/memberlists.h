@@ -2,7 +2,7 @@
 #pragma once
 
 #include "definition.h"
-#include "interopobject.h"
+#include "reflect/interopobject.h"
 
 namespace reflection {
 

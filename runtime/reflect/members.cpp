@@ -1,12 +1,12 @@
 #include <unordered_map>
 
 #include "classdefs.h"
-#include "fields.h"
-#include "globalsymbols.h"
-#include "linker.h"
-#include "names.h"
-#include "prototypes.h"
-#include "sourcetexts.h"
+#include "objmgr/fields.h"
+#include "objmgr/globalsymbols.h"
+#include "objmgr/linker.h"
+#include "objmgr/names.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/sourcetexts.h"
 #include "systemtypes.h"
 
 namespace reflection {

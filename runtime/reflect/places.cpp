@@ -1,8 +1,8 @@
 #include "places.h"
 
-#include "classes.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 
 namespace reflection {
 

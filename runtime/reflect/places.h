@@ -1,8 +1,8 @@
 // What definitions keep of the things that they tell of, and how these are found again.
 #pragma once
 
-#include "group.h"
 #include "interopdefinitions.h"
+#include "objmgr/group.h"
 
 namespace reflection {
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "definition.h"
-#include "interopobject.h"
 #include "interopstring.h"
-#include "properties.h"
+#include "objmgr/properties.h"
+#include "reflect/interopobject.h"
 
 namespace reflection {
 

@@ -1,7 +1,7 @@
 #include "recordcopy.h"
 
-#include "assign.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // A value record that an interop object owns, with everything that it names.
 #pragma once
 
-#include "convert.h"
+#include "engine/routineexec.h"
 #include "interopvalues.h"
-#include "routineexec.h"
 #include "sessionlink.h"
+#include "values/convert.h"
 
 class record_copy {
   public:

@@ -1,6 +1,6 @@
 #include "scriptanswers.h"
 
-#include "nocollection.h"
+#include "objmgr/nocollection.h"
 
 namespace reflection {
 

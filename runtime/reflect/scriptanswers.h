@@ -6,9 +6,9 @@
 
 #include <functional>
 
-#include "arguments.h"
 #include "definition.h"
 #include "interopstring.h"
+#include "sysfunc/arguments.h"
 
 namespace reflection {
 

@@ -1,11 +1,11 @@
 // The functions that scripts call on definitions, and those that find definitions by name.
-#include "any.h"
 #include "cardinality.h"
 #include "classdefs.h"
+#include "devtools/queries.h"
 #include "lookup.h"
-#include "queries.h"
 #include "scriptanswers.h"
 #include "systemtypes.h"
+#include "values/any.h"
 
 using namespace reflection;
 

@@ -1,10 +1,10 @@
 #include "scriptsources.h"
 
-#include "companions.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "sources.h"
-#include "sourcetexts.h"
+#include "devtools/sources.h"
+#include "objmgr/companions.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/sourcetexts.h"
 
 namespace reflection {
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace reflection {
 

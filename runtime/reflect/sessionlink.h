@@ -4,9 +4,9 @@
 #pragma once
 
 #include "definition.h"
-#include "interopobject.h"
 #include "interopsession.h"
-#include "requestqueue.h"
+#include "objmgr/requestqueue.h"
+#include "reflect/interopobject.h"
 
 class session_link {
   public:

@@ -1,12 +1,12 @@
 // Sessions and contexts of components.
-#include "app.h"
-#include "context.h"
-#include "currentsession.h"
+#include "app/app.h"
 #include "interopstring.h"
 #include "interopvalues.h"
-#include "librarylist.h"
 #include "lookup.h"
-#include "reflection.h"
+#include "objmgr/context.h"
+#include "objmgr/currentsession.h"
+#include "objmgr/librarylist.h"
+#include "reflect/reflection.h"
 #include "sessionlink.h"
 #include "win/module.h"
 

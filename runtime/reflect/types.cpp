@@ -1,9 +1,9 @@
 #include "types.h"
 
-#include "classes.h"
-#include "linker.h"
-#include "loader.h"
-#include "queries.h"
+#include "devtools/queries.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "systemtypes.h"
 
 using namespace reflection;

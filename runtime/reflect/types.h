@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "definition.h"
-#include "interopobject.h"
 #include "interopstring.h"
 #include "places.h"
+#include "reflect/interopobject.h"
 
 namespace reflection {
 

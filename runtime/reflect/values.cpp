@@ -4,9 +4,9 @@
 #include "interopdecimal.h"
 #include "interopstring.h"
 #include "interopvalues.h"
-#include "numbers.h"
 #include "recordcopy.h"
 #include "systemtypes.h"
+#include "values/numbers.h"
 
 using namespace interop;
 

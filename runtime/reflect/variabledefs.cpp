@@ -1,15 +1,15 @@
 #include "variabledefs.h"
 
-#include "any.h"
-#include "arrays.h"
-#include "classes.h"
-#include "convert.h"
-#include "fields.h"
 #include "interopsession.h"
 #include "interopvalues.h"
-#include "loader.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/loader.h"
 #include "systemtypes.h"
 #include "types.h"
+#include "values/any.h"
+#include "values/convert.h"
 
 using interop::give;
 using namespace reflection;

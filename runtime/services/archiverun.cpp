@@ -1,8 +1,8 @@
 #include "archiverun.h"
 
-#include "errornumbers.h"
-#include "objects.h"
-#include "routineexec.h"
+#include "engine/errornumbers.h"
+#include "engine/routineexec.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
 #include "win/module.h"
 

@@ -9,8 +9,8 @@
 #include <array>
 #include <chrono>
 
-#include "arguments.h"
 #include "shr/archive.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

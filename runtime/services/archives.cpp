@@ -1,7 +1,7 @@
 // The compressor and the extractor of scripts.
 #include "archiverun.h"
-#include "arrays.h"
 #include "objectfields.h"
+#include "objmgr/arrays.h"
 #include "systemtypes.h"
 
 using namespace services;

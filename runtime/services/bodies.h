@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
-#include "arguments.h"
 #include "shr/textfile.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

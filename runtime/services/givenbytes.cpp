@@ -1,6 +1,6 @@
 #include "givenbytes.h"
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "shr/ansi.h"
 
 namespace services {

@@ -4,8 +4,8 @@
 
 #include <cstring>
 
-#include "arguments.h"
 #include "shr/crypt.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

@@ -1,7 +1,7 @@
 #include "jsonpackage.h"
 
-#include "errornumbers.h"
-#include "gridletjson.h"
+#include "engine/errornumbers.h"
+#include "gridlets/gridletjson.h"
 #include "jsonvalues.h"
 #include "nativepart.h"
 #include "systemtypes.h"

@@ -1,7 +1,7 @@
 // The JSON package of scripts: an object whose members are read and written by their keys.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/json.h"
 
 namespace services {

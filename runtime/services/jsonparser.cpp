@@ -1,5 +1,5 @@
 // The JSON parser of scripts. It hands out items by number; the document refuses those of an earlier text.
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "jsonvalues.h"
 #include "nativepart.h"
 #include "systemtypes.h"

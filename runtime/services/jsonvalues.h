@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
-#include "arguments.h"
 #include "shr/json.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

@@ -2,7 +2,7 @@
 // has its own.
 #include <functional>
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "givenbytes.h"
 #include "objectfields.h"
 #include "shr/json.h"

@@ -13,9 +13,9 @@
 #include <memory>
 #include <unordered_map>
 
-#include "arguments.h"
-#include "objects.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "objmgr/objects.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

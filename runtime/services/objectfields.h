@@ -1,8 +1,8 @@
 // Fields of an object that carries what scripts and services tell each other.
 #pragma once
 
-#include "arguments.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "sysfunc/arguments.h"
 
 namespace services {
 

@@ -1,5 +1,5 @@
 // The beginning and end of service objects that keep all they have in their fields.
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 
 #define PLAIN_OBJECT(create, destroy)                                   \
     OV_EXPORT std::uint32_t create(COB_THIS* session, std::uint32_t) {  \

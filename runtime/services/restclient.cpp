@@ -1,6 +1,6 @@
 // The requests of the REST client of scripts. Texts are JSON unless a header says otherwise.
 #include "bodies.h"
-#include "gridletjson.h"
+#include "gridlets/gridletjson.h"
 #include "jsonpackage.h"
 #include "objectfields.h"
 #include "systemtypes.h"

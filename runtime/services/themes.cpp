@@ -1,4 +1,4 @@
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 
 using namespace sysfunc;
 

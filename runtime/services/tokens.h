@@ -1,7 +1,7 @@
 // Access tokens from a server, as RFC 6749 has them.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/http.h"
 #include "shr/json.h"
 

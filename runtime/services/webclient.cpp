@@ -1,9 +1,9 @@
 #include "webclient.h"
 
 #include "bodies.h"
-#include "context.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "nativepart.h"
+#include "objmgr/context.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

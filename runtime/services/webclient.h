@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/http.h"
 
 namespace services {

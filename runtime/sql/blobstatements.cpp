@@ -1,10 +1,10 @@
 // SELECTBLOB and UPDATEBLOB. The database gets them as a SELECT and an UPDATE, whose blob is a column or a
 // parameter like others. The events see them in a form of their own, taken apart and with literals; nothing
 // that is found out for that decides what runs.
-#include "embeddedsql.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "rows.h"
 #include "shr/textview.h"
+#include "sql/embeddedsql.h"
 
 using namespace sql;
 

@@ -1,9 +1,9 @@
 #include "command.h"
 
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "systemtypes.h"
+#include "values/convert.h"
 
 namespace sql {
 

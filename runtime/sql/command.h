@@ -5,7 +5,7 @@
 // the literals, so that no value ever lands in a quotation or a comment, or ends one.
 #pragma once
 
-#include "sqlrecord.h"
+#include "sql/sqlrecord.h"
 #include "sqlstatus.h"
 
 namespace sql {

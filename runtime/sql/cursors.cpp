@@ -2,9 +2,9 @@
 // of its transaction until it is closed or the transaction ends, however long its variable lives. It is known
 // by its declaration: the group, the number there, and the name.
 #include "describing.h"
-#include "embeddedsql.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "rows.h"
+#include "sql/embeddedsql.h"
 
 using namespace sql;
 

@@ -1,8 +1,8 @@
 // Between the values of scripts and those of the database layer.
-#include "arrays.h"
-#include "convert.h"
-#include "numbers.h"
-#include "transactions.h"
+#include "objmgr/arrays.h"
+#include "sql/transactions.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 namespace sql {
 

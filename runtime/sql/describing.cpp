@@ -1,8 +1,8 @@
 #include "describing.h"
 
-#include "descriptionarea.h"
-#include "embeddedsql.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
+#include "sql/descriptionarea.h"
+#include "sql/embeddedsql.h"
 
 using namespace sql;
 

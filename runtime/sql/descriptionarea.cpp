@@ -1,6 +1,6 @@
-#include "descriptionarea.h"
+#include "sql/descriptionarea.h"
 
-#include "assign.h"
+#include "values/assign.h"
 
 namespace sql {
 

@@ -4,13 +4,13 @@
 // may disconnect. A failure of the database is no runtime error: the status tells it, and the result is null.
 #include <deque>
 
-#include "assign.h"
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "prototypes.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/calls.h"
+#include "objmgr/prototypes.h"
 #include "rows.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace {
 

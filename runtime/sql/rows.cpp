@@ -1,8 +1,8 @@
 #include "rows.h"
 
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "values/convert.h"
 
 namespace sql {
 

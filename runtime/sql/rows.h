@@ -4,8 +4,8 @@
 // that the row belongs to. So all values are taken out of the result first, and assigned afterwards.
 #pragma once
 
-#include "assign.h"
 #include "command.h"
+#include "values/assign.h"
 
 namespace sql {
 

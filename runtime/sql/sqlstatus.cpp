@@ -1,10 +1,10 @@
 // The status fields and the events of transaction objects.
 #include "sqlstatus.h"
 
-#include "calls.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "prototypes.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/calls.h"
+#include "objmgr/prototypes.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 #include "systemtypes.h"

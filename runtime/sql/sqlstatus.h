@@ -1,7 +1,7 @@
 // What the status of a transaction object is written with, beside the services of transactions.h.
 #pragma once
 
-#include "transactions.h"
+#include "sql/transactions.h"
 
 namespace sql {
 

@@ -1,7 +1,7 @@
 // Statements that run one text and are over then, and the staging area that keeps a text for later.
-#include "embeddedsql.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "rows.h"
+#include "sql/embeddedsql.h"
 #include "systemtypes.h"
 
 using namespace sql;

@@ -1,15 +1,15 @@
 // Connecting transaction objects, ending their transactions, and the end of their records.
-#include "transactions.h"
+#include "sql/transactions.h"
 
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "gridlets.h"
+#include "app/rtdata.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/calls.h"
 #include "pool.h"
-#include "rtdata.h"
 #include "sqlstatus.h"
 #include "systemtypes.h"
+#include "values/convert.h"
 
 using field = system_type::transaction::field;
 using shr::db::outcome;

@@ -4,10 +4,10 @@
 // of that character are left out. ASCII texts have a byte for each character and need none of this.
 #include <algorithm>
 
-#include "numbers.h"
 #include "shr/ansi.h"
 #include "shr/textview.h"
 #include "textparts.h"
+#include "values/numbers.h"
 
 using namespace sysfunc;
 

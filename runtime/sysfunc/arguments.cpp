@@ -1,8 +1,8 @@
-#include "arguments.h"
-#include "errornumbers.h"
-#include "moments.h"
-#include "objects.h"
+#include "sysfunc/arguments.h"
+#include "engine/errornumbers.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/moments.h"
 
 namespace sysfunc {
 

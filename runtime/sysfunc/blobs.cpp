@@ -3,13 +3,13 @@
 // A blob is changed in place and never grows. Positions count bytes from 1.
 #include "blobs.h"
 
-#include "arguments.h"
-#include "arrays.h"
-#include "errornumbers.h"
-#include "numbers.h"
+#include "engine/errornumbers.h"
+#include "objmgr/arrays.h"
 #include "shr/ansi.h"
 #include "shr/text.h"
 #include "shr/textfile.h"
+#include "sysfunc/arguments.h"
+#include "values/numbers.h"
 
 using namespace sysfunc;
 

@@ -1,8 +1,8 @@
 // What the functions on dates and times share (moments.h).
 #pragma once
 
-#include "arguments.h"
-#include "moments.h"
+#include "sysfunc/arguments.h"
+#include "values/moments.h"
 
 namespace sysfunc {
 

@@ -1,9 +1,9 @@
 // Asking for services, and those that tell keywords and the names of the product. Where a host has supplied
 // the service, it answers first.
-#include "arguments.h"
-#include "context.h"
 #include "hostservices.h"
+#include "objmgr/context.h"
 #include "shr/format.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 #include "version.h"
 #include "win/utf8.h"

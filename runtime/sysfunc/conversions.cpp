@@ -5,7 +5,7 @@
 // it there.
 #include "blobs.h"
 #include "calendar.h"
-#include "textnumbers.h"
+#include "values/textnumbers.h"
 
 using namespace sysfunc;
 

@@ -1,6 +1,6 @@
 // Dates and times: taken apart, moved and measured.
 #include "calendar.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "win/module.h"
 
 using namespace sysfunc;

@@ -1,7 +1,7 @@
 // The methods of a dynamic description area: a script gives the inputs of a statement, and takes its outputs.
 // A place outside gives the zero of the result's type, and a null place gives null.
-#include "arguments.h"
-#include "descriptionarea.h"
+#include "sql/descriptionarea.h"
+#include "sysfunc/arguments.h"
 
 using namespace sysfunc;
 using sql::parameter;

@@ -3,12 +3,12 @@
 
 #include <cstdio>
 
-#include "app.h"
-#include "arguments.h"
-#include "errornumbers.h"
-#include "names.h"
-#include "objects.h"
+#include "app/app.h"
+#include "engine/errornumbers.h"
+#include "objmgr/names.h"
+#include "objmgr/objects.h"
 #include "shr/process.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 #include "version.h"
 #include "win/module.h"

@@ -2,10 +2,10 @@
 //
 // FileRead and FileWrite move no more than an int can count, and cut text between characters; their Ex forms
 // move all. Results count the file's bytes, without byte-order mark and line end.
-#include "arguments.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "filetable.h"
 #include "shr/text.h"
+#include "sysfunc/arguments.h"
 #include "win/error.h"
 
 using namespace sysfunc;

@@ -4,8 +4,8 @@
 // nothing can refuse that any more.
 #include "filetable.h"
 
-#include "arguments.h"
-#include "files.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/files.h"
 #include "win/error.h"
 
 using namespace sysfunc;

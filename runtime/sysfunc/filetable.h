@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "rtdata.h"
+#include "app/rtdata.h"
 #include "shr/bufferedfile.h"
 
 namespace sysfunc {

@@ -7,8 +7,8 @@
 
 #include "blobs.h"
 #include "calendar.h"
-#include "linker.h"
-#include "ole.h"
+#include "objmgr/linker.h"
+#include "ole/ole.h"
 #include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/text.h"

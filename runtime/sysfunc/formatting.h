@@ -1,7 +1,7 @@
 // Values as text.
 #pragma once
 
-#include "value.h"
+#include "values/value.h"
 
 // Writes the value in its usual form: "null" for null, and nothing for what has no such form, with the answer
 // 0. The size counts units with the ending 0; longer text is cut.

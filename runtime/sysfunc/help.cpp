@@ -1,10 +1,10 @@
 // Help for the user, and the bell.
 #include "shr/help.h"
 
-#include "arguments.h"
-#include "controlhelp.h"
-#include "sessionwindows.h"
+#include "app/sessionwindows.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
+#include "windows/controlhelp.h"
 
 using namespace sysfunc;
 

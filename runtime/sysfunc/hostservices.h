@@ -1,7 +1,7 @@
 // The interface that a host has put into a field of the service object whose function runs.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace sysfunc {
 

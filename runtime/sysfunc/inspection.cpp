@@ -1,9 +1,9 @@
 // What a script can ask about a value or an object: its class, whether it is there, the bounds of an array.
-#include "arguments.h"
-#include "classes.h"
-#include "errornumbers.h"
-#include "linker.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
 #include "shr/number.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

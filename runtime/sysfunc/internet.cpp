@@ -1,11 +1,11 @@
 // The Internet service. A response goes whole to the function "internetdata" of the script's result object.
 #include "shr/internet.h"
 
-#include "arguments.h"
-#include "context.h"
+#include "engine/routineexec.h"
 #include "hostservices.h"
-#include "routineexec.h"
+#include "objmgr/context.h"
 #include "shr/process.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

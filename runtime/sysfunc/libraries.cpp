@@ -1,12 +1,12 @@
 // Functions on library files and their entries.
 #include "libraries.h"
 
-#include "arguments.h"
-#include "errornumbers.h"
-#include "gridlets.h"
-#include "libraryfiles.h"
-#include "names.h"
+#include "engine/errornumbers.h"
+#include "gridlets/gridlets.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/names.h"
 #include "shr/mask.h"
+#include "sysfunc/arguments.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

@@ -1,10 +1,10 @@
 // Functions on the session's library list. To scripts it is one text, with commas between the names.
-#include "librarylist.h"
+#include "objmgr/librarylist.h"
 
-#include "arguments.h"
-#include "programfiles.h"
 #include "shr/library.h"
 #include "shr/textview.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/programfiles.h"
 
 using namespace sysfunc;
 

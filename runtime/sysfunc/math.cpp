@@ -4,10 +4,10 @@
 // What is no number counts as 0.
 #include <numbers>
 
-#include "any.h"
-#include "arguments.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "shr/smalldecimal.h"
+#include "sysfunc/arguments.h"
+#include "values/any.h"
 #include "win/sync.h"
 
 using namespace sysfunc;

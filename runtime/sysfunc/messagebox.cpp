@@ -5,12 +5,12 @@
 #include <cstdio>
 #include <mutex>
 
-#include "app.h"
-#include "arguments.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
-#include "sessionwindows.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 

@@ -1,8 +1,8 @@
 // What scripts do to files and directories by their path. The functions that only look at a file also find it
 // along the search path; those that change something never reach there.
-#include "arguments.h"
 #include "filetable.h"
-#include "programfiles.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/programfiles.h"
 #include "win/path.h"
 
 using namespace sysfunc;

@@ -1,7 +1,7 @@
 // Settings in initialisation files. A file is found along the search path, and never made.
-#include "arguments.h"
-#include "programfiles.h"
 #include "shr/profile.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/programfiles.h"
 
 using namespace sysfunc;
 

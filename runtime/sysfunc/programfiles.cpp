@@ -1,7 +1,7 @@
-#include "programfiles.h"
+#include "sysfunc/programfiles.h"
 
-#include "app.h"
-#include "loader.h"
+#include "app/app.h"
+#include "objmgr/loader.h"
 #include "shr/text.h"
 #include "win/module.h"
 #include "win/path.h"

@@ -2,9 +2,9 @@
 // All functions answer 1, or -1 and leave their variable as it was.
 #include "win/registry.h"
 
-#include "arguments.h"
-#include "arrays.h"
+#include "objmgr/arrays.h"
 #include "shr/text.h"
+#include "sysfunc/arguments.h"
 
 using namespace sysfunc;
 using win::registry_value;

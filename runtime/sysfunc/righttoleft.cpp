@@ -1,6 +1,6 @@
 // Texts written from right to left. Arabic and Hebrew letters pass the tests of either name.
-#include "arguments.h"
 #include "shr/textview.h"
+#include "sysfunc/arguments.h"
 
 using namespace sysfunc;
 

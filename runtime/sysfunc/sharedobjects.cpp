@@ -1,8 +1,8 @@
 // The functions with which scripts register and find shared objects. While a program is built they do
 // nothing.
-#include "sharedobjects.h"
+#include "objmgr/sharedobjects.h"
 
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Errors that a program signals itself. They are no exceptions: the application's event "systemerror" runs,
 // with the details in the global variable "error", and then the script goes on.
-#include "arguments.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

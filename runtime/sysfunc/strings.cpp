@@ -2,10 +2,10 @@
 // lengths out of range are moved into it.
 //
 // The functions of Unicode programs, ending in W, are the same as the plain ones.
-#include "numbers.h"
 #include "shr/pattern.h"
 #include "shr/textview.h"
 #include "textparts.h"
+#include "values/numbers.h"
 
 using namespace sysfunc;
 

@@ -1,8 +1,8 @@
 // What the functions on texts share: positions, as scripts give them, and parts of texts.
 #pragma once
 
-#include "arguments.h"
-#include "textcuts.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/textcuts.h"
 
 namespace sysfunc {
 

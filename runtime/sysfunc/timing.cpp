@@ -1,8 +1,8 @@
 // The functions of timing objects.
-#include "arguments.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "objmgr/timingobjects.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "timingobjects.h"
 
 using namespace sysfunc;
 

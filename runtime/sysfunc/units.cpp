@@ -1,6 +1,6 @@
-#include "units.h"
+#include "sysfunc/units.h"
 
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 
 namespace {
 

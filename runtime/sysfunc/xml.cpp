@@ -2,9 +2,9 @@
 // text of a mistake goes to a string variable among them, or else to the user.
 #include "shr/xml.h"
 
-#include "arguments.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "shr/format.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes.h"
 #include "win/module.h"
 

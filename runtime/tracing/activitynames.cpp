@@ -1,11 +1,11 @@
 #include "activitynames.h"
 
-#include "classes.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "names.h"
-#include "prototypes.h"
-#include "reflection.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
+#include "objmgr/prototypes.h"
+#include "reflect/reflection.h"
 #include "win/path.h"
 
 namespace tracing {

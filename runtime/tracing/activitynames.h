@@ -7,7 +7,7 @@
 
 #include <unordered_map>
 
-#include "group.h"
+#include "objmgr/group.h"
 #include "reader.h"
 
 namespace tracing {

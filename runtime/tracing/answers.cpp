@@ -1,6 +1,6 @@
 #include "answers.h"
 
-#include "nocollection.h"
+#include "objmgr/nocollection.h"
 #include "progress.h"
 
 namespace tracing {

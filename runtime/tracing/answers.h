@@ -2,9 +2,9 @@
 // behind the one whose function runs; without such an object the result is null.
 #pragma once
 
-#include "arguments.h"
-#include "builds.h"
+#include "builds/builds.h"
 #include "models.h"
+#include "sysfunc/arguments.h"
 
 namespace tracing {
 

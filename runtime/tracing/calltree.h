@@ -6,8 +6,8 @@
 
 #include <deque>
 
-#include "levelobject.h"
 #include "recorder.h"
+#include "reflect/levelobject.h"
 
 namespace tracing {
 

@@ -9,9 +9,9 @@
 #include <map>
 #include <unordered_map>
 
-#include "levelobject.h"
+#include "objmgr/slots.h"
 #include "recorder.h"
-#include "slots.h"
+#include "reflect/levelobject.h"
 
 namespace tracing {
 

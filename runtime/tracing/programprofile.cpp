@@ -2,12 +2,12 @@
 #include <cstdio>
 
 #include "activitynames.h"
-#include "app.h"
-#include "loader.h"
+#include "app/app.h"
 #include "models.h"
+#include "objmgr/loader.h"
 #include "profile.h"
 #include "progress.h"
-#include "reflection.h"
+#include "reflect/reflection.h"
 #include "win/utf8.h"
 
 using namespace tracing;

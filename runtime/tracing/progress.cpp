@@ -1,9 +1,9 @@
 #include "progress.h"
 
-#include "classes.h"
-#include "prototypes.h"
+#include "engine/routineexec.h"
+#include "objmgr/classes.h"
+#include "objmgr/prototypes.h"
 #include "recorder.h"
-#include "routineexec.h"
 
 namespace tracing {
 

@@ -1,8 +1,8 @@
 // Tells a script how far the reading of a trace has come.
 #pragma once
 
-#include "arguments.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "sysfunc/arguments.h"
 
 namespace tracing {
 

@@ -5,8 +5,8 @@
 
 #include <array>
 
-#include "activities.h"
 #include "systemtypes.h"
+#include "tracing/activities.h"
 
 namespace tracing {
 

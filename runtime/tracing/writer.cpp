@@ -1,8 +1,8 @@
 #include "writer.h"
 
-#include "app.h"
-#include "group.h"
-#include "librarylist.h"
+#include "app/app.h"
+#include "objmgr/group.h"
+#include "objmgr/librarylist.h"
 
 using namespace tracing;
 

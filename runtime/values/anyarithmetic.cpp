@@ -1,9 +1,9 @@
 // Arithmetic on values of type any. Two numbers meet in a common type and are computed there; any other pair
 // is joined or refused.
 #include "anyoperands.h"
-#include "convert.h"
-#include "errornumbers.h"
-#include "numbers.h"
+#include "engine/errornumbers.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 using namespace values;
 using numbers::number;

@@ -3,10 +3,10 @@
 // The type of a record is a number that only one group understands, and an any travels between groups. An
 // object knows its own class. An item of an enumeration has 16 bits, and carries the handle of its
 // enumeration in the upper half of the value field from where it becomes an any.
-#include "any.h"
-#include "classes.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "values/any.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 //
 // Comparing two values gives their order; an operator is the set of orders that make it true.
 #include "anyoperands.h"
-#include "classes.h"
-#include "convert.h"
-#include "moments.h"
-#include "numbers.h"
-#include "objects.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/convert.h"
+#include "values/moments.h"
+#include "values/numbers.h"
 
 using namespace values;
 

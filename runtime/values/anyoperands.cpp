@@ -1,5 +1,5 @@
 #include "anyoperands.h"
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 
 namespace values {
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <array>
 
-#include "any.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "values/any.h"
 
 namespace values {
 

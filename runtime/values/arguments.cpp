@@ -2,11 +2,11 @@
 //
 // The call machinery frees what an argument still owns when the function has returned. So a reader that hands
 // data on takes it out of the argument, or makes a copy when the argument only borrows it.
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "lastingtexts.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/calls.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 // holds.
 #include "arrayconvert.h"
 
-#include "any.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "loader.h"
-#include "nocollection.h"
-#include "objects.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/nocollection.h"
+#include "objmgr/objects.h"
+#include "values/any.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace values {
 namespace {

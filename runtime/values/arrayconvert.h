@@ -1,7 +1,7 @@
 // Arrays turned into others.
 #pragma once
 
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
 namespace values {
 

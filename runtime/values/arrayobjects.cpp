@@ -1,16 +1,16 @@
 // Objects whose fields take the items of an array, in order, from the first field that the user's class
 // declares.
-#include "any.h"
 #include "arrayconvert.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
-#include "loader.h"
-#include "nocollection.h"
-#include "objects.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/loader.h"
+#include "objmgr/nocollection.h"
+#include "objmgr/objects.h"
+#include "values/any.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace values {
 namespace {

@@ -1,11 +1,11 @@
 // Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
 // say.
-#include "arrays.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "lastingtexts.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/objects.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 
 ob_array* ot_copy_array(COB_THIS* session, ob_array* array) {
     if (!array) {

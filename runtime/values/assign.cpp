@@ -1,13 +1,13 @@
 // Storing values of a known type into records.
-#include "assign.h"
-#include "calls.h"
+#include "values/assign.h"
 #include "cells.h"
-#include "classes.h"
-#include "convert.h"
-#include "errornumbers.h"
-#include "itemplaces.h"
-#include "loader.h"
-#include "plainvalues.h"
+#include "engine/errornumbers.h"
+#include "engine/itemplaces.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/plainvalues.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Storing values whose type is known at run time alone: into variables of type any, and into others, which
 // convert them.
-#include "any.h"
-#include "assign.h"
-#include "convert.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "values/any.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace {
 

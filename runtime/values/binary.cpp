@@ -1,9 +1,9 @@
 // Blobs made of texts, in four encodings, and of other values. Results are new cells of the value sub-pool.
-#include "arrays.h"
-#include "assign.h"
-#include "convert.h"
+#include "objmgr/arrays.h"
 #include "shr/ansi.h"
 #include "shr/text.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace {
 

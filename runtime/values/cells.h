@@ -1,9 +1,9 @@
 // New cells for what records own.
 #pragma once
 
-#include "engine.h"
-#include "errornumbers.h"
-#include "session.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/session.h"
 
 namespace values {
 

@@ -1,6 +1,6 @@
 // Which declared types are the same, and which values may be assigned to or passed for another type.
-#include "classes.h"
-#include "convert.h"
+#include "objmgr/classes.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // What applications call that were compiled to machine code.
-#include "calls.h"
-#include "classes.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "values/convert.h"
 
 namespace {
 

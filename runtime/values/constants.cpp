@@ -4,13 +4,13 @@
 // that group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the
 // group that the data came from.
 #include "cells.h"
-#include "classes.h"
-#include "constantpool.h"
-#include "convert.h"
-#include "lastingtexts.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/constantpool.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 #include "shr/decimal.h"
-#include "variables.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 
 namespace {
 

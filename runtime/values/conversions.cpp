@@ -1,8 +1,8 @@
 // Conversions between the simple types. One table has a routine for each pair that can be converted; the
 // readers take the same way to a number without changing the record.
-#include "arrays.h"
-#include "convert.h"
-#include "numbers.h"
+#include "objmgr/arrays.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 namespace numbers {
 

@@ -1,16 +1,16 @@
 // Values that are to own what they hold: copies of others, and the initial data of variables and fields.
-#include "arrays.h"
 #include "cells.h"
-#include "classes.h"
-#include "convert.h"
 #include "faults.h"
-#include "lastingtexts.h"
-#include "objects.h"
-#include "plainvalues.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
+#include "objmgr/plainvalues.h"
+#include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/smalldecimal.h"
 #include "shr/text.h"
-#include "variables.h"
+#include "values/convert.h"
+#include "values/lastingtexts.h"
 
 namespace {
 

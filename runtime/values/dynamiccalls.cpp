@@ -2,16 +2,16 @@
 //
 // The arguments are the topmost operands, the object of a call lies below them. What a call names is told by
 // a descriptor in the pool of the running group.
-#include "callscopes.h"
-#include "classes.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "loader.h"
-#include "pendingexception.h"
-#include "remoteobject.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/pendingexception.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
 #include "shr/text.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

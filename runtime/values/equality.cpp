@@ -2,13 +2,13 @@
 //
 // Null spreads: where two values are compared as values, a null one sets the null flag, and the answer has no
 // meaning. Items of a typed array are compared as they stand, their null marks aside.
-#include "arrays.h"
-#include "convert.h"
 #include "faults.h"
-#include "moments.h"
-#include "numbers.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/convert.h"
+#include "values/moments.h"
+#include "values/numbers.h"
 
 namespace {
 

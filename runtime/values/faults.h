@@ -1,8 +1,8 @@
 // Reports of values that no operation should ever meet.
 #pragma once
 
-#include "session.h"
-#include "tracecategories.h"
+#include "objmgr/session.h"
+#include "tracing/tracecategories.h"
 
 namespace values {
 

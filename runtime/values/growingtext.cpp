@@ -1,7 +1,7 @@
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "shr/text.h"
+#include "values/convert.h"
 
 namespace values {
 

@@ -1,4 +1,4 @@
-#include "lastingtexts.h"
+#include "values/lastingtexts.h"
 
 #include <new>
 

@@ -3,10 +3,10 @@
 // The name may be that of a class nested in the window or object where it is used, in the form that an
 // ancestor gave it. Then the group that asks gets a class of its own for it, as if it had inherited that one
 // by name.
-#include "calls.h"
-#include "classes.h"
-#include "objects.h"
-#include "tracecategories.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Objects that are made for the place they are stored in.
-#include "assign.h"
-#include "classes.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "objects.h"
-#include "variables.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
+#include "values/assign.h"
 
 namespace {
 

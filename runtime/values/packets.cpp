@@ -1,13 +1,13 @@
 // Reference packets, and assignment through them. A variable or an item is written in place; a field gets its
 // value from its object, which may live elsewhere; then the window that shows the field or item is told.
-#include "assign.h"
-#include "controls.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
-#include "itemplaces.h"
-#include "objects.h"
-#include "remoteobject.h"
+#include "controls/controls.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/itemplaces.h"
+#include "objmgr/fields.h"
+#include "objmgr/objects.h"
+#include "objmgr/remoteobject.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Reading a value's data, and freeing what a record owns.
-#include "arrays.h"
-#include "calls.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/calls.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

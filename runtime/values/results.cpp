@@ -2,9 +2,9 @@
 //
 // Doubles, decimals and longlongs lie in the result's own cell. Other data passes over: the result owns it
 // until the caller takes it out and clears the value field.
-#include "calls.h"
-#include "convert.h"
-#include "numbers.h"
+#include "objmgr/calls.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "assign.h"
-#include "calls.h"
-#include "engine.h"
-#include "forgottencode.h"
-#include "lifetimes.h"
+#include "engine/engine.h"
+#include "engine/forgottencode.h"
+#include "objmgr/calls.h"
+#include "objmgr/lifetimes.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The parameter blocks of external calls. Their usable area starts 8 bytes after the start of their
 // allocation.
-#include "session.h"
+#include "objmgr/session.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Texts, characters, character arrays and blobs, each made of another.
 #include "shr/text.h"
-#include "convert.h"
 #include "faults.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The simple types: their keywords and what holds for each of them.
-#include "classes.h"
-#include "objects.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
 #include "shr/containers.h"
-#include "value.h"
+#include "values/value.h"
 
 namespace {
 

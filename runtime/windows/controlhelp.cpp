@@ -1,8 +1,8 @@
-#include "controlhelp.h"
+#include "windows/controlhelp.h"
 
-#include "controls.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
 #include "gui/notes.h"
-#include "sessionwindows.h"
 #include "shr/help.h"
 #include "shr/text.h"
 

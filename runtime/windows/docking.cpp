@@ -5,14 +5,14 @@
 // again when the script opens it.
 #include "gui/docking.h"
 
-#include "arguments.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "errornumbers.h"
-#include "frames.h"
+#include "controls/controls.h"
+#include "engine/errornumbers.h"
+#include "objmgr/callscopes.h"
 #include "opening.h"
+#include "sysfunc/arguments.h"
 #include "win/registry.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 using gui::docking::side;

@@ -1,18 +1,18 @@
 // Frames: an area with sheets, between toolbars and a help line. A frame shows menu and toolbars of its
 // active sheet, or else its own; so do sheets without a menu.
 #include "gui/frames.h"
-#include "app.h"
-#include "controls.h"
+#include "app/app.h"
+#include "controls/controls.h"
 #include "draw/painter.h"
-#include "errornumbers.h"
-#include "frames.h"
+#include "engine/errornumbers.h"
 #include "gui/theme/theme.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "opening.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
-#include "units.h"
 #include "win/module.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace {
 

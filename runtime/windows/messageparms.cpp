@@ -1,9 +1,9 @@
 // What windows hand each other in the global variable "message".
-#include "app.h"
-#include "callscopes.h"
-#include "convert.h"
+#include "app/app.h"
+#include "objmgr/callscopes.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "values/convert.h"
+#include "windows/windows.h"
 
 namespace {
 

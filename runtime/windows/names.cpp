@@ -1,6 +1,6 @@
 // Colours and fonts as scripts name them.
 #include "gui/window.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 std::uint32_t FN_ResGetColor(std::uint32_t colour) {
     constexpr struct {

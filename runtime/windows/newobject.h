@@ -1,7 +1,7 @@
 // Scripts open windows and controls by a variable, which gets the new object.
 #pragma once
 
-#include "arguments.h"
+#include "sysfunc/arguments.h"
 
 // One of the variable's class, or of one that is named and descends from that. Null after the runtime error.
 // Controls have what they stand in as their parent.

@@ -1,12 +1,12 @@
 // Functions of scripts that open and close windows.
-#include "app.h"
-#include "arguments.h"
-#include "callscopes.h"
-#include "errornumbers.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "engine/errornumbers.h"
 #include "gui/window.h"
 #include "newobject.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "objmgr/callscopes.h"
+#include "sysfunc/arguments.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 

@@ -4,19 +4,19 @@
 // its scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a
 // response window waits until it has closed.
 #include "opening.h"
-#include "app.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "ctlmethods.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "gui/frames.h"
 #include "gui/window.h"
-#include "linker.h"
-#include "menus.h"
-#include "sessionwindows.h"
+#include "menus/menus.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 #include "shr/heap.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // What opens windows and sheets.
 #pragma once
 
-#include "controls.h"
+#include "controls/controls.h"
 #include "gui/animation.h"
 #include "gui/docking.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace windows {
 

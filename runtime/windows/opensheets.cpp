@@ -1,11 +1,11 @@
 // Functions of scripts that open sheets. In a docking frame they say where the sheet goes; in others it is
 // opened as `OpenSheet` does it.
-#include "app.h"
-#include "callscopes.h"
-#include "errornumbers.h"
+#include "app/app.h"
+#include "engine/errornumbers.h"
 #include "newobject.h"
+#include "objmgr/callscopes.h"
 #include "opening.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 

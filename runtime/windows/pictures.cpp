@@ -4,17 +4,17 @@
 #include <charconv>
 #include <map>
 
+#include "app/sessionwindows.h"
 #include "gui/drawings.h"
 #include "gui/window.h"
-#include "libraryfiles.h"
-#include "librarylist.h"
-#include "namedpointer.h"
-#include "programfiles.h"
-#include "sessionwindows.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
 #include "shr/text.h"
-#include "stocknames.h"
+#include "sysfunc/programfiles.h"
 #include "win/file.h"
-#include "windows.h"
+#include "windows/namedpointer.h"
+#include "windows/stocknames.h"
+#include "windows/windows.h"
 
 namespace {
 

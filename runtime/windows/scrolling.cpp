@@ -1,9 +1,9 @@
 // Windows and user objects that scroll what they hold. Their attributes tell how far a line and a page go;
 // the places of all that moves follow in its fields.
-#include "controls.h"
+#include "controls/controls.h"
 #include "gui/window.h"
-#include "units.h"
-#include "windows.h"
+#include "sysfunc/units.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
 // Functions of scripts that arrange sheets and go through them; the menu and the help line of a window.
-#include "app.h"
-#include "callscopes.h"
-#include "controls.h"
-#include "errornumbers.h"
-#include "frames.h"
+#include "app/app.h"
+#include "controls/controls.h"
+#include "engine/errornumbers.h"
 #include "gui/frames.h"
-#include "linker.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "newobject.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 

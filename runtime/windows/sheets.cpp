@@ -1,11 +1,11 @@
 // Sheets: windows in a frame.
-#include "callscopes.h"
-#include "controls.h"
-#include "frames.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
 #include "gui/frames.h"
+#include "objmgr/callscopes.h"
 #include "opening.h"
-#include "sessionwindows.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace {
 

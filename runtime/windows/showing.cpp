@@ -1,13 +1,13 @@
 // Showing, activating and closing windows.
-#include "app.h"
-#include "controls.h"
-#include "frames.h"
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "opening.h"
-#include "sessionwindows.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/frames.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "stocknames.h"
+#include "windows/stocknames.h"
 
 #include <algorithm>
 #include <array>

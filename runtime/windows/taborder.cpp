@@ -1,11 +1,11 @@
 // The order in which the Tab key goes through the controls of a window, those of user objects and of the
 // pages that show included. It is worked out when somebody asks, since a script may hide a thousand controls
 // in a loop.
-#include "controls.h"
+#include "controls/controls.h"
+#include "extension/visualextensions.h"
 #include "gui/window.h"
 #include "systemtypes.h"
-#include "visualextensions.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Functions of scripts that open controls in what is open already, and close them: user objects and any other
 // control in a window or user object, pages in a tab.
-#include "callscopes.h"
-#include "controls.h"
-#include "ctlmethods.h"
-#include "linker.h"
+#include "controls/controls.h"
+#include "ctlmethods/ctlmethods.h"
 #include "newobject.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 #include "systemtypes.h"
-#include "windows.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
 

@@ -4,14 +4,14 @@
 #include <map>
 #include <set>
 
+#include "../../runtime/devtools/compilelists.h"
 #include "../folders.h"
-#include "builds.h"
-#include "compilelists.h"
-#include "elements.h"
+#include "builds/builds.h"
+#include "devtools/queries.h"
+#include "devtools/sources.h"
 #include "entryprogram.h"
-#include "libraryfiles.h"
-#include "queries.h"
-#include "sources.h"
+#include "objmgr/elements.h"
+#include "objmgr/libraryfiles.h"
 #include "systemtypes.h"
 
 namespace {

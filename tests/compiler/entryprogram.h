@@ -1,10 +1,10 @@
 // A program whose sources are entries of its library.
 #pragma once
 
-#include "linker.h"
-#include "openentry.h"
+#include "devtools/sources.h"
+#include "objmgr/linker.h"
+#include "objmgr/openentry.h"
 #include "sourceprogram.h"
-#include "sources.h"
 
 class entry_program : public testing::Test {
   protected:

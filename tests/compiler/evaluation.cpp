@@ -1,6 +1,6 @@
 // Expressions that a debugger asks for while a routine runs.
-#include "calls.h"
 #include "entryprogram.h"
+#include "objmgr/calls.h"
 
 namespace {
 

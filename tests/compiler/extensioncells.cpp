@@ -1,6 +1,6 @@
 // Values that extensions make, take over and copy: texts, dates, decimals, arrays and items of enumerations.
 #include "../../runtime/extension/extensionsession.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "shr/datetime.h"
 #include "sourceprogram.h"
 

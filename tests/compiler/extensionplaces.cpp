@@ -1,8 +1,8 @@
 // What extensions read and write in a program: fields, shared and global variables, and items.
 #include "../../runtime/extension/extensionsession.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "objects.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "sourceprogram.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <fstream>
 #include <thread>
 
-#include "app.h"
+#include "app/app.h"
 #include "entryprogram.h"
 #include "shr/library.h"
 

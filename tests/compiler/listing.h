@@ -1,8 +1,8 @@
 // The p-code of a routine as text: an instruction a line, with its operand words.
 #pragma once
 
-#include "classes.h"
-#include "pcode.h"
+#include "engine/pcode.h"
+#include "objmgr/classes.h"
 #include "sourceprogram.h"
 
 inline std::string list_code(COB_THIS* session, ob_group* group, const char16_t* class_name,

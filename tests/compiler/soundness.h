@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "../../runtime/engine/translation/verify.h"
-#include "classes.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
 
 inline std::string unsound_routines(COB_THIS* session, ob_group* group) {
     std::string names;

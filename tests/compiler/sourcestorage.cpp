@@ -1,7 +1,7 @@
 // The texts of a source, as the development tools get and store them.
 #include "entryprogram.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The engine refuses a routine when the record of one of its SQL statements is damaged.
 #include "sourceprogram.h"
-#include "sqlrecord.h"
+#include "sql/sqlrecord.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Any bytes read as a compiled group: refused, or of use.
 #include <string_view>
 
-#include "loader.h"
-#include "openentry.h"
-#include "prototypes.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
+#include "objmgr/prototypes.h"
 
 namespace {
 

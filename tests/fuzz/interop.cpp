@@ -8,9 +8,9 @@
 #include "interopdates.h"
 #include "interopdecimal.h"
 #include "interopdefinitions.h"
-#include "interopobject.h"
 #include "interopsession.h"
 #include "interopvalues.h"
+#include "reflect/interopobject.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "openentry.h"
-#include "session.h"
+#include "objmgr/openentry.h"
+#include "objmgr/session.h"
 #include "shr/heap.h"
 
 class opened_entry {

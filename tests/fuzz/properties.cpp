@@ -1,5 +1,5 @@
 // The properties of a group, read from any bytes; what passes is walked.
-#include "properties.h"
+#include "objmgr/properties.h"
 
 #include "openedentry.h"
 

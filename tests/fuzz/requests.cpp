@@ -7,7 +7,7 @@
 #include "../../runtime/distrib/driver.h"
 #include "../../runtime/distrib/sessionmessage.h"
 #include "../scripts/script.h"
-#include "processmanager.h"
+#include "objmgr/processmanager.h"
 
 namespace {
 

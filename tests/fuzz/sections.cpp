@@ -1,8 +1,8 @@
 // The tables of a compiled entry, read from any bytes one after another; what passes is searched.
-#include "routinelist.h"
+#include "objmgr/routinelist.h"
 
-#include "globalsymbols.h"
-#include "librarylist.h"
+#include "objmgr/globalsymbols.h"
+#include "objmgr/librarylist.h"
 #include "openedentry.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "gui/controls/button.h"
+#include "gui/controls/button/button.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "gui/controls/datepicker.h"
+#include "gui/controls/dates/datepicker.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "form.h"
-#include "gui/controls/calendar.h"
+#include "gui/controls/dates/calendar.h"
 #include "listener.h"
 
 namespace tests {

@@ -1,4 +1,4 @@
-#include "gui/controls/editmask.h"
+#include "gui/controls/masks/editmask.h"
 
 #include <gtest/gtest.h>
 

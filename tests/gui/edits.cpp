@@ -1,4 +1,4 @@
-#include "gui/controls/edit.h"
+#include "gui/controls/edit/edit.h"
 
 #include <gtest/gtest.h>
 

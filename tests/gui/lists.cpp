@@ -4,9 +4,9 @@
 
 #include "draw/draw.h"
 #include "form.h"
-#include "gui/controls/combobox.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
-#include "gui/controls/listbox.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
 
 namespace {

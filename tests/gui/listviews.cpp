@@ -6,7 +6,7 @@
 #include "draw/draw.h"
 #include "form.h"
 #include "gui/controls/common.h"
-#include "gui/controls/listview.h"
+#include "gui/controls/listview/listview.h"
 #include "listener.h"
 
 namespace {

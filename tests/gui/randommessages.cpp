@@ -6,9 +6,9 @@
 #include <random>
 
 #include "form.h"
-#include "gui/controls/listview.h"
-#include "gui/controls/tabs.h"
-#include "gui/controls/treeview.h"
+#include "gui/controls/listview/listview.h"
+#include "gui/controls/tabs/tabs.h"
+#include "gui/controls/treeview/treeview.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "gui/controls/tabs.h"
+#include "gui/controls/tabs/tabs.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "gui/controls/textmask.h"
+#include "gui/controls/masks/textmask.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "form.h"
-#include "gui/controls/tabs.h"
+#include "gui/controls/tabs/tabs.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "gui/controls/treeview.h"
+#include "gui/controls/treeview/treeview.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "any.h"
 #include "testobjects.h"
 #include "testvalues.h"
+#include "values/any.h"
 
 namespace {
 

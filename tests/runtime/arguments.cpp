@@ -1,7 +1,7 @@
 // How system functions read their arguments and set their result.
 #include <gtest/gtest.h>
 
-#include "calls.h"
+#include "objmgr/calls.h"
 #include "testvalues.h"
 
 namespace {

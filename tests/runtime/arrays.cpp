@@ -1,9 +1,9 @@
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
 #include <gtest/gtest.h>
 
-#include "convert.h"
 #include "testsession.h"
+#include "values/convert.h"
 
 namespace {
 

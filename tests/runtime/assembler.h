@@ -21,8 +21,8 @@
 #include <map>
 
 #include "../../runtime/engine/opcodes.h"
-#include "classes.h"
-#include "fields.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
 #include "shr/decimal.h"
 #include "testobjects.h"
 

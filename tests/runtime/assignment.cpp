@@ -1,4 +1,4 @@
-#include "classes.h"
+#include "objmgr/classes.h"
 #include "testobjects.h"
 
 namespace {

@@ -1,12 +1,12 @@
 // Calls from native code to native functions and to scripts.
-#include "calls.h"
+#include "objmgr/calls.h"
 #include "assembler.h"
-#include "assign.h"
 #include "classbuilder.h"
-#include "requestqueue.h"
-#include "routineexec.h"
-#include "runstate.h"
+#include "engine/routineexec.h"
+#include "engine/runstate.h"
+#include "objmgr/requestqueue.h"
 #include "testvalues.h"
+#include "values/assign.h"
 
 static std::vector<std::string> noted;
 

@@ -17,14 +17,14 @@
 #include <vector>
 
 #include "../../runtime/classes/declare.h"
-#include "classes.h"
-#include "fields.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "testlibrary.h"
 #include "testsession.h"
-#include "variables.h"
 
 inline constexpr char system_class_text[] =
     "token 20 ovm_constructor()\n"

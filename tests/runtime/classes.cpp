@@ -1,6 +1,6 @@
 #include "classbuilder.h"
-#include "compilercontext.h"
-#include "linker.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/linker.h"
 
 namespace {
 

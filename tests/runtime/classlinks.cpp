@@ -1,5 +1,5 @@
 #include "classbuilder.h"
-#include "linker.h"
+#include "objmgr/linker.h"
 
 namespace {
 

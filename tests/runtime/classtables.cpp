@@ -1,10 +1,10 @@
 // What native code knows of windows and controls from the class texts.
-#include "classtables.h"
+#include "app/classtables.h"
 
 #include <gtest/gtest.h>
 
 #include "gui/numbers.h"
-#include "shortcuts.h"
+#include "menus/shortcuts.h"
 #include "systemtypes.h"
 #include "win/message.h"
 #include "win/window.h"

@@ -1,4 +1,4 @@
-#include "lifetimes.h"
+#include "objmgr/lifetimes.h"
 #include "testobjects.h"
 #include "win/ticks.h"
 

@@ -1,4 +1,4 @@
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 
 #include "sections.h"
 #include "testsession.h"

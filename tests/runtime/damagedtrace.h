@@ -6,7 +6,7 @@
 #include "../../runtime/tracing/activitynames.h"
 #include "../../runtime/tracing/calltree.h"
 #include "../../runtime/tracing/profile.h"
-#include "loader.h"
+#include "objmgr/loader.h"
 #include "testsession.h"
 
 // With the system's classes, which a trace names.

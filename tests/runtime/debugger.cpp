@@ -1,5 +1,5 @@
 // A development environment that debugs a small program, whose results stay those of a run without it.
-#include "debugger.h"
+#include "engine/debugger.h"
 
 #include "codeprogram.h"
 

@@ -3,7 +3,7 @@
 #include "../../runtime/reflect/types.h"
 #include "classbuilder.h"
 #include "interopstring.h"
-#include "reflection.h"
+#include "reflect/reflection.h"
 
 namespace {
 

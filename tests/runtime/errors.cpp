@@ -1,7 +1,7 @@
 // Runtime errors: the objects that they become, and what happens to those that no script catches.
 #include "codeprogram.h"
-#include "routineexec.h"
-#include "runstate.h"
+#include "engine/routineexec.h"
+#include "engine/runstate.h"
 #include "systemtypes.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "../../runtime/extension/description.h"
 
-#include "app.h"
-#include "status.h"
+#include "app/app.h"
+#include "objmgr/status.h"
 #include "win/utf8.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "fields.h"
+#include "objmgr/fields.h"
 
 #include "classbuilder.h"
-#include "convert.h"
-#include "objects.h"
+#include "objmgr/objects.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "globalsymbols.h"
+#include "objmgr/globalsymbols.h"
 
 #include "sections.h"
 #include "testsession.h"

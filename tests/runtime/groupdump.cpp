@@ -1,8 +1,8 @@
 // A group as a listing. That of the system's classes has all that a group can have but code.
-#include "linker.h"
-#include "loader.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "testsession.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/utf8.h"
 
 namespace {

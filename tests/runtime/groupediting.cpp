@@ -1,4 +1,4 @@
-#include "editing.h"
+#include "objmgr/editing.h"
 
 #include <sys/resource.h>
 
@@ -6,9 +6,9 @@
 
 #include "../../runtime/objmgr/groups/sessiongroups.h"
 #include "classbuilder.h"
-#include "compilercontext.h"
-#include "objects.h"
-#include "properties.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/objects.h"
+#include "objmgr/properties.h"
 
 namespace {
 

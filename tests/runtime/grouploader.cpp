@@ -1,7 +1,7 @@
 #include <random>
 #include <thread>
 
-#include "classes.h"
+#include "objmgr/classes.h"
 #include "testprogram.h"
 
 namespace {

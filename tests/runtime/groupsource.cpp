@@ -1,8 +1,8 @@
-#include "groupsource.h"
+#include "devtools/groupsource.h"
 
 #include <gtest/gtest.h>
 
-#include "loader.h"
+#include "objmgr/loader.h"
 #include "testgroup.h"
 #include "testsession.h"
 

@@ -1,5 +1,5 @@
-#include "app.h"
-#include "classes.h"
+#include "app/app.h"
+#include "objmgr/classes.h"
 #include "testprogram.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <thread>
 
-#include "arrays.h"
 #include "classbuilder.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
 #include "shr/decimal.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "../../runtime/reflect/containers.h"
 #include "interopids.h"
 #include "interopstring.h"
-#include "slots.h"
+#include "objmgr/slots.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "interopdates.h"
 #include "interopdecimal.h"
 #include "interoplist.h"
-#include "interopobject.h"
 #include "interopstring.h"
+#include "reflect/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 

@@ -1,8 +1,8 @@
-#include "levelobject.h"
+#include "reflect/levelobject.h"
 
 #include "classbuilder.h"
-#include "objects.h"
-#include "slots.h"
+#include "objmgr/objects.h"
+#include "objmgr/slots.h"
 
 namespace {
 

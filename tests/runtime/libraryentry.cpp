@@ -1,5 +1,5 @@
-#include "librarylist.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/openentry.h"
 #include "testlibrary.h"
 #include "testsession.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "../../runtime/objmgr/objects/spareobjects.h"
-#include "session.h"
+#include "objmgr/session.h"
 
 inline std::size_t live_blocks(COB_THIS* session) {
     objmgr::free_spares(session);

@@ -4,8 +4,8 @@
 
 #include "../../runtime/engine/translation/translations.h"
 #include "codeprogram.h"
+#include "engine/routineexec.h"
 #include "liveblocks.h"
-#include "routineexec.h"
 
 namespace {
 

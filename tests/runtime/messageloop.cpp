@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app.h"
-#include "requestqueue.h"
+#include "app/app.h"
+#include "objmgr/requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"
 

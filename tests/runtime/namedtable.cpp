@@ -1,4 +1,4 @@
-#include "namedtable.h"
+#include "objmgr/namedtable.h"
 
 #include <thread>
 

@@ -1,5 +1,5 @@
 // Constructor and destructor events, as a machine-code application has them.
-#include "lifetimes.h"
+#include "objmgr/lifetimes.h"
 #include "testobjects.h"
 
 namespace {

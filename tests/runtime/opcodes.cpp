@@ -1,6 +1,6 @@
 // Single opcodes that convert their operands or compute with them: operands and results are written as text.
 #include "../../runtime/engine/opcodes.h"
-#include "classes.h"
+#include "objmgr/classes.h"
 #include "testobjects.h"
 #include "testvalues.h"
 

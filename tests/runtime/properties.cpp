@@ -1,8 +1,8 @@
-#include "properties.h"
+#include "objmgr/properties.h"
 
 #include "classbuilder.h"
-#include "editing.h"
-#include "openentry.h"
+#include "objmgr/editing.h"
+#include "objmgr/openentry.h"
 
 namespace {
 

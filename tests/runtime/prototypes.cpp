@@ -1,6 +1,6 @@
-#include "app.h"
+#include "app/app.h"
 #include "classbuilder.h"
-#include "compilercontext.h"
+#include "objmgr/compilercontext.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "queries.h"
+#include "devtools/queries.h"
 
 #include "classbuilder.h"
-#include "levelobject.h"
-#include "objects.h"
-#include "slots.h"
+#include "objmgr/objects.h"
+#include "objmgr/slots.h"
+#include "reflect/levelobject.h"
 #include "systemtypes.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <thread>
 
-#include "app.h"
-#include "context.h"
-#include "requestqueue.h"
+#include "app/app.h"
+#include "objmgr/context.h"
+#include "objmgr/requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"
 

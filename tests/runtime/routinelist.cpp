@@ -1,8 +1,8 @@
-#include "routinelist.h"
+#include "objmgr/routinelist.h"
 
 #include <numeric>
 
-#include "calls.h"
+#include "objmgr/calls.h"
 #include "sections.h"
 #include "testsession.h"
 

@@ -1,8 +1,8 @@
 #include <thread>
 
 #include "classbuilder.h"
-#include "fields.h"
-#include "objects.h"
+#include "objmgr/fields.h"
+#include "objmgr/objects.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Calls of scripts, from native code and from other scripts.
 #include "assembler.h"
 #include "classbuilder.h"
+#include "engine/routineexec.h"
 #include "liveblocks.h"
-#include "requestqueue.h"
-#include "routineexec.h"
+#include "objmgr/requestqueue.h"
 #include "testvalues.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Sections of an entry: the bytes that a writer makes, and readers fed with any bytes.
 #pragma once
 
-#include "librarylist.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/openentry.h"
 #include "testlibrary.h"
 
 // Calls the writer with an entry open. No bytes when the entry was not stored.

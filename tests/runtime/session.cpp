@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "app.h"
-#include "requestqueue.h"
+#include "app/app.h"
+#include "objmgr/requestqueue.h"
 #include "testsession.h"
 #include "win/guard.h"
 

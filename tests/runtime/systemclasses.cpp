@@ -6,7 +6,7 @@
 #include "../../runtime/classes/files.h"
 #include "../folders.h"
 #include "classbuilder.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "../../runtime/reflect/classdefs.h"
 #include "../folders.h"
 #include "classbuilder.h"
-#include "reflection.h"
+#include "reflect/reflection.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <sstream>
 #include <string>
 
-#include "fields.h"
-#include "prototypes.h"
+#include "objmgr/fields.h"
+#include "objmgr/prototypes.h"
 
 class group_builder {
   public:

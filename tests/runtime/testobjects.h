@@ -3,14 +3,14 @@
 
 #include <gtest/gtest.h>
 
-#include "assign.h"
-#include "calls.h"
-#include "convert.h"
-#include "lifetimes.h"
-#include "linker.h"
 #include "liveblocks.h"
-#include "loader.h"
+#include "objmgr/calls.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "testvalues.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 // What a class of these tests has as fields: an object reference, a number, a text, a value of any type.
 enum test_field : std::uint32_t { field_next, field_number, field_text, field_any, test_field_count };

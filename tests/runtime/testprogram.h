@@ -1,9 +1,9 @@
 // Compiled libraries for tests: one with a few system classes, others with objects that descend from them.
 #pragma once
 
-#include "librarylist.h"
-#include "loader.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
 #include "testlibrary.h"
 #include "testsession.h"
 

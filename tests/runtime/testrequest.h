@@ -4,7 +4,7 @@
 #include <atomic>
 #include <functional>
 
-#include "request.h"
+#include "objmgr/request.h"
 
 enum class request_kind { synchronous, local_async, remote_async };
 

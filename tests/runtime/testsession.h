@@ -3,9 +3,9 @@
 
 #include <utility>
 
-#include "engine.h"
-#include "runstate.h"
-#include "session.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
+#include "objmgr/session.h"
 
 struct told_error {
     const COB_THIS* session = nullptr;

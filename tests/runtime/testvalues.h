@@ -5,11 +5,11 @@
 
 #include <string>
 
-#include "arrays.h"
-#include "convert.h"
-#include "numbers.h"
+#include "objmgr/arrays.h"
 #include "shr/datetime.h"
 #include "testsession.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 #include "win/utf8.h"
 
 inline constexpr const char* value_of_every_type[] = {"integer -5",

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <sys/mman.h>
 
-#include "convert.h"
 #include "testsession.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "testsession.h"
 
 #include <gtest/gtest.h>

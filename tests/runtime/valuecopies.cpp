@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "objmgr/variables.h"
 #include "testobjects.h"
 #include "testprogram.h"
 #include "testvalues.h"
-#include "variables.h"
 
 namespace {
 

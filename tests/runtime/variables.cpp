@@ -1,8 +1,8 @@
-#include "variables.h"
+#include "objmgr/variables.h"
 
-#include "assign.h"
 #include "classbuilder.h"
 #include "testobjects.h"
+#include "values/assign.h"
 
 namespace {
 

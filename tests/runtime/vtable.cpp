@@ -1,6 +1,6 @@
 #include "../../runtime/objmgr/types/declared.h"
 #include "classbuilder.h"
-#include "compilercontext.h"
+#include "objmgr/compilercontext.h"
 
 namespace {
 

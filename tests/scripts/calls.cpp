@@ -1,10 +1,10 @@
 // Calls and collections where a test must act between the scripts.
+#include "../../runtime/objmgr/objects/indirectvalues.h"
 #include "../runtime/liveblocks.h"
-#include "dispatch.h"
-#include "indirectvalues.h"
-#include "lifetimes.h"
-#include "objects.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/objects.h"
 #include "script.h"
 
 namespace {

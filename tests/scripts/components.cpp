@@ -6,10 +6,10 @@
 #include "interopdates.h"
 #include "interopdecimal.h"
 #include "interopdefinitions.h"
-#include "interopobject.h"
 #include "interopsession.h"
 #include "interopstring.h"
 #include "interopvalues.h"
+#include "reflect/interopobject.h"
 #include "script.h"
 
 namespace {

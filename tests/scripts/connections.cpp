@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "../folders.h"
-#include "processmanager.h"
+#include "objmgr/processmanager.h"
 #include "script.h"
 #include "win/socket.h"
 #include "win/utf8.h"

@@ -1,11 +1,11 @@
 // A debugger that evaluates expressions in a compiled program, which goes on as it would without it.
-#include "classes.h"
-#include "compilercontext.h"
-#include "debugger.h"
-#include "objects.h"
-#include "queries.h"
+#include "devtools/queries.h"
+#include "engine/debugger.h"
+#include "objmgr/classes.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
 #include "script.h"
-#include "variables.h"
 #include "win/utf8.h"
 
 namespace {

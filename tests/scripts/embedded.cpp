@@ -2,9 +2,9 @@
 // as parameters and again as literals. Each descends from sql_test, one of the common entries.
 #include "../folders.h"
 #include "../postgres.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "script.h"
-#include "sqlrecord.h"
+#include "sql/sqlrecord.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include "../../runtime/engine/translation/translations.h"
 #include "../runtime/liveblocks.h"
-#include "lifetimes.h"
-#include "runstate.h"
+#include "engine/runstate.h"
+#include "objmgr/lifetimes.h"
 #include "script.h"
 
 namespace {

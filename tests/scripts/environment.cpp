@@ -1,12 +1,12 @@
 // What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
 // hosts.
+#include "../../runtime/sysfunc/libraries.h"
 #include "../runtime/testsession.h"
-#include "app.h"
-#include "arrays.h"
-#include "context.h"
-#include "engine.h"
-#include "libraries.h"
-#include "objects.h"
+#include "app/app.h"
+#include "engine/engine.h"
+#include "objmgr/arrays.h"
+#include "objmgr/context.h"
+#include "objmgr/objects.h"
 #include "program.h"
 #include "script.h"
 #include "shr/library.h"

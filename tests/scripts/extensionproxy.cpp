@@ -1,17 +1,17 @@
 // Proxies of extension classes, with a marshaler that tells what it is asked.
-#include "extensionproxy.h"
+#include "objmgr/extensionproxy.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 
 #include "../runtime/testvalues.h"
-#include "assign.h"
-#include "linker.h"
-#include "loader.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "script.h"
 #include "systemtypes.h"
+#include "values/assign.h"
 
 namespace {
 

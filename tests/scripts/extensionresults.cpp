@@ -1,7 +1,7 @@
 // Tabular results of extensions: what they give comes back as they gave it.
 #include "../../runtime/extension/extensionsession.h"
-#include "interopobject.h"
-#include "resultsets.h"
+#include "gridlets/resultsets.h"
+#include "reflect/interopobject.h"
 #include "script.h"
 #include "win/utf8.h"
 

@@ -5,13 +5,13 @@
 #include <thread>
 
 #include "../../runtime/objmgr/objects/spareobjects.h"
-#include "app.h"
-#include "engine.h"
-#include "objects.h"
+#include "app/app.h"
+#include "engine/engine.h"
+#include "extension/visualextensions.h"
+#include "objmgr/objects.h"
 #include "ovx.h"
 #include "script.h"
 #include "shr/ansi.h"
-#include "visualextensions.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

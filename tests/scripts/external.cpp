@@ -3,13 +3,13 @@
 
 #include <thread>
 
-#include "app.h"
-#include "assign.h"
-#include "dispatch.h"
-#include "engine.h"
-#include "objects.h"
-#include "runstate.h"
+#include "app/app.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/objects.h"
 #include "script.h"
+#include "values/assign.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

@@ -1,6 +1,6 @@
 // Files, settings and XML where a script alone can't show it: against another program, in a secured session,
 // and for native code.
-#include "files.h"
+#include "sysfunc/files.h"
 
 #include <unistd.h>
 

@@ -5,8 +5,8 @@
 
 #include "../folders.h"
 #include "interopgenerators.h"
-#include "interopobject.h"
 #include "interopstring.h"
+#include "reflect/interopobject.h"
 
 namespace {
 

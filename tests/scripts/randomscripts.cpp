@@ -2,7 +2,7 @@
 // leave no more cells than the one before. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries others; the last one stays
 // in the file that OV_RANDOM_SOURCE names.
 #include "../../runtime/engine/translation/translations.h"
-#include "lifetimes.h"
+#include "objmgr/lifetimes.h"
 #include "randomprograms.h"
 #include "script.h"
 

@@ -6,12 +6,12 @@
 
 #include "../../runtime/engine/translation/translations.h"
 #include "../runtime/testvalues.h"
-#include "app.h"
-#include "lifetimes.h"
-#include "linker.h"
-#include "routineexec.h"
-#include "runstate.h"
-#include "sources.h"
+#include "app/app.h"
+#include "devtools/sources.h"
+#include "engine/routineexec.h"
+#include "engine/runstate.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/linker.h"
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;

@@ -35,7 +35,7 @@
 #include <string>
 
 #include "../folders.h"
-#include "session.h"
+#include "objmgr/session.h"
 
 enum class which_loop { translated, exact };
 

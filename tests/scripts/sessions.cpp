@@ -4,17 +4,17 @@
 #include <thread>
 
 #include "../runtime/testrequest.h"
-#include "assign.h"
-#include "dispatch.h"
-#include "lifetimes.h"
-#include "objectrequests.h"
-#include "pendingexception.h"
-#include "processmanager.h"
-#include "remoteobject.h"
-#include "routineexec.h"
+#include "engine/pendingexception.h"
+#include "engine/routineexec.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/objectrequests.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/sharedobjects.h"
 #include "script.h"
-#include "sharedobjects.h"
 #include "systemtypes.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Transaction objects where a script alone can't get: with a server, with several sessions, at the end of a
 // run.
-#include "transactions.h"
+#include "sql/transactions.h"
 
 #include <future>
 
 #include "../postgres.h"
-#include "app.h"
-#include "engine.h"
-#include "routineexec.h"
+#include "app/app.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
 #include "script.h"
 
 namespace {

@@ -8,8 +8,8 @@
 
 #include "../../runtime/sysfunc/formatting.h"
 #include "../runtime/testvalues.h"
-#include "calls.h"
-#include "runstate.h"
+#include "engine/runstate.h"
+#include "objmgr/calls.h"
 #include "script.h"
 #include "shr/ansi.h"
 #include "shr/profile.h"

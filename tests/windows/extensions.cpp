@@ -1,10 +1,10 @@
 // Controls that an extension brings.
-#include "controldata.h"
+#include "app/controldata.h"
 #include "draw/painter.h"
+#include "extension/visualextensions.h"
 #include "gui/user.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "run.h"
-#include "visualextensions.h"
 
 namespace {
 

@@ -2,20 +2,20 @@
 // theirs.
 #include <future>
 
-#include "app.h"
-#include "applicationruns.h"
-#include "classes.h"
-#include "engine.h"
-#include "frames.h"
+#include "app/app.h"
+#include "app/applicationruns.h"
+#include "engine/engine.h"
 #include "gui/user.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "processmanager.h"
-#include "reflection.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/processmanager.h"
+#include "reflect/reflection.h"
 #include "run.h"
 #include "shr/heap.h"
 #include "systemtypes.h"
+#include "windows/frames.h"
 
 namespace {
 

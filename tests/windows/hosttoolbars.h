@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "gui/controls/combobox.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "toolbars.h"
 #include "win/utf8.h"

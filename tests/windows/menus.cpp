@@ -1,5 +1,5 @@
 // Menus of programs, used as a person uses them.
-#include "menus.h"
+#include "menus/menus.h"
 
 #include <malloc.h>
 

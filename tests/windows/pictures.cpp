@@ -3,8 +3,8 @@
 #include "gui/user.h"
 #include "run.h"
 #include "shr/library.h"
-#include "stocknames.h"
-#include "windows.h"
+#include "windows/stocknames.h"
+#include "windows/windows.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Programs in a window of their host.
-#include "plugins.h"
+#include "../../runtime/app/plugins.h"
 
 #include "gui/gui.h"
 #include "gui/user.h"

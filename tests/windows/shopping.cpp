@@ -3,7 +3,7 @@
 #include "gui/framebar.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
-#include "menus.h"
+#include "menus/menus.h"
 #include "run.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "draw/painter.h"
-#include "gui/controls/button.h"
+#include "gui/controls/button/button.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 #include "shr/text.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <tuple>
 
-#include "gui/controls/edit.h"
-#include "gui/controls/listbox.h"
-#include "gui/controls/listview.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/listbox/listbox.h"
+#include "gui/controls/listview/listview.h"
 #include "gui/dialogs/questions.h"
 #include "gui/keys.h"
 #include "shr/text.h"

@@ -3,9 +3,9 @@
 
 #include "draw/painter.h"
 #include "draw/picturelist.h"
-#include "gui/controls/button.h"
-#include "gui/controls/listbox.h"
-#include "gui/controls/listview.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/listbox/listbox.h"
+#include "gui/controls/listview/listview.h"
 #include "gui/dialogs/filedialog.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"

@@ -2,7 +2,7 @@
 
 #include "draw/text.h"
 #include "gui/clipboard.h"
-#include "gui/controls/button.h"
+#include "gui/controls/button/button.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/drawings.h"
 #include "gui/keys.h"

@@ -2,13 +2,13 @@
 //
 // The type is looked at each time. A double or a decimal lies where its record leads to; whoever copies one
 // takes it from there. Texts and all that owns something are left to the steps.
-#include "../translation/anysteps.h"
+#include "../translation/steps/anysteps.h"
 
 #include "../opcodes.h"
-#include "../translation/variablesteps.h"
-#include "assign.h"
+#include "../translation/calls/variablesteps.h"
 #include "foundtexts.h"
 #include "placeemitters.h"
+#include "values/assign.h"
 
 namespace engine::machine {
 

@@ -2,13 +2,13 @@
 #include <bit>
 #include <limits>
 
-#include "../translation/callsteps.h"
-#include "../translation/callways.h"
-#include "../translation/transfersteps.h"
+#include "../translation/calls/callsteps.h"
+#include "../translation/calls/callways.h"
+#include "../translation/calls/variablesteps.h"
+#include "../translation/steps/transfersteps.h"
 #include "../translation/translations.h"
-#include "../translation/variablesteps.h"
 #include "layouts.h"
-#include "session.h"
+#include "objmgr/session.h"
 
 namespace engine::machine {
 

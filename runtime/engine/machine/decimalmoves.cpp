@@ -2,7 +2,7 @@
 #include <bit>
 
 #include "../opcodes.h"
-#include "../translation/transfersteps.h"
+#include "../translation/steps/transfersteps.h"
 #include "decimaldigits.h"
 #include "layouts.h"
 

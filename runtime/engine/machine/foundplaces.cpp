@@ -1,11 +1,11 @@
 // How shared variables, what references lead to, fields and items are found.
 #include <bit>
 
-#include "../translation/objectsteps.h"
-#include "../translation/transfersteps.h"
-#include "assign.h"
+#include "../translation/steps/objectsteps.h"
+#include "../translation/steps/transfersteps.h"
+#include "objmgr/prepareditems.h"
 #include "placeemitters.h"
-#include "prepareditems.h"
+#include "values/assign.h"
 
 namespace engine::machine {
 

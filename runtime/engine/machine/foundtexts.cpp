@@ -1,7 +1,7 @@
 #include "foundtexts.h"
 
-#include "convert.h"
 #include "layouts.h"
+#include "values/convert.h"
 
 namespace engine::machine {
 

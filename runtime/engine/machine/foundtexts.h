@@ -1,7 +1,7 @@
 // How machine code finds texts.
 #pragma once
 
-#include "../translation/textsteps.h"
+#include "../translation/texts/textsteps.h"
 #include "emitters.h"
 
 namespace engine::machine {

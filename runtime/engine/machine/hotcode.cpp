@@ -2,10 +2,10 @@
 
 #include <unordered_map>
 
-#include "../translation/frames.h"
-#include "../translation/numbersteps.h"
-#include "../translation/searches.h"
-#include "../translation/selections.h"
+#include "../translation/calls/frames.h"
+#include "../translation/patterns/searches.h"
+#include "../translation/patterns/selections.h"
+#include "../translation/steps/numbersteps.h"
 #include "stretch.h"
 #include "win/codememory.h"
 

@@ -1,9 +1,9 @@
 // Where emitters find what objects and records have.
 #pragma once
 
-#include "arrays.h"
 #include "emitters.h"
-#include "objects.h"
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
 
 namespace engine::machine {
 

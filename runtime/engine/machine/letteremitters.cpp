@@ -1,11 +1,11 @@
 // Functions on texts that give a letter or a number, and texts that are handed on. Under the address
 // sanitizer blocks look different, and all is left to the steps.
-#include "../translation/lending.h"
-#include "../translation/momentsteps.h"
+#include "../translation/patterns/lending.h"
+#include "../translation/steps/momentsteps.h"
 #include "foundtexts.h"
-#include "lastingtexts.h"
 #include "layouts.h"
 #include "shr/sametext.h"
+#include "values/lastingtexts.h"
 
 namespace engine::machine {
 

@@ -2,7 +2,7 @@
 #include <bit>
 
 #include "../opcodes.h"
-#include "../translation/momentsteps.h"
+#include "../translation/steps/momentsteps.h"
 #include "foundtexts.h"
 #include "layouts.h"
 #include "placeemitters.h"

@@ -5,7 +5,7 @@
 
 #include "../conversion.h"
 #include "../opcodes.h"
-#include "../translation/translator.h"
+#include "../translation/translator/translator.h"
 
 namespace engine::machine {
 

@@ -2,7 +2,7 @@
 // may be null and results with flags need comes of itself.
 #pragma once
 
-#include "../translation/numbersteps.h"
+#include "../translation/steps/numbersteps.h"
 #include "emitters.h"
 
 namespace engine::machine {

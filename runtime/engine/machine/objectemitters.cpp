@@ -1,8 +1,8 @@
 // Questions about objects and arrays.
-#include "../translation/objectsteps.h"
+#include "../translation/steps/objectsteps.h"
 
-#include "../translation/lending.h"
-#include "../translation/placesteps.h"
+#include "../translation/patterns/lending.h"
+#include "../translation/steps/placesteps.h"
 #include "layouts.h"
 
 namespace engine::machine {

@@ -1,9 +1,9 @@
 #include "placeemitters.h"
 
-#include "../translation/transfersteps.h"
-#include "../translation/variablesteps.h"
-#include "assign.h"
+#include "../translation/calls/variablesteps.h"
+#include "../translation/steps/transfersteps.h"
 #include "shr/smalldecimal.h"
+#include "values/assign.h"
 
 namespace engine::machine {
 

@@ -1,7 +1,7 @@
 // What is done with places, whatever they are.
 #pragma once
 
-#include "../translation/placesteps.h"
+#include "../translation/steps/placesteps.h"
 #include "layouts.h"
 
 namespace engine::machine {

@@ -2,8 +2,8 @@
 //
 // Texts are compared four letters at a time, since they begin at whole eighths of bytes. Two of them differ
 // when letters that stand alone do, where they part. What takes a closer look is left to the loop's round.
-#include "../translation/searches.h"
-#include "../translation/transfersteps.h"
+#include "../translation/patterns/searches.h"
+#include "../translation/steps/transfersteps.h"
 
 #include "foundtexts.h"
 #include "placeemitters.h"

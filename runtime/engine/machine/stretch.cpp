@@ -1,6 +1,6 @@
 #include "stretch.h"
 
-#include "../translation/numbersteps.h"
+#include "../translation/steps/numbersteps.h"
 
 namespace engine::machine {
 

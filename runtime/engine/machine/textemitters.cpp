@@ -1,7 +1,7 @@
 // Comparisons of texts that the first letters decide in which they part, and branches that a letter chooses.
 // All others take a closer look, which the steps have.
 #include "../opcodes.h"
-#include "../translation/selections.h"
+#include "../translation/patterns/selections.h"
 #include "foundtexts.h"
 #include "layouts.h"
 #include "shr/sametext.h"

@@ -1,11 +1,11 @@
 // Moves, constants, and jumps that test nothing or a boolean.
-#include "../translation/transfersteps.h"
+#include "../translation/steps/transfersteps.h"
 
 #include <set>
 
-#include "../translation/itemloops.h"
-#include "../translation/numbersteps.h"
-#include "../translation/variablesteps.h"
+#include "../translation/calls/variablesteps.h"
+#include "../translation/patterns/itemloops.h"
+#include "../translation/steps/numbersteps.h"
 #include "emitters.h"
 
 namespace engine::machine {

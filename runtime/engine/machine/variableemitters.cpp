@@ -2,13 +2,13 @@
 //
 // Steps that do the same to several variables, one after the other, leave what is done as it is: the step may
 // go on anywhere among them.
-#include "../translation/variablesteps.h"
+#include "../translation/calls/variablesteps.h"
 
-#include "assign.h"
+#include "engine/itemplaces.h"
 #include "foundtexts.h"
-#include "itemplaces.h"
 #include "layouts.h"
 #include "shr/smalldecimal.h"
+#include "values/assign.h"
 
 namespace engine::machine {
 

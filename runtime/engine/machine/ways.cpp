@@ -1,5 +1,5 @@
 // How control enters machine code, goes from one instruction to another, and leaves it (writer.h).
-#include "../translation/steps.h"
+#include "../translation/steps/steps.h"
 #include "writer.h"
 
 namespace engine::machine {

@@ -1,6 +1,6 @@
 #include "writer.h"
 
-#include "../translation/variablesteps.h"
+#include "../translation/calls/variablesteps.h"
 #include "shr/smalldecimal.h"
 
 namespace engine::machine {

@@ -26,9 +26,9 @@
 #include <memory>
 
 #include "../opcodes.h"
-#include "arrays.h"
-#include "calls.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "objmgr/arrays.h"
+#include "objmgr/calls.h"
 
 namespace engine {
 

@@ -4,15 +4,15 @@
 #include <functional>
 
 #include "../loop.h"
-#include "activities.h"
-#include "classes.h"
-#include "errornumbers.h"
-#include "forgottencode.h"
-#include "group.h"
-#include "lending.h"
-#include "prototypes.h"
-#include "translator.h"
-#include "variablesteps.h"
+#include "calls/variablesteps.h"
+#include "engine/errornumbers.h"
+#include "engine/forgottencode.h"
+#include "objmgr/classes.h"
+#include "objmgr/group.h"
+#include "objmgr/prototypes.h"
+#include "patterns/lending.h"
+#include "tracing/activities.h"
+#include "translator/translator.h"
 #include "verify.h"
 
 namespace engine {

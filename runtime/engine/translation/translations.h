@@ -7,7 +7,7 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "calltargets.h"
+#include "calls/calltargets.h"
 #include "verify.h"
 
 namespace engine {

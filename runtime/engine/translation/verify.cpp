@@ -3,7 +3,7 @@
 #include "../opcodes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "sqlrecord.h"
+#include "sql/sqlrecord.h"
 
 namespace engine {
 

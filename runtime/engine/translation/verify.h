@@ -5,7 +5,7 @@
 // always as many. What type an operand has is trusted.
 #pragma once
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace engine {
 

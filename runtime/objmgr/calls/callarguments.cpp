@@ -2,15 +2,15 @@
 //
 // The compiler has converted the arguments of other calls already; of these only the passing modes are looked
 // at. The arguments lie in the topmost operands and change there.
-#include "any.h"
-#include "assign.h"
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "numbers.h"
+#include "engine/engine.h"
 #include "objects/objectparts.h"
+#include "objmgr/calls.h"
+#include "objmgr/variables.h"
 #include "types/routineplace.h"
-#include "variables.h"
+#include "values/any.h"
+#include "values/assign.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 using namespace objmgr;
 

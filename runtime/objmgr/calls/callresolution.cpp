@@ -1,14 +1,14 @@
 // The routine that a call leads to: by its slot in the class's virtual table, or by name and arguments.
-#include "any.h"
-#include "assign.h"
-#include "calls.h"
-#include "engine.h"
-#include "fields.h"
-#include "routineexec.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
+#include "objmgr/calls.h"
+#include "objmgr/fields.h"
+#include "objmgr/variables.h"
 #include "systemtypes.h"
 #include "types/overloads.h"
 #include "types/routineplace.h"
-#include "variables.h"
+#include "values/any.h"
+#include "values/assign.h"
 
 using namespace objmgr;
 

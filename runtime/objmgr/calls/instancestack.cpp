@@ -1,9 +1,9 @@
 // The current-instance stack: whose routine runs, and where its result goes. Also the block in which all
 // stacks of a session lie.
-#include "calls.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "objects/objectparts.h"
+#include "objmgr/calls.h"
 #include "shr/sparseblock.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // Calls from native code: of a class's routine, or of an object's, by slot or by name.
-#include "any.h"
-#include "callscopes.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "objects/objectparts.h"
-#include "tracecategories.h"
+#include "objmgr/callscopes.h"
+#include "tracing/tracecategories.h"
+#include "values/any.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

@@ -9,13 +9,13 @@
 //
 // An extension's method has no variables: its arguments stay operands, and those by value that lie in the
 // heap or among the slots become variables for the time of the call.
-#include "assign.h"
-#include "convert.h"
-#include "engine.h"
-#include "nativecalls.h"
-#include "numbers.h"
+#include "engine/engine.h"
+#include "extension/nativecalls.h"
 #include "objects/objectparts.h"
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
+#include "values/assign.h"
+#include "values/convert.h"
+#include "values/numbers.h"
 
 namespace {
 

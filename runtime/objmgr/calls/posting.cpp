@@ -3,16 +3,16 @@
 // What the caller passes must outlive it. So the arguments move into records that hold their objects, and a
 // packet is copied. A shared variable stays what a packet refers to; anything else that is no object's field
 // may be gone when the call runs, and the copy refers to a value of its own.
-#include "assign.h"
-#include "callscopes.h"
-#include "convert.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
 #include "objects/objectparts.h"
-#include "requestqueue.h"
-#include "routineexec.h"
-#include "tracecategories.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/requestqueue.h"
+#include "objmgr/variables.h"
+#include "tracing/tracecategories.h"
 #include "types/routineplace.h"
-#include "variables.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

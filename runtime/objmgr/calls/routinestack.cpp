@@ -1,13 +1,13 @@
 // The routine stack, and the depths at which window events began to run script.
-#include "assign.h"
-#include "engine.h"
-#include "loader.h"
-#include "nativecalls.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
+#include "extension/nativecalls.h"
 #include "objects/objectparts.h"
-#include "runstate.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 #include "shr/decimal.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "tracing/tracecategories.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 //
 // The arguments are the topmost operands. A script finds them there as its first variables, a system function
 // reads them there; nothing is copied and nothing allocated.
-#include "activities.h"
-#include "calls.h"
-#include "callscopes.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "objects/objectparts.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "objmgr/calls.h"
+#include "objmgr/callscopes.h"
+#include "tracing/activities.h"
+#include "tracing/tracecategories.h"
 #include "types/routineplace.h"
 #include "win/stack.h"
 

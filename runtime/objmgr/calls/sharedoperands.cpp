@@ -2,11 +2,11 @@
 //
 // An argument that refers to an item of an array goes on naming it when the array is replaced: the outermost
 // one gets the array, which ends with its call. That of a field is found by the field until then.
-#include "calls.h"
-#include "convert.h"
-#include "itemplaces.h"
-#include "lifetimes.h"
-#include "plainvalues.h"
+#include "engine/itemplaces.h"
+#include "objmgr/calls.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/plainvalues.h"
+#include "values/convert.h"
 
 using objmgr::array_of_field, objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 

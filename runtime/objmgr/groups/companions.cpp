@@ -1,12 +1,12 @@
-#include "companions.h"
+#include "objmgr/companions.h"
 
-#include "editing.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "names.h"
-#include "openentry.h"
+#include "objmgr/editing.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
+#include "objmgr/openentry.h"
 #include "shr/library.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

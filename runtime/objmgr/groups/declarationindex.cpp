@@ -1,9 +1,9 @@
 // Which entry of which library declares a global name: one table for each library, in the order of the list.
 // The development tools order their compilations by it.
-#include "elements.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "names.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 
 using objmgr::elements;
 

@@ -1,9 +1,9 @@
 // Names of library entries: the extension tells the kind of object. And what the libraries of the list hold.
-#include "elements.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "openentry.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
 #include "shr/library.h"
 #include "systemtypes.h"
 

@@ -5,8 +5,8 @@
 #include <array>
 #include <string>
 
-#include "names.h"
-#include "status.h"
+#include "objmgr/names.h"
+#include "objmgr/status.h"
 
 struct ob_found_classes {
     // What a name means to objects of a class: who creates by name asks for the same few over and over.

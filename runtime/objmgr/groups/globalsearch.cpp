@@ -5,16 +5,16 @@
 // While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
 // that were found are remembered by name. The names are also kept while a program is compiled, until an
 // entry is written.
-#include "editing.h"
-#include "elements.h"
 #include "foundclasses.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/editing.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "sessiongroups.h"
 #include "shr/library.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using objmgr::elements;
 using objmgr::extension_of;

@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "fields.h"
 #include "groupformat.h"
-#include "prototypes.h"
+#include "objmgr/fields.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "types/typeslots.h"
-#include "variables.h"
 
 namespace objmgr {
 

@@ -3,12 +3,12 @@
 // A group in a running program is taken as it was compiled: its classes get their tables from what the entry
 // holds. In the development environment ancestors may have changed since; then its inherited types are
 // resolved again, and when an ancestor is newer, all tables are built anew.
-#include "classes.h"
 #include "groups.h"
-#include "linker.h"
-#include "loader.h"
-#include "prototypes.h"
-#include "tracecategories.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "tracing/tracecategories.h"
 #include "types/nativetables.h"
 
 namespace {

@@ -1,15 +1,15 @@
 // Copies of groups. What the original would write to a library is read as a group of its own, so a copy has
 // all that the original has: code with its constants, variables with their present values, links to other
 // groups.
-#include "companions.h"
-#include "editing.h"
 #include "groups.h"
-#include "loader.h"
-#include "names.h"
-#include "openentry.h"
-#include "properties.h"
+#include "objmgr/companions.h"
+#include "objmgr/editing.h"
+#include "objmgr/loader.h"
+#include "objmgr/names.h"
+#include "objmgr/openentry.h"
+#include "objmgr/properties.h"
 #include "shr/text.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // Groups in memory that get another name, another library or other contents.
-#include "editing.h"
+#include "objmgr/editing.h"
 
-#include "classes.h"
-#include "companions.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/companions.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/sourcetexts.h"
 #include "sessiongroups.h"
-#include "sourcetexts.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -2,17 +2,17 @@
 //
 // What the group doesn't hold in memory is unchanged: such a source stays as it is, and comes along when the
 // group is saved under another name or in another library than it was read from. So do the resources.
-#include "companions.h"
-#include "compilercontext.h"
-#include "editing.h"
-#include "groupsource.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "openentry.h"
-#include "properties.h"
+#include "devtools/groupsource.h"
+#include "objmgr/companions.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/editing.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
+#include "objmgr/properties.h"
 #include "shr/library.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

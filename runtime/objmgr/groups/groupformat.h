@@ -7,7 +7,7 @@
 // Little-endian. The version tells the layout; older ones are still read as far as global symbols.
 #pragma once
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace objmgr {
 

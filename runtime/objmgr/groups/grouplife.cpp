@@ -2,11 +2,11 @@
 #include <ctime>
 
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 #include "sessiongroups.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     shr_heap* heap = ob_group_heap();

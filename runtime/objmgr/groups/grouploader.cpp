@@ -1,11 +1,11 @@
 // A loader's libraries, ids and references. How groups come in stands in grouploading.cpp.
-#include "loader.h"
+#include "objmgr/loader.h"
 
-#include "errornumbers.h"
+#include "engine/errornumbers.h"
 #include "groups.h"
-#include "librarylist.h"
+#include "objmgr/librarylist.h"
 #include "shr/library.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/module.h"
 
 using stage = OB_GroupReference::stage;

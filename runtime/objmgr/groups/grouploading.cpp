@@ -1,12 +1,12 @@
 // How groups come into a loader, and from there into a session.
 #include <algorithm>
 
-#include "classes.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
+#include "tracing/tracecategories.h"
 
 using stage = OB_GroupReference::stage;
 

@@ -1,13 +1,13 @@
 // Locks on the groups of a session. The development tools lock what they work on: groups that are not locked
 // may be unloaded at any time.
-#include "classes.h"
-#include "editing.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/editing.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Reading compiled groups. A group and all its parts lie in a sub-pool of the group heap; when any part can't
 // be read, the sub-pool goes as a whole and the status says why.
 #include "groupformat.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
 #include "shr/library.h"
 #include "tables/create.h"
 #include "tables/section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -1,5 +1,5 @@
 #include "groups.h"
-#include "loader.h"
+#include "objmgr/loader.h"
 #include "shr/heap.h"
 
 namespace objmgr {

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "group.h"
-#include "openentry.h"
+#include "objmgr/group.h"
+#include "objmgr/openentry.h"
 
 namespace objmgr {
 

@@ -1,13 +1,13 @@
 // Groups and their entries in libraries: saving, copying, moving and deleting.
-#include "companions.h"
-#include "editing.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
+#include "objmgr/companions.h"
+#include "objmgr/editing.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "shr/dynlib.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

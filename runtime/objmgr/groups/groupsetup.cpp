@@ -3,8 +3,8 @@
 #include <ctime>
 
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 
 using stage = OB_GroupReference::stage;
 

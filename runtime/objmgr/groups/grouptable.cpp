@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <new>
 
-#include "engine.h"
+#include "engine/engine.h"
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "objects.h"
 #include "objects/spareobjects.h"
-#include "reflection.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
+#include "reflect/reflection.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

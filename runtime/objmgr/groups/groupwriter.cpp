@@ -2,10 +2,10 @@
 // initial values.
 #include "groupformat.h"
 #include "groups.h"
-#include "openentry.h"
+#include "objmgr/openentry.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -6,11 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "librarylist.h"
-#include "loader.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/openentry.h"
 #include "shr/library.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

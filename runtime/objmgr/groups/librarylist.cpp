@@ -1,14 +1,14 @@
 // The library list of a session. The runtime's own library comes first, then those that the host named;
 // libraries of other groups that the session uses stand behind them and are never searched.
-#include "librarylist.h"
+#include "objmgr/librarylist.h"
 
-#include "calls.h"
-#include "elements.h"
 #include "groups.h"
-#include "loader.h"
 #include "objects/spareobjects.h"
+#include "objmgr/calls.h"
+#include "objmgr/elements.h"
+#include "objmgr/loader.h"
 #include "sessiongroups.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using objmgr::elements;
 

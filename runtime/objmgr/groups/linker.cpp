@@ -5,19 +5,19 @@
 // memory when it is done; its resolved symbols stay in the session's group table for the builder. Other
 // sessions may run programs of the same groups, so what is found is written into that copy, or published as a
 // running program does it.
-#include "linker.h"
+#include "objmgr/linker.h"
 
 #include <algorithm>
 #include <cstdarg>
 #include <span>
 #include <string>
 
-#include "engine.h"
-#include "errornumbers.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "shr/format.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

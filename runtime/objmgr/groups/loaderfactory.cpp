@@ -2,9 +2,9 @@
 #include <new>
 
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
 #include "loadermove.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "sessiongroups.h"
 
 namespace {

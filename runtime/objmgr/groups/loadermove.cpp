@@ -1,8 +1,8 @@
 #include "loadermove.h"
 
-#include "engine.h"
+#include "engine/engine.h"
 #include "groups.h"
-#include "librarylist.h"
+#include "objmgr/librarylist.h"
 
 namespace objmgr {
 

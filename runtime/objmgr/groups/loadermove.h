@@ -5,7 +5,7 @@
 // loader that is made for it takes over all ids of the old one, and shares the groups that the session has.
 #pragma once
 
-#include "loader.h"
+#include "objmgr/loader.h"
 
 namespace objmgr {
 

@@ -1,5 +1,5 @@
 // Properties as they lie in memory, and the ways to them.
-#include "properties.h"
+#include "objmgr/properties.h"
 
 #include <algorithm>
 

@@ -7,11 +7,11 @@
 //   properties        a count, then for each the offsets of name and value in the pool
 //
 // Counts and offsets have 4 bytes. A damaged entry is refused as a whole.
-#include "companions.h"
 #include "groups.h"
-#include "properties.h"
+#include "objmgr/companions.h"
+#include "objmgr/properties.h"
 #include "tables/section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

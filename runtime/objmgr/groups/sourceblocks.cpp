@@ -4,10 +4,10 @@
 #include <map>
 
 #include "groups.h"
-#include "librarylist.h"
-#include "names.h"
-#include "prototypes.h"
-#include "sourcetexts.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/names.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/sourcetexts.h"
 #include "systemtypes.h"
 
 using namespace objmgr;

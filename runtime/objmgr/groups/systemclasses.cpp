@@ -1,9 +1,9 @@
 // The group of the system classes in a session, and the end of a session's groups.
 #include "groups.h"
-#include "librarylist.h"
-#include "loader.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "sessiongroups.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t create) {

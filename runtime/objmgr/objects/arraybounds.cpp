@@ -1,5 +1,5 @@
 // Bounds of arrays: what they were declared with, and what follows from them.
-#include "arrays.h"
+#include "objmgr/arrays.h"
 #include "shr/format.h"
 
 static std::span<const ob_array_bound> bounds_of(const ob_arraydef* definition) {

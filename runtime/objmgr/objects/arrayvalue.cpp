@@ -1,13 +1,13 @@
 // Arrays as values: their initial form, the data of their items, and their way into a constant pool and back.
-#include "arrays.h"
-#include "calls.h"
-#include "constantpool.h"
-#include "convert.h"
-#include "group.h"
 #include "objectparts.h"
-#include "plainvalues.h"
-#include "prepareditems.h"
-#include "variables.h"
+#include "objmgr/arrays.h"
+#include "objmgr/calls.h"
+#include "objmgr/constantpool.h"
+#include "objmgr/group.h"
+#include "objmgr/plainvalues.h"
+#include "objmgr/prepareditems.h"
+#include "objmgr/variables.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -5,18 +5,18 @@
 // make objects, load groups and let the group table grow; so tables and lists are read anew after each.
 #include "collection.h"
 
-#include "activities.h"
-#include "calls.h"
-#include "classes.h"
 #include "groups/groups.h"
 #include "groups/sessiongroups.h"
-#include "lifetimes.h"
-#include "loader.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
-#include "requestqueue.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/loader.h"
+#include "objmgr/requestqueue.h"
 #include "spareobjects.h"
-#include "tracecategories.h"
+#include "tracing/activities.h"
+#include "tracing/tracecategories.h"
 #include "win/ticks.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The steps of a collection, for one group each.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 
 void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group);
 void ob_mark_used_group_instances(COB_THIS* session, ob_group* group);

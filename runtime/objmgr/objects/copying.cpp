@@ -4,16 +4,16 @@
 #include <span>
 #include <utility>
 
-#include "activities.h"
-#include "arrays.h"
-#include "itemmoves.h"
-#include "lastingtexts.h"
 #include "objectparts.h"
-#include "objects.h"
-#include "plainvalues.h"
+#include "objmgr/arrays.h"
+#include "objmgr/itemmoves.h"
+#include "objmgr/objects.h"
+#include "objmgr/plainvalues.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "spareobjects.h"
+#include "tracing/activities.h"
+#include "values/lastingtexts.h"
 
 namespace {
 

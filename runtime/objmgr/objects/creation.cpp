@@ -2,22 +2,22 @@
 //
 // From the start the object is in its group's list and in use, so that a collection on the way, which the
 // making of objects in its fields may lead to, finds it.
-#include "arrays.h"
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "extension/nativecalls.h"
 #include "instancelist.h"
-#include "lifetimes.h"
-#include "linker.h"
-#include "nativecalls.h"
-#include "nocollection.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/linker.h"
+#include "objmgr/nocollection.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/assign.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -5,22 +5,22 @@
 // thereby loses its last holder does not end inside that release: it waits, and is next. So objects end in
 // the order in which nested calls would end them, while a chain of any length takes the same little of the
 // thread's stack.
-#include "arrays.h"
-#include "calls.h"
-#include "classes.h"
-#include "controldata.h"
-#include "engine.h"
+#include "app/controldata.h"
+#include "app/rtdata.h"
+#include "engine/engine.h"
+#include "extension/nativecalls.h"
 #include "instancelist.h"
-#include "lastingtexts.h"
-#include "lifetimes.h"
-#include "linker.h"
-#include "nativecalls.h"
 #include "objectparts.h"
-#include "plainvalues.h"
-#include "rtdata.h"
+#include "objmgr/arrays.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/linker.h"
+#include "objmgr/plainvalues.h"
 #include "spareobjects.h"
-#include "tracecategories.h"
-#include "transactions.h"
+#include "sql/transactions.h"
+#include "tracing/tracecategories.h"
+#include "values/lastingtexts.h"
 
 using life = OB_OBJECT_LOCAL::life;
 

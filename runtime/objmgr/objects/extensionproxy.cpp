@@ -1,16 +1,16 @@
 // A script that the marshaler runs may destroy the proxy. It is gone for everybody then, but its block and
 // the marshaler stay until the last call has returned.
-#include "extensionproxy.h"
+#include "objmgr/extensionproxy.h"
 
-#include "callscopes.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "instancelist.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
-#include "prototypes.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/prototypes.h"
 #include "proxyparts.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/guard.h"
 
 using namespace objmgr;

@@ -1,10 +1,10 @@
 // The places that name an object, and what happens when one of them goes.
-#include "calls.h"
-#include "engine.h"
-#include "lifetimes.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
 #include "objectparts.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "objmgr/calls.h"
+#include "objmgr/lifetimes.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

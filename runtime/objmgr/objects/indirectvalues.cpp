@@ -1,9 +1,9 @@
 #include "indirectvalues.h"
 
-#include "classes.h"
-#include "linker.h"
-#include "nativecalls.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
+#include "extension/nativecalls.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "instancelist.h"
 
 #include "groups/groups.h"
-#include "lifetimes.h"
 #include "objectparts.h"
-#include "tracecategories.h"
+#include "objmgr/lifetimes.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The objects of a group in one session: an array in the group's slot, with free elements chained through it.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace objmgr {
 

@@ -9,10 +9,10 @@
 #include <span>
 #include <utility>
 
-#include "itemmoves.h"
 #include "objectparts.h"
-#include "plainvalues.h"
-#include "prepareditems.h"
+#include "objmgr/itemmoves.h"
+#include "objmgr/plainvalues.h"
+#include "objmgr/prepareditems.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "arrays.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "plainvalues.h"
-#include "prepareditems.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/arrays.h"
+#include "objmgr/plainvalues.h"
+#include "objmgr/prepareditems.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The fields of a local object.
-#include "arrays.h"
-#include "assign.h"
-#include "classes.h"
 #include "objectparts.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
 #include "shr/datetime.h"
+#include "values/assign.h"
 
 namespace {
 

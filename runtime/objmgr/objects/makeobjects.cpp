@@ -1,17 +1,17 @@
 // Making objects, for the engine and for native callers.
-#include "assign.h"
-#include "calls.h"
-#include "classes.h"
-#include "engine.h"
-#include "errornumbers.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "groups/foundclasses.h"
 #include "groups/sessiongroups.h"
-#include "librarylist.h"
-#include "loader.h"
-#include "localsession.h"
 #include "objectparts.h"
-#include "tracecategories.h"
-#include "usualglobals.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
+#include "objmgr/localsession.h"
+#include "objmgr/usualglobals.h"
+#include "tracing/tracecategories.h"
+#include "values/assign.h"
 
 namespace {
 

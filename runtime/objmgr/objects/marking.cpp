@@ -1,13 +1,13 @@
 // Marking what is in use. Marked objects wait in a list of their own until what they name is marked too, so
 // long chains take no more of the thread's stack than short ones.
-#include "assign.h"
-#include "calls.h"
 #include "collection.h"
-#include "lifetimes.h"
-#include "loader.h"
+#include "engine/runstate.h"
 #include "objectparts.h"
-#include "runstate.h"
-#include "tracecategories.h"
+#include "objmgr/calls.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/loader.h"
+#include "tracing/tracecategories.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // What the roots of the object classes answer, and what objects with fields have in common.
-#include "calls.h"
 #include "objectparts.h"
+#include "objmgr/calls.h"
 
 OVRESULT OB_OBJECT::QueryInterface(const OVIID&, void** object) {
     *object = nullptr;

@@ -1,9 +1,9 @@
 // Fields of objects by number, for callers that don't know how objects and values are laid out.
-#include "arrays.h"
-#include "assign.h"
-#include "classes.h"
-#include "lifetimes.h"
 #include "objectparts.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/lifetimes.h"
+#include "values/assign.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // What can be asked about objects and their classes.
-#include "classes.h"
-#include "convert.h"
-#include "linker.h"
-#include "loader.h"
 #include "objectparts.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 #include "shr/text.h"
 #include "systemtypes.h"
+#include "values/convert.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The objects whose fields are being made, innermost first, with the groups that their makers work with.
 #pragma once
 
-#include "lifetimes.h"
-#include "loader.h"
-#include "objects.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
 
 struct ob_creation {
     OB_OBJECT_LOCAL* object;

@@ -1,12 +1,12 @@
 // Arrays and places whose values come and go without running a script or raising an error (plainvalues.h).
-#include "plainvalues.h"
+#include "objmgr/plainvalues.h"
 
-#include "arrays.h"
-#include "assign.h"
 #include "objectparts.h"
-#include "prepareditems.h"
+#include "objmgr/arrays.h"
+#include "objmgr/prepareditems.h"
 #include "shr/decimal.h"
 #include "sparearrays.h"
+#include "values/assign.h"
 
 #include <cstring>
 

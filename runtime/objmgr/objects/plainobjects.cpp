@@ -1,13 +1,13 @@
 // Objects that are made without running a script or raising an error: their fields begin as values that lead
 // to nothing else, and as structures and arrays of such.
-#include "arrays.h"
-#include "classes.h"
-#include "constantpool.h"
-#include "convert.h"
-#include "linker.h"
 #include "objectparts.h"
-#include "plainvalues.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/constantpool.h"
+#include "objmgr/linker.h"
+#include "objmgr/plainvalues.h"
 #include "spareobjects.h"
+#include "values/convert.h"
 
 namespace {
 

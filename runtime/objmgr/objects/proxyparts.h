@@ -1,7 +1,7 @@
 // What the proxies of other sessions' objects and those of extensions have in common.
 #pragma once
 
-#include "objects.h"
+#include "objmgr/objects.h"
 
 namespace objmgr {
 

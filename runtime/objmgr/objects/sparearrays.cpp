@@ -1,7 +1,7 @@
 #include "sparearrays.h"
 
-#include "lifetimes.h"
-#include "prepareditems.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/prepareditems.h"
 
 namespace {
 

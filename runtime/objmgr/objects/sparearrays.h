@@ -5,7 +5,7 @@
 // takes no more than to write numbers. Those without cells have a list of their own.
 #pragma once
 
-#include "arrays.h"
+#include "objmgr/arrays.h"
 
 namespace objmgr {
 

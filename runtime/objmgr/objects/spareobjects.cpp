@@ -1,7 +1,7 @@
 #include "spareobjects.h"
 
-#include "arrays.h"
-#include "plainvalues.h"
+#include "objmgr/arrays.h"
+#include "objmgr/plainvalues.h"
 #include "sparearrays.h"
 
 namespace {

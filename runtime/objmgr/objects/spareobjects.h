@@ -6,9 +6,9 @@
 // objects of the first are kept.
 #pragma once
 
-#include "lifetimes.h"
-#include "objects.h"
 #include "objectsbeingmade.h"
+#include "objmgr/lifetimes.h"
+#include "objmgr/objects.h"
 
 namespace objmgr {
 

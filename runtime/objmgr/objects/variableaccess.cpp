@@ -1,11 +1,11 @@
 // Variables and fields for native code, which knows neither how they are laid out nor what types they have.
-#include "assign.h"
-#include "calls.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "objectparts.h"
-#include "variables.h"
+#include "objmgr/calls.h"
+#include "objmgr/fields.h"
+#include "objmgr/variables.h"
+#include "values/assign.h"
 #include "variabletables.h"
 
 using namespace objmgr;

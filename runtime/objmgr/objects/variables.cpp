@@ -1,9 +1,9 @@
 // Variables as the compiler and the development tools declare them, and the constants that they begin with.
-#include "variables.h"
-#include "calls.h"
-#include "convert.h"
-#include "fields.h"
+#include "objmgr/variables.h"
+#include "objmgr/calls.h"
+#include "objmgr/fields.h"
 #include "tables/constantscope.h"
+#include "values/convert.h"
 #include "variabletables.h"
 
 using namespace objmgr;

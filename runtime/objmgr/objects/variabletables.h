@@ -1,9 +1,9 @@
 // Which table a variable stands in.
 #pragma once
 
-#include "calls.h"
 #include "groups/groups.h"
-#include "loader.h"
+#include "objmgr/calls.h"
+#include "objmgr/loader.h"
 
 namespace objmgr {
 

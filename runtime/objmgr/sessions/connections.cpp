@@ -1,5 +1,5 @@
 // What ties sessions of the process together: exported objects, and connections with their proxies.
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "sessionobject.h"
 #include "shr/bytes.h"
 

@@ -1,12 +1,12 @@
 // The session's own context, which makes the built-in services.
-#include "context.h"
+#include "objmgr/context.h"
 
 #include <atomic>
 
-#include "engine.h"
-#include "linker.h"
-#include "names.h"
-#include "slots.h"
+#include "engine/engine.h"
+#include "objmgr/linker.h"
+#include "objmgr/names.h"
+#include "objmgr/slots.h"
 #include "systemtypes.h"
 
 namespace {

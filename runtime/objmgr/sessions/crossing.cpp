@@ -1,12 +1,12 @@
-#include "crossing.h"
+#include "objmgr/crossing.h"
 
 #include <algorithm>
 
-#include "assign.h"
-#include "classes.h"
-#include "convert.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "values/assign.h"
+#include "values/convert.h"
 #include "win/stack.h"
 
 namespace objmgr {

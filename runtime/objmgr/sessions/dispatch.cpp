@@ -1,8 +1,8 @@
-#include "dispatch.h"
+#include "objmgr/dispatch.h"
 
-#include "objects.h"
-#include "session.h"
-#include "tracecategories.h"
+#include "objmgr/objects.h"
+#include "objmgr/session.h"
+#include "tracing/tracecategories.h"
 #include "win/guard.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "interopstring.h"
 
-#include "interopobject.h"
+#include "reflect/interopobject.h"
 
 namespace {
 

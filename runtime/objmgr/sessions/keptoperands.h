@@ -1,7 +1,7 @@
 #pragma once
 
-#include "calls.h"
-#include "routinelist.h"
+#include "objmgr/calls.h"
+#include "objmgr/routinelist.h"
 
 namespace objmgr {
 

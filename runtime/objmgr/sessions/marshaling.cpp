@@ -5,16 +5,16 @@
 // of its variable, and the target gets a packet to a variable of the marshaler's. The reply is another
 // parcel: the final values of these and the result, or what went wrong. The caller's variables change only
 // when all of it has arrived.
-#include "assign.h"
-#include "crossing.h"
-#include "engine.h"
-#include "linker.h"
+#include "engine/engine.h"
+#include "engine/pendingexception.h"
+#include "objmgr/crossing.h"
+#include "objmgr/linker.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
 #include "parcel.h"
-#include "pendingexception.h"
-#include "remoteobject.h"
 #include "sessionobject.h"
 #include "systemtypes.h"
-#include "variables.h"
+#include "values/assign.h"
 
 using namespace objmgr;
 

@@ -1,7 +1,7 @@
 // The hidden window through which another component's message loop reaches a request queue.
 #pragma once
 
-#include "requestqueue.h"
+#include "objmgr/requestqueue.h"
 #include "win/types.h"
 
 namespace objmgr {

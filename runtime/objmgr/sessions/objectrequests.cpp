@@ -1,9 +1,9 @@
-#include "objectrequests.h"
+#include "objmgr/objectrequests.h"
 
-#include "calls.h"
+#include "engine/pendingexception.h"
+#include "engine/runstate.h"
+#include "objmgr/calls.h"
 #include "parcel.h"
-#include "pendingexception.h"
-#include "runstate.h"
 
 using namespace objmgr;
 

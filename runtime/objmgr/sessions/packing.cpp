@@ -1,10 +1,10 @@
 // Putting values into a parcel. They stay the sender's as they are.
-#include "arrays.h"
-#include "classes.h"
-#include "loader.h"
 #include "objects/objectparts.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/remoteobject.h"
 #include "parcel.h"
-#include "remoteobject.h"
 #include "systemtypes.h"
 
 namespace objmgr {

@@ -16,9 +16,9 @@
 #include <string>
 #include <vector>
 
-#include "crossing.h"
-#include "localsession.h"
-#include "slots.h"
+#include "objmgr/crossing.h"
+#include "objmgr/localsession.h"
+#include "objmgr/slots.h"
 
 namespace objmgr {
 

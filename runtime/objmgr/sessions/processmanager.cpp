@@ -1,11 +1,11 @@
-#include "processmanager.h"
+#include "objmgr/processmanager.h"
 
 #include <condition_variable>
 #include <functional>
 
-#include "session.h"
+#include "objmgr/session.h"
+#include "objmgr/sharedobjects.h"
 #include "sessionobject.h"
-#include "sharedobjects.h"
 #include "win/sync.h"
 
 using namespace objmgr;

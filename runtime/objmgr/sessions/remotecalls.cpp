@@ -3,24 +3,24 @@
 // Scripts run while it waits, and may destroy the proxy. So what is needed after a wait is taken before.
 #include <optional>
 
-#include "assign.h"
-#include "callscopes.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "keptoperands.h"
-#include "linker.h"
-#include "objectrequests.h"
 #include "objects/objectparts.h"
 #include "objects/proxyparts.h"
-#include "remoteobject.h"
-#include "runstate.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/fields.h"
+#include "objmgr/linker.h"
+#include "objmgr/objectrequests.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
 #include "sessionobject.h"
 #include "systemtypes.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "types/overloads.h"
 #include "types/routineplace.h"
-#include "variables.h"
+#include "values/assign.h"
 
 using namespace objmgr;
 

@@ -1,5 +1,5 @@
 // The life of a proxy, and what it knows without asking.
-#include "remoteobject.h"
+#include "objmgr/remoteobject.h"
 
 #include "keptoperands.h"
 #include "objects/instancelist.h"
@@ -8,7 +8,7 @@
 #include "objects/proxyparts.h"
 #include "parcel.h"
 #include "sessionobject.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -1,9 +1,9 @@
-#include "requestqueue.h"
+#include "objmgr/requestqueue.h"
 
-#include "dispatch.h"
 #include "notifywindow.h"
-#include "session.h"
-#include "tracecategories.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/session.h"
+#include "tracing/tracecategories.h"
 #include "win/error.h"
 #include "win/message.h"
 #include "win/wakeups.h"

@@ -1,9 +1,9 @@
-#include "request.h"
+#include "objmgr/request.h"
 
-#include "engine.h"
+#include "engine/engine.h"
 #include "interopstring.h"
-#include "requestqueue.h"
-#include "session.h"
+#include "objmgr/requestqueue.h"
+#include "objmgr/session.h"
 #include "shr/bytes.h"
 
 OB_REQUEST::OB_REQUEST() : sequence_(shr_new_sequence_number()) {}

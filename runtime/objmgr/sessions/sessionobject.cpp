@@ -1,15 +1,15 @@
 // How the object of a session comes, takes requests and ends.
 #include "sessionobject.h"
 
-#include "app.h"
-#include "currentsession.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
-#include "processmanager.h"
-#include "prototypes.h"
-#include "requestqueue.h"
+#include "app/app.h"
+#include "objmgr/currentsession.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/requestqueue.h"
 
 using namespace objmgr;
 

@@ -14,9 +14,9 @@
 #include <unordered_set>
 #include <vector>
 
-#include "crossing.h"
-#include "marshaling.h"
-#include "request.h"
+#include "objmgr/crossing.h"
+#include "objmgr/marshaling.h"
+#include "objmgr/request.h"
 
 class OB_LOCAL_SESSION;
 

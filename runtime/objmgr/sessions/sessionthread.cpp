@@ -1,9 +1,9 @@
 // The threads of sessions that have none of their own.
-#include "app.h"
-#include "engine.h"
-#include "requestqueue.h"
+#include "app/app.h"
+#include "engine/engine.h"
+#include "objmgr/requestqueue.h"
 #include "sessionobject.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "win/com.h"
 #include "win/guard.h"
 

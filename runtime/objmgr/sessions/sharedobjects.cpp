@@ -1,11 +1,11 @@
 // The directory hangs off the root session and is guarded by its lock. Entries are only unlinked under that
 // lock: letting go of one sends requests, and its session needs the same lock to end.
-#include "sharedobjects.h"
+#include "objmgr/sharedobjects.h"
 
 #include <list>
 
+#include "objmgr/processmanager.h"
 #include "parcel.h"
-#include "processmanager.h"
 #include "sessionobject.h"
 #include "shr/text.h"
 

@@ -1,7 +1,7 @@
-#include "timingobjects.h"
+#include "objmgr/timingobjects.h"
 
-#include "objects.h"
-#include "routineexec.h"
+#include "engine/routineexec.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
 #include "win/message.h"
 

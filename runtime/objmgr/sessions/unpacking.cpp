@@ -1,11 +1,11 @@
 // Making the values of a parcel those of the receiving session.
-#include "arrays.h"
-#include "classes.h"
-#include "linker.h"
-#include "loader.h"
+#include "objmgr/arrays.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/remoteobject.h"
 #include "parcel.h"
-#include "prototypes.h"
-#include "remoteobject.h"
 #include "shr/text.h"
 #include "win/stack.h"
 

@@ -1,11 +1,11 @@
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 
 #include "create.h"
-#include "openentry.h"
+#include "objmgr/openentry.h"
 #include "poolindex.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

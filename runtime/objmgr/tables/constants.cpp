@@ -1,8 +1,8 @@
 // Constants by reference. While a routine is open or runs, new ones go to its own pool.
-#include "calls.h"
-#include "constantpool.h"
-#include "loader.h"
-#include "variables.h"
+#include "objmgr/calls.h"
+#include "objmgr/constantpool.h"
+#include "objmgr/loader.h"
+#include "objmgr/variables.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace objmgr {
 

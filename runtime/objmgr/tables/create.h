@@ -4,7 +4,7 @@
 #include <memory>
 #include <new>
 
-#include "session.h"
+#include "objmgr/session.h"
 
 namespace objmgr {
 

@@ -1,9 +1,9 @@
-#include "globalsymbols.h"
+#include "objmgr/globalsymbols.h"
 
 #include "create.h"
 #include "poolindex.h"
 #include "section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

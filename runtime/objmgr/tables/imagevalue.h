@@ -2,7 +2,7 @@
 // constant pool, which is written before.
 #pragma once
 
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 
 namespace objmgr {
 

@@ -2,8 +2,8 @@
 #include <array>
 #include <atomic>
 
-#include "group.h"
-#include "tracecategories.h"
+#include "objmgr/group.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 // A stored entry has 32 bits for its value. A 64-bit integer that does not fit lies as a constant in the
 // table's pool, and the entry, which is no array, names it by its data offset.
 #include "create.h"
-#include "fields.h"
-#include "objects.h"
+#include "objmgr/fields.h"
+#include "objmgr/objects.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "namedtable.h"
+#include "objmgr/namedtable.h"
 
-#include "arrays.h"
-#include "convert.h"
+#include "objmgr/arrays.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/convert.h"
 
 namespace {
 

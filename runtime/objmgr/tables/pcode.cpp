@@ -1,8 +1,8 @@
-#include "routinelist.h"
+#include "objmgr/routinelist.h"
 
 #include "create.h"
 #include "section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

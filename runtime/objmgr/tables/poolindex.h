@@ -9,7 +9,7 @@
 #include <bit>
 #include <utility>
 
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 #include "shr/text.h"
 
 namespace objmgr {

@@ -1,10 +1,10 @@
-#include "routinelist.h"
+#include "objmgr/routinelist.h"
 
-#include "calls.h"
 #include "create.h"
-#include "engine.h"
+#include "engine/engine.h"
+#include "objmgr/calls.h"
 #include "section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // What the readers and writers of an entry's sections share. Records are stored as they lie in memory.
 #pragma once
 
-#include "librarylist.h"
-#include "openentry.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/openentry.h"
 
 namespace objmgr {
 

@@ -1,4 +1,4 @@
-#include "constantpool.h"
+#include "objmgr/constantpool.h"
 
 namespace objmgr {
 namespace {

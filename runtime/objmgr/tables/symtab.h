@@ -1,6 +1,6 @@
 #pragma once
 
-#include "namedtable.h"
+#include "objmgr/namedtable.h"
 #include "poolindex.h"
 
 struct ob_symtab {

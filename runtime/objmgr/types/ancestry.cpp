@@ -1,6 +1,6 @@
 // Descent: walks up the tree of classes, whose links lead across groups.
 #include "classplace.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 
 using namespace objmgr;
 

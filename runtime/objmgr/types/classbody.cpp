@@ -3,7 +3,7 @@
 // enumeration its items. Header and extension, which stand before, tell how many of each.
 #include <vector>
 
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 #include "tables/create.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"

@@ -6,11 +6,11 @@
 #include <algorithm>
 
 #include "classplace.h"
-#include "engine.h"
-#include "errornumbers.h"
-#include "fields.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "objmgr/fields.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

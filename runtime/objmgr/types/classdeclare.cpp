@@ -4,9 +4,9 @@
 #include <string>
 
 #include "classplace.h"
-#include "fields.h"
-#include "linker.h"
-#include "tracecategories.h"
+#include "objmgr/fields.h"
+#include "objmgr/linker.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

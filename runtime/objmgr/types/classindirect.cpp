@@ -4,9 +4,9 @@
 // group, or leads on: through the group's global symbols to a class of another group, or, for a nested type
 // that was inherited, through the ancestor's group. The first look along a global symbol searches the
 // libraries; what it finds is stored for all sessions that share the group.
-#include "classes.h"
-#include "linker.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
 
 namespace {
 

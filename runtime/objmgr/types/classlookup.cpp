@@ -6,10 +6,10 @@
 #include <string>
 
 #include "classplace.h"
-#include "compilercontext.h"
-#include "elements.h"
-#include "librarylist.h"
-#include "tracecategories.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/elements.h"
+#include "objmgr/librarylist.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

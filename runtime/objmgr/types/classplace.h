@@ -1,8 +1,8 @@
 // Where a class lives: its group and its id there. Steps from class to class lead across groups.
 #pragma once
 
-#include "classes.h"
-#include "loader.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
 #include "typeslots.h"
 
 namespace objmgr {

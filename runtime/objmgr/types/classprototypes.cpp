@@ -4,14 +4,14 @@
 // Routines and routine names know their prototype by its index, which changes with those before it.
 #include <vector>
 
-#include "compilercontext.h"
-#include "convert.h"
+#include "objmgr/compilercontext.h"
+#include "objmgr/variables.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "types/declared.h"
-#include "variables.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <string>
 
-#include "classes.h"
-#include "librarylist.h"
-#include "linker.h"
-#include "loader.h"
-#include "objects.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "objmgr/classes.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
+#include "tracing/tracecategories.h"
 
 ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
     shr::trace_scope trace(session->trace, trace::class_checks, "ob_global_reference");

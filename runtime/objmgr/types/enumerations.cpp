@@ -2,7 +2,7 @@
 // of its class, sorted by name.
 #include "classplace.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;

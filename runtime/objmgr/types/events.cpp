@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "app.h"
-#include "linker.h"
+#include "app/app.h"
+#include "objmgr/linker.h"
 #include "routineplace.h"
 #include "tables/create.h"
 #include "types/declared.h"

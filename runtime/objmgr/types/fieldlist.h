@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "classplace.h"
-#include "fields.h"
+#include "objmgr/fields.h"
 
 namespace objmgr {
 

@@ -3,11 +3,11 @@
 // The number of a field indexes every instance and the instance image. Inherited fields come first, then the
 // class's own in the order of its table. Constants and attributes that functions read and write have no
 // number, and what is declared again keeps its ancestor's.
-#include "fields.h"
+#include "objmgr/fields.h"
 
-#include "convert.h"
 #include "fieldlist.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

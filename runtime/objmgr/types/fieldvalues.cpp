@@ -1,11 +1,11 @@
 // What is known of fields beside their names: initial values, and the functions behind indirect attributes.
 #include <algorithm>
 
-#include "convert.h"
 #include "fieldlist.h"
 #include "systemtypes.h"
 #include "tables/constantscope.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

@@ -6,12 +6,12 @@
 #include <string>
 
 #include "classplace.h"
-#include "fields.h"
-#include "linker.h"
-#include "prototypes.h"
+#include "objmgr/fields.h"
+#include "objmgr/linker.h"
+#include "objmgr/prototypes.h"
 #include "systemtypes.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -8,12 +8,12 @@
 #include <cstring>
 #include <ctime>
 
-#include "convert.h"
 #include "fieldlist.h"
-#include "objects.h"
+#include "objmgr/objects.h"
 #include "tables/constantscope.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

@@ -1,7 +1,7 @@
 // The functions of machine-code applications.
 #pragma once
 
-#include "group.h"
+#include "objmgr/group.h"
 
 namespace objmgr {
 

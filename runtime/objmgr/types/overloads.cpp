@@ -1,6 +1,6 @@
 #include "overloads.h"
 
-#include "fields.h"
+#include "objmgr/fields.h"
 #include "routineplace.h"
 
 using namespace objmgr;

@@ -15,7 +15,7 @@
 #include <memory>
 
 #include "classplace.h"
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 
 namespace objmgr {
 

@@ -3,7 +3,7 @@
 
 #include "routineplace.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -6,7 +6,7 @@
 #include "routineplace.h"
 #include "shr/format.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;

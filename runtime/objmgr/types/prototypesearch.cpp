@@ -1,8 +1,8 @@
 #include "prototypesearch.h"
 
-#include "convert.h"
 #include "routineplace.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
+#include "values/convert.h"
 
 using namespace objmgr;
 

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 
 namespace objmgr {
 

@@ -1,5 +1,5 @@
 // The prototypes of a class in a compiled entry: the records as they are in memory.
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 #include "tables/create.h"
 #include "tables/section.h"
 

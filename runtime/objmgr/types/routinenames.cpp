@@ -2,12 +2,12 @@
 // another group.
 #include <string>
 
-#include "calls.h"
 #include "classplace.h"
-#include "prototypes.h"
+#include "objmgr/calls.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/variables.h"
 #include "tables/create.h"
-#include "tracecategories.h"
-#include "variables.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

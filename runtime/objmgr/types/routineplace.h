@@ -2,7 +2,7 @@
 #pragma once
 
 #include "classplace.h"
-#include "prototypes.h"
+#include "objmgr/prototypes.h"
 #include "tables/poolindex.h"
 
 namespace objmgr {

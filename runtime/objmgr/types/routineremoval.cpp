@@ -1,8 +1,8 @@
 // Removing the script of an event: its class inherits again what its ancestor has.
-#include "editing.h"
-#include "linker.h"
-#include "loader.h"
-#include "prototypes.h"
+#include "objmgr/editing.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The routines of a class as callers name them: by name and arguments, by name and signature, by name alone.
 #include <string>
 
-#include "fields.h"
-#include "localsession.h"
-#include "objects.h"
+#include "objmgr/fields.h"
+#include "objmgr/localsession.h"
+#include "objmgr/objects.h"
 #include "overloads.h"
 #include "routineplace.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -1,7 +1,7 @@
 // The descriptor through which the instances of a class find their class and run its routines.
-#include "calls.h"
-#include "classes.h"
-#include "objects.h"
+#include "objmgr/calls.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
 #include "systemtypes.h"
 #include "tables/create.h"
 

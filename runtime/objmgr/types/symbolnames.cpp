@@ -1,5 +1,5 @@
 // Names of the symbols of machine code.
-#include "linker.h"
+#include "objmgr/linker.h"
 
 void ob_sanitize_ov_name(COB_THIS*, char16_t* output, std::uint32_t capacity, const char16_t* name) {
     if (capacity == 0) return;

@@ -2,9 +2,9 @@
 // compile or evaluate expressions.
 #include <vector>
 
-#include "fields.h"
-#include "librarylist.h"
-#include "linker.h"
+#include "objmgr/fields.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/linker.h"
 #include "routineplace.h"
 #include "systemtypes.h"
 #include "tables/create.h"

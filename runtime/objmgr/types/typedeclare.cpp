@@ -3,11 +3,11 @@
 // A type has a name and, unless it belongs to another group, a record. The name's place in the table is the
 // class id, so it never changes. Declaring a name again keeps the class id and, when the type stays of the
 // same kind, the record with all that it holds.
-#include "classes.h"
-#include "loader.h"
-#include "prototypes.h"
-#include "reflection.h"
-#include "tracecategories.h"
+#include "objmgr/classes.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "reflect/reflection.h"
+#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 

@@ -6,12 +6,12 @@
 //   for each slot in use: the body of a class, or the items of an enumeration
 #include <vector>
 
-#include "classes.h"
-#include "fields.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
 #include "routineplace.h"
 #include "tables/create.h"
 #include "tables/section.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "typeslots.h"
 
 using namespace objmgr;

@@ -4,10 +4,10 @@
 #include <string_view>
 #include <vector>
 
-#include "classes.h"
+#include "objmgr/classes.h"
 #include "shr/text.h"
 #include "tables/create.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 

@@ -1,7 +1,7 @@
 #include "typeslots.h"
-#include "tracecategories.h"
+#include "tracing/tracecategories.h"
 
-#include "linker.h"
+#include "objmgr/linker.h"
 #include "routineplace.h"
 #include "tables/create.h"
 

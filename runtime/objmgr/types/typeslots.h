@@ -2,7 +2,7 @@
 // and never move, so a record found once stays where it is while types are added.
 #pragma once
 
-#include "typedef.h"
+#include "objmgr/typedef.h"
 
 namespace objmgr {
 

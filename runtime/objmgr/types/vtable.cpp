@@ -6,9 +6,9 @@
 #include <cstdlib>
 #include <vector>
 
-#include "compilercontext.h"
-#include "compilermessages.h"
 #include "declared.h"
+#include "devtools/compilermessages.h"
+#include "objmgr/compilercontext.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"

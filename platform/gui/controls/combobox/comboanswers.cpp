@@ -1,0 +1,212 @@
+// What a combo box answers. Messages about its rows go to its list, those about its text to its edit.
+#include "gui/accessible.h"
+#include "gui/controls/combobox/comboboxcontrol.h"
+#include "gui/controls/common.h"
+#include "gui/keys.h"
+
+namespace gui {
+
+std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height) {
+    if (height < 1 || height > 0xFFFF) return -1;
+    if (which != -1) return SendMessageW(list_, LB_SETITEMHEIGHT, 0, height);
+    field_height_ = static_cast<int>(height);
+    changed();
+    return 0;
+}
+
+std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
+                                                        std::intptr_t second) {
+    const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
+    // The row that is chosen may be another one then, or none.
+    const auto change = [&](std::uint32_t message) {
+        const int old = chosen();
+        const std::intptr_t result = ask(message);
+        if (gone() || !rows()) return result;
+        const int now = rows()->chosen();
+        if (open_) before_ = now;
+        if (now != old || number == CB_SETCURSEL || number == CB_SELECTSTRING) {
+            // A row that only moved keeps its text.
+            if (now == none || number == CB_SETCURSEL || number == CB_SELECTSTRING) show_chosen();
+            if (!gone()) invalidate();
+        }
+        return result;
+    };
+    switch (number) {
+        case CB_ADDSTRING: return change(LB_ADDSTRING);
+        case CB_INSERTSTRING: return change(LB_INSERTSTRING);
+        case CB_DELETESTRING: return change(LB_DELETESTRING);
+        case CB_RESETCONTENT: change(LB_RESETCONTENT); return 0;
+        case CB_SETCURSEL: return change(LB_SETCURSEL);
+        case CB_SELECTSTRING:
+            // A text that no row begins with changes nothing.
+            return ask(LB_FINDSTRING) < 0 ? -1 : change(LB_SELECTSTRING);
+        case CB_GETCOUNT: return ask(LB_GETCOUNT);
+        case CB_GETLBTEXT: return ask(LB_GETTEXT);
+        case CB_GETLBTEXTLEN: return ask(LB_GETTEXTLEN);
+        case CB_FINDSTRING: return ask(LB_FINDSTRING);
+        case CB_GETITEMDATA: return ask(LB_GETITEMDATA);
+        case CB_SETITEMDATA: {
+            const std::intptr_t result = ask(LB_SETITEMDATA);
+            if (!gone()) invalidate();
+            return result;
+        }
+        case CB_GETCURSEL: return chosen();
+        default: return std::nullopt;
+    }
+}
+
+std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, std::uintptr_t first,
+                                                         std::intptr_t second) {
+    switch (number) {
+        case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;
+        case CB_GETDROPPEDSTATE: return open_ || kind() == CBS_SIMPLE;
+        case CB_SETDROPPEDWIDTH:
+            dropped_width_ = static_cast<int>(std::min<std::uintptr_t>(first, 0x7FFF));
+            return dropped_width_;
+        case CB_SETITEMHEIGHT: return set_height(static_cast<std::int32_t>(first), second);
+        case CB_GETITEMHEIGHT:
+            return static_cast<std::int32_t>(first) == -1 ? field_height()
+                                                          : SendMessageW(list_, LB_GETITEMHEIGHT, 0, 0);
+        case CB_LIMITTEXT:
+            if (edit_) SendMessageW(edit_, EM_LIMITTEXT, first, 0);
+            return 1;
+        case CB_GETEDITSEL: return edit_ ? SendMessageW(edit_, EM_GETSEL, first, second) : -1;
+        case CB_SETEDITSEL: {
+            if (!edit_) return -1;
+            const auto end = static_cast<std::int16_t>(second >> 16);
+            SendMessageW(edit_, EM_SETSEL,
+                         static_cast<WPARAM>(std::intptr_t{static_cast<std::int16_t>(second)}), end);
+            return 1;
+        }
+        default: return answer_rows(number, first, second);
+    }
+}
+
+// The row that has this text, else the first one that begins so. An empty text chooses none, one that is not
+// there changes nothing.
+std::intptr_t combo_control::choose_text(const char16_t* text) {
+    const std::u16string wanted(text ? text : u"");
+    std::intptr_t row = -1;
+    if (!wanted.empty()) {
+        const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                 reinterpret_cast<LPARAM>(wanted.c_str()));
+        if (first < 0) return -1;
+        row = first;
+        do {
+            if (rows() && rows()->text(static_cast<std::size_t>(row)).size() == wanted.size()) break;
+            row = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(row),
+                               reinterpret_cast<LPARAM>(wanted.c_str()));
+        } while (row != first);
+    }
+    SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
+    return 1;
+}
+
+std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (edit_) return SendMessageW(edit_, number, first, second);
+    const int row = chosen();
+    const std::u16string_view shown =
+        row == none || !rows() ? std::u16string_view() : rows()->text(static_cast<std::size_t>(row));
+    if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
+    if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
+    if (number != WM_GETTEXT) return 0;
+    return give_text(shown, first, second);
+}
+
+void combo_control::describe(accessible& what) {
+    if (what.role == accessible_role::unknown)
+        what.role = edit_ ? accessible_role::combo_box : accessible_role::drop_list;
+    std::u16string text(static_cast<std::size_t>(answer_text(WM_GETTEXTLENGTH, 0, 0)) + 1, 0);
+    text.resize(static_cast<std::size_t>(
+        answer_text(WM_GETTEXT, text.size(), reinterpret_cast<LPARAM>(text.data()))));
+    what.text = text;
+    what.read_only = !edit_;
+    what.expandable = kind() != CBS_SIMPLE;
+    what.expanded = open_;
+    what.action = u"press";
+}
+
+// Keys and the pointer. Whether the message ends here.
+bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
+    switch (number) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            SetFocus(edit_ ? edit_ : window());
+            if (!gone()) open();
+            return true;
+        case BM_CLICK: open_ ? close(false) : open(); return true;
+        case WM_MOUSEMOVE:
+        case WM_MOUSELEAVE:
+            if (std::exchange(hot_, number == WM_MOUSEMOVE) != hot_) invalidate();
+            return true;
+        case WM_KEYDOWN: return press_key(first);
+        case WM_SYSKEYDOWN:
+            if (first != VK_UP && first != VK_DOWN) return false;
+            open_ ? close(true) : open();
+            return true;
+        case WM_CHAR: type(static_cast<char16_t>(first)); return true;
+        default: return false;
+    }
+}
+
+std::intptr_t combo_control::begin(std::uintptr_t first, std::intptr_t second) {
+    given_height_ = area().height();
+    const std::intptr_t result = control::handle(WM_CREATE, first, second);
+    if (gone()) return result;
+    list_ = make_list();
+    if (!gone()) changed();
+    if (edit_) set_edit_text(kept_text(window()));
+    return result;
+}
+
+// The height that it is given is that of its list; closed it is as high as its text wants.
+void combo_control::take_size(WINDOWPOS& wish) {
+    if (wish.flags & SWP_NOSIZE || fitting_ || !list_ || kind() == CBS_SIMPLE) return;
+    if (wish.cy != closed_height()) given_height_ = wish.cy;
+    wish.cy = closed_height();
+}
+
+std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_NCCALCSIZE: return 0;  // it draws its frame itself
+        case WM_NCHITTEST: return HTCLIENT;
+        case WM_ERASEBKGND: return 1;
+        case WM_CREATE: return begin(first, second);
+        case WM_DESTROY:
+            open_ = false;
+            if (kind() != CBS_SIMPLE && list_) DestroyWindow(std::exchange(list_, nullptr));
+            if (gone()) return 0;
+            break;
+        case WM_WINDOWPOSCHANGING: take_size(*reinterpret_cast<WINDOWPOS*>(second)); break;
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS: {
+            if (number == WM_SETFOCUS && edit_) return SetFocus(edit_), 0;
+            const std::intptr_t result = control::handle(number, first, second);
+            if (!gone()) tell_focus();
+            return result;
+        }
+        case WM_MOUSEWHEEL: return SendMessageW(GetParent(window()), number, first, second);
+        case WM_COMMAND:
+            if (edit_ && reinterpret_cast<HWND>(second) == edit_)
+                answer_edit(static_cast<std::uint16_t>(first >> 16));
+            return 0;
+        case WM_SETTEXT:
+        case WM_GETTEXT:
+        case WM_GETTEXTLENGTH:
+        case WM_CUT:
+        case WM_COPY:
+        case WM_PASTE:
+        case WM_CLEAR:
+        case WM_UNDO: return answer_text(number, first, second);
+        case WM_GETOBJECT:
+            if (first && second == OBJID_CLIENT) describe(*reinterpret_cast<accessible*>(first));
+            break;
+        default:
+            if (take_input(number, first)) return 0;
+            if (!list_) break;
+            if (const auto result = answer_combo(number, first, second)) return *result;
+    }
+    return gone() ? 0 : control::handle(number, first, second);
+}
+
+}  // namespace gui

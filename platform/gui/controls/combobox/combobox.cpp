@@ -1,0 +1,336 @@
+#include "gui/controls/combobox/combobox.h"
+
+#include "draw/painter.h"
+#include "gui/accessible.h"
+#include "gui/controls/combobox/comboboxcontrol.h"
+#include "gui/controls/common.h"
+#include "gui/keys.h"
+#include "gui/screen.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+constexpr int frame = 2, button_width = 18, default_rows = 8;
+
+// Keys that move in the list or close it, and those that lead to other controls, are the combo box's, also
+// while its edit has the focus.
+LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
+    static const WNDPROC usual = [] {
+        WNDCLASSEXW found{};
+        GetClassInfoExW(nullptr, u"edit", &found);
+        return found.lpfnWndProc;
+    }();
+    const HWND box = GetParent(edit);
+    if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_SYSCHAR) &&
+        control_of<combo_control>(box)) {
+        constexpr std::uintptr_t keys[]{VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT, VK_TAB, VK_RETURN, VK_ESCAPE};
+        const bool is_its = message == WM_SYSCHAR || std::ranges::count(keys, first) ||
+                            (first == VK_F4 && message == WM_KEYDOWN);
+        if (is_its) return SendMessageW(box, message, first, second);
+    }
+    // These keys are no letters.
+    if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;
+    return CallWindowProcW(usual, edit, message, first, second);
+}
+
+}  // namespace
+
+int combo_control::chosen() const {
+    const combo_list* const own = rows();
+    return !own ? none : open_ ? before_ : own->chosen();
+}
+
+int combo_control::field_height() const { return field_height_ ? field_height_ : font().height() + 2; }
+
+bool combo_control::at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
+
+draw::rectangle combo_control::button_place() const {
+    const draw::rectangle whole = area();
+    if (kind() == CBS_SIMPLE) return {};
+    const int left = at_left() ? frame : whole.right - frame - button_width;
+    return {left, frame, left + button_width, closed_height() - frame};
+}
+
+draw::rectangle combo_control::text_place() const {
+    const int used = kind() == CBS_SIMPLE ? 0 : button_width;
+    return {frame + (at_left() ? used : 0), 3, area().right - frame - (at_left() ? 0 : used),
+            closed_height() - 3};
+}
+
+styles combo_control::list_styles() const {
+    const styles own = style_of(window());
+    const bool opens = kind() != CBS_SIMPLE;
+    return {(opens ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE) | WS_VSCROLL | LBS_NOTIFY |
+                (own.style & CBS_SORT ? LBS_SORT : 0) |
+                (own.style & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0),
+            (own.extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR)) |
+                (opens ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE)};
+}
+
+HWND combo_control::make_list() {
+    list_styles_ = list_styles();
+    const HWND made = CreateWindowExW(list_styles_.extended_style, u"combolbox", u"", list_styles_.style, 0,
+                                      0, 0, 0, window(), nullptr, nullptr, nullptr);
+    if (auto* const its_list = control_of<combo_list>(made)) its_list->belong_to(window());
+    return made;
+}
+
+// The edit and the list that its style asks for. Rows go from the old list to the new one.
+void combo_control::make_parts() {
+    const std::uint32_t own = style();
+    if (kind() == CBS_DROPDOWNLIST ? edit_ != nullptr : !IsWindow(edit_)) {
+        if (edit_) DestroyWindow(std::exchange(edit_, nullptr));
+        if (kind() != CBS_DROPDOWNLIST) {
+            edit_ = CreateWindowExW(
+                0, u"edit", u"", WS_CHILD | WS_VISIBLE | (own & CBS_AUTOHSCROLL ? ES_AUTOHSCROLL : 0), 0, 0,
+                0, 0, window(), reinterpret_cast<void*>(std::intptr_t{1001}), nullptr, nullptr);
+            SetWindowLongPtrW(edit_, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(edit_procedure));
+        }
+    }
+    const styles wanted = list_styles();
+    if (wanted.style == list_styles_.style && wanted.extended_style == list_styles_.extended_style) return;
+    if (!((wanted.style ^ list_styles_.style) & WS_CHILD)) return set_style(list_, list_styles_ = wanted);
+    const HWND old = std::exchange(list_, make_list());
+    const int count = static_cast<int>(SendMessageW(old, LB_GETCOUNT, 0, 0));
+    for (int row = 0; row < count; ++row) {
+        const std::u16string text = list_box::text(old, row);
+        SendMessageW(list_, LB_INSERTSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(text.c_str()));
+        SendMessageW(list_, LB_SETITEMDATA, static_cast<WPARAM>(row),
+                     SendMessageW(old, LB_GETITEMDATA, static_cast<WPARAM>(row), 0));
+    }
+    SendMessageW(list_, LB_SETCURSEL, static_cast<WPARAM>(SendMessageW(old, LB_GETCURSEL, 0, 0)), 0);
+    DestroyWindow(old);
+}
+
+void combo_control::arrange() {
+    const draw::rectangle whole = area(), text = text_place();
+    if (edit_)
+        SetWindowPos(edit_, nullptr, text.left, text.top, text.width(), text.height(),
+                     SWP_NOZORDER | SWP_NOACTIVATE);
+    if (!gone() && kind() == CBS_SIMPLE)
+        SetWindowPos(list_, nullptr, 0, closed_height() + 1, whole.right,
+                     std::max(0, whole.bottom - closed_height() - 1), SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void combo_control::changed() {
+    if (!list_ || fitting_) return;
+    const bool was_simple = list_styles_.style & WS_CHILD;
+    if (was_simple) given_height_ = area().height();
+    make_parts();
+    look its_parts = its_look();
+    its_parts.transparency = 0;
+    set_look(list_, its_parts);
+    if (edit_) {
+        its_parts.see_through = true;
+        set_look(edit_, its_parts);
+        EnableWindow(edit_, enabled());
+    }
+    if (gone()) return;
+    if (kind() == CBS_SIMPLE) EnableWindow(list_, enabled());
+    const int height = kind() != CBS_SIMPLE ? closed_height() : was_simple ? area().height() : given_height_;
+    if (!gone() && area().height() != height) {
+        fitting_ = true;
+        SetWindowPos(window(), nullptr, 0, 0, area().width(), height,
+                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        fitting_ = false;
+    }
+    if (!gone()) arrange();
+    if (!gone()) invalidate();
+}
+
+draw::rectangle combo_control::place_of_open_list() const {
+    const draw::rectangle own = outer_on_screen(window());
+    const combo_list& its_list = *rows();
+    const int edges = 2, each = its_list.row_height(),
+              count = std::max<int>(1, static_cast<int>(its_list.count()));
+    const int given = given_height_ - closed_height() - edges;
+    const int most = given >= each ? given : default_rows * each;
+    const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;
+    int width = std::max(own.width(), dropped_width_);
+    if (part_of(window())->wanted_bars & WS_HSCROLL)
+        width = std::max(width, its_list.widest() + edges + (height < count * each ? 16 : 0));
+    return dropped_place(own, {width, height}, at_left());
+}
+
+void combo_control::open() {
+    if (open_ || kind() == CBS_SIMPLE || !enabled()) return;
+    tell_parent(CBN_DROPDOWN);  // which may fill it
+    if (gone() || open_ || !rows() || !IsWindowVisible(window())) return;
+    before_ = rows()->chosen();
+    if (edit_ && before_ == none) {
+        const std::u16string typed = edit_text();
+        if (!typed.empty())
+            rows()->look_at(static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                          reinterpret_cast<LPARAM>(typed.c_str()))));
+    }
+    open_ = true;
+    by_key_ = false;
+    const draw::rectangle place = place_of_open_list();
+    SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (gone() || !rows()) return;
+    rows()->look_at(rows()->chosen());
+    SetCapture(list_);
+    if (!gone()) invalidate();
+}
+
+void combo_control::close(bool take) {
+    if (!std::exchange(open_, false)) return;
+    if (GetCapture() == list_) ReleaseCapture();
+    ShowWindow(list_, SW_HIDE);
+    if (gone() || !rows()) return;
+    const int old = before_, now = rows()->chosen();
+    const bool changes = take && now != none && now != old;
+    if (!changes) rows()->look_at(old);
+    invalidate();
+    tell_parent(take ? CBN_SELENDOK : CBN_SELENDCANCEL);
+    if (!gone()) tell_parent(CBN_CLOSEUP);
+    if (gone() || !changes) return;
+    show_chosen();
+    if (!gone()) tell_parent(CBN_SELCHANGE);
+}
+
+void combo_control::row_taken() {
+    tell_parent(CBN_SELENDOK);
+    if (!gone()) show_chosen();
+    if (!gone()) tell_parent(CBN_SELCHANGE);
+}
+
+std::u16string combo_control::edit_text() const {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(edit_)) + 1, 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(edit_, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
+void combo_control::set_edit_text(std::u16string_view text) {
+    own_text_ = true;
+    SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
+    if (!gone()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
+    own_text_ = false;
+}
+
+void combo_control::show_chosen() {
+    invalidate();
+    const combo_list* const own = rows();
+    if (!edit_ || !own) return;
+    const int row = own->chosen();
+    set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
+}
+
+// What is typed is no row any more; an open list shows the one that begins so.
+void combo_control::text_typed() {
+    if (!rows()) return;
+    const std::u16string typed = edit_text();
+    const auto found = typed.empty()
+                           ? none
+                           : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                           reinterpret_cast<LPARAM>(typed.c_str())));
+    before_ = none;
+    if (rows()) rows()->look_at(open_ ? found : none);
+}
+
+void combo_control::move_to(int row) {
+    combo_list* const own = rows();
+    if (!own || row == none || row == own->chosen()) return;
+    own->look_at(row);
+    by_key_ = true;
+    if (!open_) row_taken();
+}
+
+bool combo_control::press_key(std::uintptr_t key) {
+    combo_list* const own = rows();
+    if (!own) return false;
+    switch (key) {
+        case VK_F4: open_ ? close(true) : open(); return true;
+        case VK_RETURN:
+        case VK_ESCAPE:
+            if (!open_) return false;
+            close(key == VK_RETURN);
+            return true;
+        case VK_HOME:
+        case VK_END:
+            if (edit_) return false;
+            [[fallthrough]];
+        case VK_UP:
+        case VK_DOWN:
+        case VK_PRIOR:
+        case VK_NEXT: move_to(own->moved_by(key, own->chosen())); return true;
+        default: return false;
+    }
+}
+
+void combo_control::type(char16_t letter) {
+    if (letter >= u' ' && rows() && GetKeyState(VK_CONTROL) >= 0) move_to(rows()->row_of_letter(letter));
+}
+
+// The focus may go from one part to another.
+void combo_control::tell_focus() {
+    const bool now = lies_in(window(), GetFocus());
+    if (std::exchange(told_focus_, now) == now) return;
+    invalidate();
+    // A row that was found by key counts, one that was only pointed at does not.
+    if (!now) close(by_key_);
+    if (!gone()) tell_parent(now ? CBN_SETFOCUS : CBN_KILLFOCUS);
+}
+
+void combo_control::answer_edit(std::uint16_t code) {
+    if (code == EN_SETFOCUS || code == EN_KILLFOCUS) return tell_focus();
+    if (own_text_) return;
+    if (code == EN_UPDATE) tell_parent(CBN_EDITUPDATE);
+    if (code != EN_CHANGE) return;
+    text_typed();
+    if (!gone()) tell_parent(CBN_EDITCHANGE);
+}
+
+void combo_control::paint(draw::painter& on) {
+    using theme::state;
+    const look& own = its_look();
+    const draw::rectangle whole{0, 0, area().right, closed_height()};
+    const bool has_focus = lies_in(window(), GetFocus());
+    const state how = theme::when(!enabled(), state::disabled) | theme::when(has_focus, state::focused) |
+                      theme::when(hot_, state::hot);
+    const draw::colour ground = own.see_through ? draw::transparent
+                                : enabled()     ? own.background
+                                                : theme::ground_of_disabled_field(own.background);
+    theme::paint_field(on, how, whole, ground);
+    if (kind() == CBS_SIMPLE) return;
+    theme::paint(on, theme::part::drop_button, how | theme::when(open_, state::pressed), button_place());
+    const int row = chosen();
+    if (edit_ || row == none || !rows()) return;
+    const auto inside = on.clip(text_place());
+    rows()->paint_row(on, static_cast<std::size_t>(row), text_place(),
+                      theme::when(!enabled(), state::disabled), ODS_COMBOBOXEDIT);
+}
+
+std::unique_ptr<control> make_combo_box(HWND window) { return std::make_unique<combo_control>(window); }
+
+namespace combo_box {
+
+HWND edit_of(HWND window) {
+    const auto* const own = control_of<combo_control>(window);
+    return own ? own->edit() : nullptr;
+}
+
+HWND list_of(HWND window) {
+    const auto* const own = control_of<combo_control>(window);
+    return own ? own->list() : nullptr;
+}
+
+HWND owner_of(HWND list) {
+    const auto* const own = control_of<combo_list>(list);
+    return own ? own->owner() : nullptr;
+}
+
+std::u16string text(HWND window, int row) { return list_box::text(list_of(window), row); }
+
+void show_pictures(HWND window, const row_pictures& its_pictures) {
+    list_box::show_pictures(list_of(window), its_pictures);
+    InvalidateRect(window, nullptr, true);
+}
+
+}  // namespace combo_box
+
+}  // namespace gui

@@ -1,0 +1,107 @@
+// The objects behind a combo box and its list. The edit is an ordinary one whose keys come here first. The
+// control itself stands in combobox.cpp, its answers in comboanswers.cpp, its list in combolist.cpp.
+#pragma once
+
+#include <optional>
+
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/dropped.h"
+#include "gui/controls/listbox/listboxcontrol.h"
+
+namespace gui {
+
+class combo_control;
+
+class combo_list final : public list_box_control {
+  public:
+    using list_box_control::list_box_control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    HWND owner() const { return owner_; }
+    void belong_to(HWND box);
+    int chosen() const { return current(); }
+    void look_at(int row);  // chooses it without telling
+    using list_box_control::moved_by;
+    using list_box_control::row_of_letter;
+
+  protected:
+    void tell(std::uint16_t code) override;
+    DRAWITEMSTRUCT drawn_for() const override;
+
+  private:
+    bool is_open_list() const { return !is(WS_CHILD); }
+    std::optional<std::intptr_t> answer_open(std::uint32_t number, std::intptr_t second);
+
+    HWND owner_ = nullptr;
+    pointer_hold hold_;
+    draw::point pointer_{-1, -1};
+};
+
+class combo_control final : public control {
+  public:
+    using control::control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    HWND edit() const { return edit_; }
+    HWND list() const { return list_; }
+    bool is_open() const { return open_; }
+    void close(bool take);
+    void row_taken();  // by the user, in a list that is always open
+
+  protected:
+    void paint(draw::painter&) override;
+    void changed() override;
+
+  private:
+    static constexpr int none = -1;
+
+    std::uint32_t kind() const { return style() & 3; }
+    combo_list* rows() const { return control_of<combo_list>(list_); }
+    int chosen() const;
+    int field_height() const;
+    int closed_height() const { return field_height() + 6; }
+    draw::rectangle button_place() const;
+    draw::rectangle text_place() const;
+    bool at_left() const;  // the button
+
+    void make_parts();
+    styles list_styles() const;
+    HWND make_list();
+    void arrange();
+    void open();
+    draw::rectangle place_of_open_list() const;
+    void show_chosen();  // in the edit
+    std::u16string edit_text() const;
+    void set_edit_text(std::u16string_view text);
+    void text_typed();
+    bool press_key(std::uintptr_t key);
+    void type(char16_t letter);
+    void move_to(int row);
+    void tell_focus();
+    void answer_edit(std::uint16_t code);
+    std::intptr_t choose_text(const char16_t* text);
+    std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    std::optional<std::intptr_t> answer_combo(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    std::optional<std::intptr_t> answer_rows(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
+    bool take_input(std::uint32_t number, std::uintptr_t first);
+    std::intptr_t begin(std::uintptr_t first, std::intptr_t second);
+    void take_size(WINDOWPOS& wish);
+    std::intptr_t set_height(std::int32_t which, std::intptr_t height);
+    void describe(accessible& what);
+
+    HWND edit_ = nullptr, list_ = nullptr;
+    styles list_styles_{};
+    int given_height_ = 0;   // with its list open
+    int field_height_ = 0;   // 0: as the font wants
+    int dropped_width_ = 0;  // at least
+    int before_ = none;      // what was chosen when the list opened
+    bool open_ = false, hot_ = false;
+    bool by_key_ = false;  // the row that is looked at was found by key
+    bool fitting_ = false, own_text_ = false, told_focus_ = false;
+};
+
+}  // namespace gui

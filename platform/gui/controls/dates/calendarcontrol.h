@@ -1,0 +1,96 @@
+// The object behind a month calendar. Messages, keys and the pointer stand in calendar.cpp, places and look
+// in calendarview.cpp.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "gui/control.h"
+#include "gui/controls/dates/calendar.h"
+#include "gui/controls/dates/days.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+struct accessible;
+
+class calendar_control final : public control {
+  public:
+    explicit calendar_control(HWND window);
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    // For one that is dropped down.
+    void drop(std::function<void(std::optional<shr_datetime>)> done);
+    void finish(bool take);
+
+  protected:
+    void paint(draw::painter&) override;
+    void changed() override;
+
+  private:
+    struct span {
+        day start, end;
+        friend bool operator==(const span&, const span&) = default;
+    };
+
+    // calendar.cpp
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    std::optional<std::intptr_t> answer_dates(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    std::optional<std::intptr_t> answer_settings(std::uint32_t number, std::uintptr_t first,
+                                                 std::intptr_t second);
+    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    int most_days() const { return is(MCS_MULTISELECT) ? most_days_ : 1; }
+    bool may_choose(day which) const { return which >= least_ && which <= most_; }
+    bool choose(span what);  // without telling
+    bool set_range(std::uint32_t which, const shr_datetime* limits);
+    std::intptr_t get_months(std::uint32_t kind, shr_datetime* ends) const;
+    bool set_bold(std::intptr_t count, const std::uint32_t* months);
+    void show_month(day which);  // asks for its bold days
+    void ask_for_bold();
+    void turn_pages(int count);
+    void pick(day to, bool extend);  // as the user does
+    void tell(std::int32_t code);
+    void press(draw::point place);
+    void move_pointer(draw::point place);
+    void release(draw::point place);
+    bool press_key(std::uintptr_t key);
+
+    // calendarview.cpp
+    int title_height() const;
+    draw::size cell() const;
+    draw::size month_size() const;
+    draw::size needed() const;  // for one month
+    int today_height() const { return is(MCS_NOTODAY) ? 0 : cell().height + 2; }
+    int across() const { return std::max(1, area().width() / month_size().width); }
+    int shown() const;
+    draw::rectangle month_place(int number) const;
+    draw::rectangle today_place() const;
+    day first_cell(day month) const;
+    struct hit {
+        enum : unsigned char { nothing, back, forth, date, today } what = nothing;
+        day which{};
+        friend bool operator==(const hit&, const hit&) = default;
+    };
+    hit at(draw::point place) const;
+    draw::colour colour_of(int which) const;
+    void paint_month(draw::painter& on, int number);
+    void paint_title(draw::painter& on, int number, const draw::rectangle& place);
+    void paint_days(draw::painter& on, int number, const draw::rectangle& place);
+    bool is_bold(day which) const;
+    void describe(accessible& what);
+
+    day month_, today_, least_ = first_day, most_ = last_day;
+    span chosen_;
+    day anchor_;  // the end of the selection that stays
+    int most_days_ = 7, step_ = 0, first_weekday_ = 0;
+    std::vector<std::uint32_t> bold_;  // from the month before the first one on
+    std::array<std::optional<draw::colour>, 6> colours_;
+    hit hot_;
+    bool drags_ = false, asks_ = false;
+    std::function<void(std::optional<shr_datetime>)> done_;
+};
+
+}  // namespace gui

@@ -1,0 +1,215 @@
+// How a month looks: a title with its name, the names of the weekdays, six weeks. Days of the months around
+// fill the first and the last month that show. Months stand side by side, in the middle of their window.
+#include "draw/text.h"
+#include "gui/accessible.h"
+#include "gui/controls/dates/calendarcontrol.h"
+
+namespace gui {
+
+namespace {
+
+using theme::state;
+
+constexpr int weeks = 6, margin = 4;
+
+std::u16string number_text(int number) {
+    const std::string digits = std::to_string(number);
+    return {digits.begin(), digits.end()};
+}
+
+draw::text_options centred() {
+    draw::text_options options;
+    options.across = draw::align::centre;
+    options.down = draw::level::middle;
+    options.single = true;
+    return options;
+}
+
+std::u16string date_text(day which) {
+    char16_t text[shr_datetime_text_size];
+    const shr_datetime record = record_of(which);
+    return {text, shr_datetime_format(text, &record, shr_kind_date)};
+}
+
+}  // namespace
+
+int calendar_control::title_height() const { return font().height() + 10; }
+
+draw::size calendar_control::cell() const {
+    return {std::max(font().width(u"00") + 14, font().width(u"We") + 8), font().height() + 4};
+}
+
+draw::size calendar_control::month_size() const {
+    const draw::size each = cell();
+    return {(is(MCS_WEEKNUMBERS) ? 8 : 7) * each.width + 2 * margin,
+            title_height() + (weeks + 1) * each.height + 3};
+}
+
+draw::size calendar_control::needed() const {
+    const draw::size month = month_size();
+    return {month.width, month.height + today_height()};
+}
+
+int calendar_control::shown() const {
+    return std::min(12, across() * std::max(1, (area().height() - today_height()) / month_size().height));
+}
+
+draw::rectangle calendar_control::month_place(int number) const {
+    const draw::size each = month_size();
+    const int rows = (shown() + across() - 1) / across();
+    const draw::point corner{std::max(0, (area().width() - across() * each.width) / 2),
+                             std::max(0, (area().height() - today_height() - rows * each.height) / 2)};
+    return draw::rectangle::at(
+        corner + draw::point{number % across() * each.width, number / across() * each.height}, each);
+}
+
+draw::rectangle calendar_control::today_place() const {
+    const int top = month_place(shown() - 1).bottom;
+    return {month_place(0).left + margin, top, month_place(0).right - margin, top + today_height()};
+}
+
+day calendar_control::first_cell(day month) const {
+    return month - days{(weekday_of(month) - first_weekday_ + 7) % 7};
+}
+
+calendar_control::hit calendar_control::at(draw::point place) const {
+    const int count = shown();
+    if (!is(MCS_NOTODAY) && today_place().contains(place)) return {hit::today, today_};
+    for (int number = 0; number < count; ++number) {
+        const draw::rectangle month = month_place(number);
+        if (!month.contains(place)) continue;
+        const draw::size each = cell();
+        if (place.y < month.top + title_height()) {
+            if (number == 0 && place.x < month.left + title_height()) return {hit::back, {}};
+            const bool last = number == std::min(across(), count) - 1;
+            if (last && place.x >= month.right - title_height()) return {hit::forth, {}};
+            return {};
+        }
+        const int left = month.left + margin + (is(MCS_WEEKNUMBERS) ? each.width : 0),
+                  top = month.top + title_height() + each.height + 2;
+        if (place.x < left || place.y < top) return {};
+        const int column = (place.x - left) / each.width, row = (place.y - top) / each.height;
+        if (column > 6 || row >= weeks) return {};
+        const day first = add_months(month_, number), found = first_cell(first) + days{7 * row + column};
+        const int away = months_between(first, found);
+        // Days of the months around show only at the ends.
+        if ((away < 0 && number) || (away > 0 && number < count - 1)) return {};
+        return {hit::date, found};
+    }
+    return {};
+}
+
+draw::colour calendar_control::colour_of(int which) const {
+    if (const auto& own = colours_[static_cast<std::size_t>(which)]) return *own;
+    switch (which) {
+        case MCSC_TEXT: return its_look().text;
+        case MCSC_TITLEBK: return theme::colours().window;
+        case MCSC_TITLETEXT: return theme::colours().text;
+        case MCSC_TRAILINGTEXT: return theme::colours().disabled_text;
+        default: return its_look().background;
+    }
+}
+
+bool calendar_control::is_bold(day which) const {
+    const int month = months_between(month_, which) + 1;
+    return month >= 0 && month < static_cast<int>(bold_.size()) &&
+           bold_[static_cast<std::size_t>(month)] >> (static_cast<unsigned>(fields_of(which).day()) - 1) & 1;
+}
+
+void calendar_control::paint_title(draw::painter& on, int number, const draw::rectangle& place) {
+    const year_month_day date = fields_of(add_months(month_, number));
+    const draw::rectangle title{place.left, place.top, place.right, place.top + title_height()};
+    if (colours_[MCSC_TITLEBK]) on.fill(title, colour_of(MCSC_TITLEBK));
+    draw::font_request bold = font().request();
+    bold.weight = 700;
+    std::u16string text(shr::month_name(static_cast<unsigned>(date.month()) - 1));
+    text += u' ' + number_text(static_cast<int>(date.year()));
+    on.write(title, text, *draw::find_font(bold), colour_of(MCSC_TITLETEXT), centred());
+    const auto arrow = [&](bool forth, const draw::rectangle& where) {
+        const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot);
+        // On a title with a colour of its own the arrow needs a ground.
+        theme::paint(on, colours_[MCSC_TITLEBK] ? theme::part::button : theme::part::flat_button, how,
+                     where.shrunk(3));
+        theme::paint(on, forth ? theme::part::arrow_right : theme::part::arrow_left, how, where);
+    };
+    const int wide = title.height();
+    if (number == 0) arrow(false, {title.left, title.top, title.left + wide, title.bottom});
+    if (number == std::min(across(), shown()) - 1)
+        arrow(true, {title.right - wide, title.top, title.right, title.bottom});
+}
+
+void calendar_control::paint_days(draw::painter& on, int number, const draw::rectangle& place) {
+    const draw::size each = cell();
+    const day month = add_months(month_, number), first = first_cell(month);
+    const int left = place.left + margin + (is(MCS_WEEKNUMBERS) ? each.width : 0),
+              top = place.top + title_height();
+    const draw::colour quiet = theme::colours().quiet_text;
+    for (int column = 0; column < 7; ++column) {
+        const std::u16string_view name =
+            shr::day_name(static_cast<std::uint32_t>(weekday_of(first + days{column}) + 1)).substr(0, 2);
+        on.write(draw::rectangle::at({left + column * each.width, top}, each), name, font(), quiet,
+                 centred());
+    }
+    theme::paint(on, theme::part::grid_line, state::normal,
+                 {left, top + each.height, left + 7 * each.width, top + each.height + 1});
+    draw::font_request heavy = font().request();
+    heavy.weight = 700;
+    const auto bold = draw::find_font(heavy);
+    for (int row = 0; row < weeks; ++row) {
+        const int y = top + each.height + 2 + row * each.height;
+        const day monday = first + days{7 * row};
+        if (is(MCS_WEEKNUMBERS) && months_between(month, monday) <= 0)
+            on.write(draw::rectangle::at({place.left + margin, y}, each), number_text(week_of(monday)),
+                     font(), quiet, centred());
+        for (int column = 0; column < 7; ++column) {
+            const day which = monday + days{column};
+            const int away = months_between(month, which);
+            if ((away < 0 && number) || (away > 0 && number < shown() - 1) || which < first_day ||
+                which > last_day)
+                continue;
+            const draw::rectangle where = draw::rectangle::at({left + column * each.width, y}, each);
+            const bool chosen = which >= chosen_.start && which <= chosen_.end, allowed = may_choose(which);
+            const state how =
+                theme::when(chosen, state::chosen) | theme::when(!enabled(), state::inactive) |
+                theme::when(which == today_ && !is(MCS_NOTODAYCIRCLE), state::standard) |
+                theme::when(allowed && hot_.what == hit::date && hot_.which == which, state::hot);
+            theme::paint(on, theme::part::day, how, where);
+            const draw::colour ink = !enabled() || !allowed ? theme::colours().disabled_text
+                                     : chosen               ? theme::text_colour(theme::part::day, how)
+                                     : away                 ? colour_of(MCSC_TRAILINGTEXT)
+                                                            : colour_of(MCSC_TEXT);
+            on.write(where, number_text(static_cast<int>(static_cast<unsigned>(fields_of(which).day()))),
+                     is_bold(which) ? *bold : font(), ink, centred());
+        }
+    }
+}
+
+void calendar_control::paint_month(draw::painter& on, int number) {
+    const draw::rectangle place = month_place(number);
+    if ((place & on.clipped()).empty()) return;
+    if (colours_[MCSC_MONTHBK]) on.fill(place, colour_of(MCSC_MONTHBK));
+    paint_title(on, number, place);
+    paint_days(on, number, place);
+}
+
+void calendar_control::paint(draw::painter& on) {
+    if (colours_[MCSC_BACKGROUND]) on.fill(area(), colour_of(MCSC_BACKGROUND));
+    const int count = shown();
+    for (int number = 0; number < count; ++number) paint_month(on, number);
+    if (!is(MCS_NOTODAY)) {
+        const state how = theme::when(hot_.what == hit::today, state::hot);
+        theme::paint(on, theme::part::flat_button, how, today_place());
+        on.write(today_place(), u"Today: " + date_text(today_), font(),
+                 enabled() ? colour_of(MCSC_TEXT) : theme::colours().disabled_text, centred());
+    }
+    if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
+}
+
+void calendar_control::describe(accessible& what) {
+    if (what.role == accessible_role::unknown) what.role = accessible_role::table;
+    what.text = date_text(chosen_.start);
+    if (chosen_.end != chosen_.start) *what.text += u" - " + date_text(chosen_.end);
+    what.read_only = true;
+}
+
+}  // namespace gui

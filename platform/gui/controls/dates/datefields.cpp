@@ -1,0 +1,158 @@
+#include "gui/controls/dates/datefields.h"
+
+#include <algorithm>
+
+#include "gui/controls/dates/days.h"
+#include "shr/text.h"
+
+namespace gui {
+
+namespace {
+
+std::u16string number_text(int number, int digits) {
+    std::string text = std::to_string(number);
+    if (static_cast<int>(text.size()) < digits)
+        text.insert(0, static_cast<std::size_t>(digits) - text.size(), '0');
+    return {text.begin(), text.end()};
+}
+
+std::u16string_view keyword_mask(std::u16string_view word) {
+    std::u16string folded(word);
+    std::ranges::transform(folded, folded.begin(), shr_fold_case);
+    if (folded == u"longdate") return u"dddd, mmmm d, yyyy";
+    return folded == u"time" ? u"hh:mm:ss" : u"yyyy-mm-dd";
+}
+
+bool is_half(std::u16string_view rest, std::size_t& length) {
+    for (const std::u16string_view each : {u"am/pm", u"a/p"}) {
+        length = each.size();
+        if (rest.size() >= length && std::ranges::equal(each, rest.substr(0, length), {}, {}, shr_fold_case))
+            return true;
+    }
+    return false;
+}
+
+void add_fixed(std::vector<date_field>& all, std::u16string_view text) {
+    if (all.empty() || all.back().what != date_field::fixed) all.push_back({});
+    all.back().text += text;
+}
+
+// A letter of a part of the date or time, as often as it stands there.
+void add_part(std::vector<date_field>& all, char16_t letter, int length) {
+    const auto last = std::ranges::find_if(all.rbegin(), all.rend(),
+                                           [](const date_field& f) { return f.what != date_field::fixed; });
+    auto what = letter == u'd'   ? length > 2 ? date_field::weekday : date_field::day
+                : letter == u'y' ? date_field::year
+                : letter == u'h' ? date_field::hour
+                : letter == u's' ? date_field::second
+                : letter == u'm' ? date_field::month
+                                 : date_field::fixed;
+    if (what == date_field::fixed)
+        return add_fixed(all, std::u16string(static_cast<std::size_t>(length), u'0'));
+    // "m" is the minute behind an hour and before a second.
+    if (last != all.rend()) {
+        if (what == date_field::second && last->what == date_field::month) last->what = date_field::minute;
+        if (what == date_field::month && last->what == date_field::hour && length < 3)
+            what = date_field::minute;
+    }
+    all.push_back({what, length, {}});
+}
+
+}  // namespace
+
+std::vector<date_field> fields_of_mask(std::u16string_view mask) {
+    std::vector<date_field> all;
+    while (!mask.empty() && mask[0] != u';') {  // what follows is for null
+        const char16_t letter = shr_fold_case(mask[0]);
+        std::size_t length = 1;
+        if (letter == u'\\') {
+            add_fixed(all, mask.substr(1, 1));
+            length = 2;
+        } else if (letter == u'"' || letter == u'\'' || letter == u'[') {
+            const std::size_t end = std::min(mask.find(letter == u'[' ? u']' : letter, 1), mask.size());
+            const std::u16string_view inside = mask.substr(1, end - 1);
+            if (letter == u'[')
+                for (date_field& each : fields_of_mask(keyword_mask(inside))) all.push_back(std::move(each));
+            else
+                add_fixed(all, inside);
+            length = end + 1;
+        } else if (is_half(mask, length)) {
+            all.push_back({date_field::half, static_cast<int>(length), {}});
+        } else if (std::u16string_view(u"dmyhsf").find(letter) != std::u16string_view::npos) {
+            length = 1;
+            while (length < mask.size() && shr_fold_case(mask[length]) == letter) ++length;
+            add_part(all, letter, static_cast<int>(length));
+        } else {
+            length = 1;
+            add_fixed(all, mask.substr(0, 1));
+        }
+        mask.remove_prefix(std::min(length, mask.size()));
+    }
+    return all;
+}
+
+int value_of(const date_field& field, const shr_datetime& value, bool halves) {
+    switch (field.what) {
+        case date_field::year: return value.year + 1900;
+        case date_field::month: return value.month + 1;
+        case date_field::day: return value.day;
+        case date_field::hour: return halves ? (value.hour + 11) % 12 + 1 : value.hour;
+        case date_field::minute: return value.minute;
+        case date_field::second: return value.second;
+        case date_field::half: return value.hour >= 12;
+        default: return 0;
+    }
+}
+
+std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves) {
+    const int number = value_of(field, value, halves);
+    const auto name = [&](std::u16string_view whole) {
+        return std::u16string(field.letters > 3 ? whole : whole.substr(0, 3));
+    };
+    switch (field.what) {
+        case date_field::fixed: return field.text;
+        case date_field::weekday: return name(shr::day_name(shr_date_day_number(&value)));
+        case date_field::year:
+            return field.letters > 2 ? number_text(number, 4) : number_text(number % 100, 2);
+        case date_field::month:
+            if (field.letters > 2) return name(shr::month_name(value.month));
+            break;
+        case date_field::half:
+            return std::u16string(number ? u"PM" : u"AM").substr(0, field.letters > 3 ? 2 : 1);
+        default: break;
+    }
+    return number_text(number, field.letters);
+}
+
+field_range range_of(const date_field& field, bool halves) {
+    switch (field.what) {
+        case date_field::year: return {1, 9999};
+        case date_field::month: return {1, 12};
+        case date_field::day: return {1, 31};
+        case date_field::hour: return halves ? field_range{1, 12} : field_range{0, 23};
+        case date_field::half: return {0, 1};
+        default: return {0, 59};
+    }
+}
+
+void put(const date_field& field, int number, bool halves, shr_datetime& value) {
+    const auto small = static_cast<std::uint8_t>(number);
+    const bool late = value.hour >= 12;
+    switch (field.what) {
+        case date_field::year: value.year = static_cast<std::int16_t>(number - 1900); break;
+        case date_field::month: value.month = static_cast<std::uint8_t>(number - 1); break;
+        case date_field::day: value.day = small; break;
+        case date_field::hour:
+            value.hour = halves ? static_cast<std::uint8_t>(number % 12 + 12 * late) : small;
+            break;
+        case date_field::minute: value.minute = small; break;
+        case date_field::second: value.second = small; break;
+        case date_field::half: value.hour = static_cast<std::uint8_t>(value.hour % 12 + 12 * number); break;
+        default: break;
+    }
+    const auto month = std::chrono::year{value.year + 1900} / std::chrono::month{value.month + 1U};
+    const std::chrono::year_month_day_last last = month / std::chrono::last;
+    value.day = std::min(value.day, static_cast<std::uint8_t>(static_cast<unsigned>(last.day())));
+}
+
+}  // namespace gui

@@ -1,0 +1,474 @@
+// One of the fields is the current one: the arrow keys choose and step it, digits fill it. What has been
+// typed counts when the field is full, or when the user leaves it.
+#include "gui/controls/dates/datepicker.h"
+
+#include <array>
+
+#include "gui/accessible.h"
+#include "gui/controls/common.h"
+#include "gui/controls/dates/datefields.h"
+#include "gui/controls/dates/days.h"
+#include "gui/controls/fieldbuttons.h"
+#include "gui/controls/labeledit.h"
+#include "gui/keys.h"
+#include "gui/theme/theme.h"
+#include "gui/window/parts.h"
+#include "shr/text.h"
+
+namespace gui {
+
+namespace {
+
+using theme::state;
+
+constexpr std::uintptr_t repeat_timer = 0xBF15;
+constexpr int margin = 3, none = -1;
+
+class picker_control final : public control {
+  public:
+    explicit picker_control(HWND window) : control(window) {
+        shr_datetime_now(&value_);
+        value_.microsecond = 0;
+        read_mask();
+    }
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+    void set_calendar(const date_picker::calendar_settings& its_calendar) { settings_ = its_calendar; }
+
+  protected:
+    void paint(draw::painter& on) override;
+    void changed() override { read_mask(); }
+
+  private:
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    void read_mask();
+    bool allowed(const shr_datetime& value) const;
+    bool set(const shr_datetime& value);      // without telling
+    void enter(shr_datetime value);           // by the user: the nearest one that is allowed
+    std::u16string text_at(int field) const;  // with what is being typed
+    std::u16string text() const;
+    const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
+    bool has(int field) const { return field >= 0 && field < static_cast<int>(fields_.size()); }
+    bool can_enter(int field) const {
+        return has(field) && at(field).what != date_field::fixed && at(field).what != date_field::weekday;
+    }
+    int next(int from, int step) const;
+    void go_to(int field);
+    void take_typed();
+    void type(char16_t letter);
+    void step(int by);
+
+    draw::rectangle button() const { return {area().right - button_width, 0, area().right, area().bottom}; }
+    draw::rectangle text_place() const { return {margin, 0, area().right - button_width, area().bottom}; }
+    int field_at(int x) const;
+    void press(draw::point place, bool twice);
+    void stop();
+    bool press_key(std::uintptr_t key);
+    void open();
+    void closed(std::optional<shr_datetime> day);
+    void edit_text();
+    std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
+    std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
+                                               std::intptr_t second);
+    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+
+    shr_datetime value_{};
+    std::optional<shr_datetime> least_, most_;
+    std::u16string mask_;
+    std::vector<date_field> fields_;
+    bool halves_ = false;  // hours count to 12
+    int current_ = none;
+    std::u16string typed_;
+    int pressed_ = 0;  // 1 or -1: a button that steps
+    bool hot_ = false;
+    HWND calendar_ = nullptr, edit_ = nullptr;
+    date_picker::calendar_settings settings_;
+    std::array<std::optional<std::uint32_t>, 6> colours_;
+};
+
+void picker_control::read_mask() {
+    const std::uint32_t kind = style() & 0xF;
+    const std::u16string_view usual = (kind & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? u"[time]"
+                                      : kind & DTS_LONGDATEFORMAT               ? u"[longdate]"
+                                                                                : u"[shortdate]";
+    fields_ = fields_of_mask(mask_.empty() ? usual : std::u16string_view(mask_));
+    halves_ =
+        std::ranges::any_of(fields_, [](const date_field& each) { return each.what == date_field::half; });
+    typed_.clear();
+    if (!can_enter(current_)) current_ = next(-1, 1);
+}
+
+// Limits are whole days.
+bool picker_control::allowed(const shr_datetime& value) const {
+    return shr_datetime_valid(&value, shr_kind_datetime) &&
+           (!least_ || shr_date_days_after(&value, &*least_) >= 0) &&
+           (!most_ || shr_date_days_after(&value, &*most_) <= 0);
+}
+
+bool picker_control::set(const shr_datetime& value) {
+    if (!allowed(value)) return false;
+    value_ = value;
+    typed_.clear();
+    invalidate();
+    return true;
+}
+
+void picker_control::enter(shr_datetime value) {
+    if (least_ && shr_date_days_after(&value, &*least_) < 0) put(day_of(*least_), value);
+    if (most_ && shr_date_days_after(&value, &*most_) > 0) put(day_of(*most_), value);
+    const shr_datetime before = value_;
+    if (!set(value) || !shr_datetime_compare(&before, &value_)) return;
+    NMDATETIMECHANGE what{{nullptr, 0, DTN_DATETIMECHANGE}, value_};
+    notify_parent(what.hdr);
+}
+
+std::u16string picker_control::text_at(int field) const {
+    return field == current_ && !typed_.empty() ? typed_ : text_of(at(field), value_, halves_);
+}
+
+std::u16string picker_control::text() const {
+    std::u16string all;
+    for (const date_field& each : fields_) all += text_of(each, value_, halves_);
+    return all;
+}
+
+int picker_control::next(int from, int step) const {
+    for (int field = from + step; has(field); field += step)
+        if (can_enter(field)) return field;
+    return none;
+}
+
+void picker_control::go_to(int field) {
+    take_typed();
+    if (gone() || field == none) return;
+    current_ = field;
+    invalidate();
+}
+
+void picker_control::take_typed() {
+    if (typed_.empty() || !can_enter(current_)) return;
+    int number = 0;
+    for (const char16_t digit : typed_) number = 10 * number + (digit - u'0');
+    const date_field& field = at(current_);
+    if (field.what == date_field::year && typed_.size() < 3) number += number < 50 ? 2000 : 1900;
+    typed_.clear();
+    invalidate();
+    const field_range range = range_of(field, halves_);
+    if (number < range.least || number > range.most) return;  // it stays as it was
+    shr_datetime value = value_;
+    put(field, number, halves_, value);
+    enter(value);
+}
+
+void picker_control::type(char16_t letter) {
+    if (!can_enter(current_)) return;
+    const date_field& field = at(current_);
+    if (field.what == date_field::half) {
+        const char16_t folded = shr_fold_case(letter);
+        if (folded != u'a' && folded != u'p') return;
+        shr_datetime value = value_;
+        put(field, folded == u'p', halves_, value);
+        return enter(value);
+    }
+    if (letter < u'0' || letter > u'9') {
+        // What stands behind the field leads to the next one.
+        if (!typed_.empty() && has(current_ + 1) && at(current_ + 1).text.starts_with(letter))
+            go_to(next(current_, 1));
+        return;
+    }
+    typed_ += letter;
+    const std::size_t digits = field.what == date_field::year && field.letters > 2 ? 4 : 2;
+    const bool full = typed_.size() >= digits || (digits == 2 && field.what != date_field::year &&
+                                                  10 * (letter - u'0') > range_of(field, halves_).most);
+    if (!full) return invalidate();
+    const int following = next(current_, 1);
+    go_to(following == none ? current_ : following);
+}
+
+// Around the ends of the field's range.
+void picker_control::step(int by) {
+    take_typed();
+    if (gone() || !can_enter(current_)) return;
+    const date_field& field = at(current_);
+    const field_range range = range_of(field, halves_);
+    const year_month_day date = fields_of(day_of(value_));
+    const int most =
+        field.what == date_field::day
+            ? static_cast<int>(static_cast<unsigned>((date.year() / date.month() / std::chrono::last).day()))
+            : range.most;
+    const int length = most - range.least + 1, now = value_of(field, value_, halves_) - range.least;
+    shr_datetime value = value_;
+    put(field, range.least + ((now + by) % length + length) % length, halves_, value);
+    enter(value);
+}
+
+int picker_control::field_at(int x) const {
+    int right = margin;
+    for (int field = 0; has(field); ++field) {
+        right += font().width(text_at(field));
+        if (x < right) return can_enter(field) ? field : std::max(next(field, -1), next(-1, 1));
+    }
+    return next(static_cast<int>(fields_.size()), -1);
+}
+
+void picker_control::press(draw::point place, bool twice) {
+    SetFocus(window());
+    if (gone()) return;
+    if (button().contains(place)) {
+        if (!is(DTS_UPDOWN)) return open();
+        pressed_ = place.y < area().bottom / 2 ? 1 : -1;
+        SetCapture(window());
+        if (gone()) return;
+        SetTimer(window(), repeat_timer, first_repeat, nullptr);
+        invalidate();
+        return step(pressed_);
+    }
+    if (twice && is(DTS_APPCANPARSE)) return edit_text();
+    go_to(field_at(place.x));
+}
+
+void picker_control::stop() {
+    if (!std::exchange(pressed_, 0)) return;
+    KillTimer(window(), repeat_timer);
+    if (GetCapture() == window()) ReleaseCapture();
+    if (!gone()) invalidate();
+}
+
+void picker_control::open() {
+    take_typed();
+    if (gone() || calendar_) return;
+    notify_parent(DTN_DROPDOWN);
+    if (gone()) return;
+    const draw::rectangle field = outer_on_screen(window());
+    const auto prepare = [this](HWND made) {
+        const std::uint32_t mirrored = style_of(window()).extended_style & WS_EX_LAYOUTRTL;
+        set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style | mirrored});
+        look its = look_of(made);
+        its.font = settings_.font;
+        set_look(made, its);
+        for (std::size_t which = 0; which < colours_.size(); ++which)
+            if (colours_[which]) SendMessageW(made, MCM_SETCOLOR, which, *colours_[which]);
+        SendMessageW(made, MCM_SETFIRSTDAYOFWEEK, 0, settings_.first_weekday);
+        if (settings_.today) SendMessageW(made, MCM_SETTODAY, 0, reinterpret_cast<LPARAM>(&*settings_.today));
+        const shr_datetime limits[]{least_.value_or(shr_datetime{}), most_.value_or(shr_datetime{})};
+        SendMessageW(made, MCM_SETRANGE, (least_ ? GDTR_MIN : 0) | (most_ ? GDTR_MAX : 0),
+                     reinterpret_cast<LPARAM>(limits));
+    };
+    calendar_ = calendar::drop_down(window(), field, is(DTS_RIGHTALIGN), value_, prepare,
+                                    [this, self = window()](std::optional<shr_datetime> picked) {
+                                        if (control_of(self) == this)
+                                            keep_control(self, [&] { closed(picked); });
+                                    });
+    if (!gone()) invalidate();
+}
+
+void picker_control::closed(std::optional<shr_datetime> picked) {
+    calendar_ = nullptr;
+    invalidate();
+    if (picked) {
+        shr_datetime value = value_;
+        put(day_of(*picked), value);
+        enter(value);
+    }
+    if (!gone()) notify_parent(DTN_CLOSEUP);
+}
+
+void picker_control::edit_text() {
+    take_typed();
+    if (gone() || edit_) return;
+    const HWND made = edit_label(
+        window(), text_place(), text(), its_look().font, [this](std::optional<std::u16string> typed) {
+            edit_ = nullptr;
+            if (!typed) return;
+            NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};
+            shr_datetime read{};
+            if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_date)) {
+                put(day_of(read), what.value);
+            } else if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_time)) {
+                put(day_of(value_), read);
+                what.value = read;
+            } else if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_datetime)) {
+                what.value = read;
+            } else {
+                what.flags = 1;
+            }
+            notify_parent(what.hdr);
+            if (!gone() && !what.flags) enter(what.value);
+        });
+    if (!gone()) edit_ = made;
+}
+
+bool picker_control::press_key(std::uintptr_t key) {
+    if (calendar_) {
+        SendMessageW(calendar_, WM_KEYDOWN, key, 0);
+        return true;
+    }
+    switch (key) {
+        case VK_LEFT: go_to(next(current_, -1)); return true;
+        case VK_RIGHT: go_to(next(current_, 1)); return true;
+        case VK_UP:
+        case VK_ADD: step(1); return true;
+        case VK_DOWN:
+        case VK_SUBTRACT: step(-1); return true;
+        case VK_HOME: go_to(next(-1, 1)); return true;
+        case VK_END: go_to(next(static_cast<int>(fields_.size()), -1)); return true;
+        case VK_BACK:
+            if (!typed_.empty()) typed_.pop_back();
+            invalidate();
+            return true;
+        case VK_F4:
+            if (!is(DTS_UPDOWN)) open();
+            return true;
+        case VK_F1 + 1:
+            if (!is(DTS_APPCANPARSE)) return false;
+            edit_text();
+            return true;
+        case VK_RETURN: take_typed(); return false;
+        default: return false;
+    }
+}
+
+void picker_control::paint(draw::painter& on) {
+    const bool active = enabled();
+    draw::text_options options;
+    options.down = draw::level::middle;
+    options.single = true;
+    draw::rectangle place = text_place();
+    {
+        const auto inside = on.clip(place);
+        for (int field = 0; has(field); ++field) {
+            const std::u16string shown = text_at(field);
+            place.right = place.left + font().width(shown);
+            const bool chosen = field == current_ && focused() && !calendar_;
+            const int high = font().height() + 2, top = (place.height() - high) / 2;
+            if (chosen)
+                theme::paint(on, theme::part::selected_text, state::normal,
+                             {place.left, place.top + top, place.right, place.top + top + high});
+            on.write(place, shown, font(),
+                     chosen   ? theme::text_colour(theme::part::selected_text)
+                     : active ? its_look().text
+                              : theme::colours().disabled_text,
+                     options);
+            place.left = place.right;
+        }
+    }
+    const state how = theme::when(!active, state::disabled);
+    if (is(DTS_UPDOWN)) return paint_steps(on, button(), how, pressed_);
+    theme::paint(on, theme::part::drop_button,
+                 how | theme::when(hot_, state::hot) | theme::when(calendar_, state::pressed), button());
+}
+
+std::intptr_t picker_control::answer_text(std::uint32_t number, std::uintptr_t first,
+                                          std::intptr_t second) const {
+    const std::u16string shown = text();
+    if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
+    return give_text(shown, first, second);
+}
+
+std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number, std::uintptr_t first,
+                                                           std::intptr_t second) {
+    auto* const dates = reinterpret_cast<shr_datetime*>(second);
+    switch (number) {
+        case DTM_GETSYSTEMTIME:
+            if (dates) *dates = value_;
+            return dates ? 0 : -1;
+        case DTM_SETSYSTEMTIME: return dates && set(*dates);
+        case DTM_SETRANGE:
+            if (!dates) return 0;
+            least_ = first & GDTR_MIN ? std::optional(dates[0]) : std::nullopt;
+            most_ = first & GDTR_MAX ? std::optional(dates[1]) : std::nullopt;
+            if (least_ && most_ && shr_date_days_after(&*most_, &*least_) < 0) std::swap(least_, most_);
+            if (least_ && shr_date_days_after(&value_, &*least_) < 0) put(day_of(*least_), value_);
+            if (most_ && shr_date_days_after(&value_, &*most_) > 0) put(day_of(*most_), value_);
+            invalidate();
+            return 1;
+        case DTM_SETFORMATW:
+            mask_ = second ? reinterpret_cast<const char16_t*>(second) : u"";
+            read_mask();
+            invalidate();
+            return 1;
+        case DTM_SETMCCOLOR:
+            if (first >= colours_.size()) return -1;
+            colours_[first] = static_cast<std::uint32_t>(second);
+            return 0;
+        case DTM_GETMONTHCAL: return reinterpret_cast<std::intptr_t>(calendar_);
+        default: return std::nullopt;
+    }
+}
+
+std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, std::uintptr_t first,
+                                                          std::intptr_t second) {
+    switch (number) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK: press(place_in(second), number == WM_LBUTTONDBLCLK); return 0;
+        case WM_LBUTTONUP:
+        case WM_CAPTURECHANGED: stop(); return 0;
+        case WM_MOUSEMOVE:
+            if (const bool over = button().contains(place_in(second)); std::exchange(hot_, over) != over)
+                invalidate();
+            return 0;
+        case WM_MOUSELEAVE:
+            hot_ = false;
+            invalidate();
+            return 0;
+        case WM_TIMER:
+            if (first != repeat_timer) return std::nullopt;
+            SetTimer(window(), repeat_timer, repeat, nullptr);
+            step(pressed_);
+            return 0;
+        case WM_MOUSEWHEEL:
+            if (!focused()) return std::nullopt;
+            step(static_cast<std::int16_t>(first >> 16) > 0 ? 1 : -1);
+            return 0;
+        case WM_SYSKEYDOWN:
+            if ((first != VK_DOWN && first != VK_UP) || is(DTS_UPDOWN)) return std::nullopt;
+            calendar_ ? calendar::close(calendar_) : open();
+            return 0;
+        case WM_KEYDOWN:
+            if (press_key(first)) return 0;
+            return std::nullopt;
+        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
+        case WM_KILLFOCUS:
+            stop();
+            if (!gone()) take_typed();
+            if (!gone() && calendar_) calendar::close(calendar_);
+            return std::nullopt;
+        default: return std::nullopt;
+    }
+}
+
+std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_GETTEXT:
+        case WM_GETTEXTLENGTH: return answer_text(number, first, second);
+        case WM_SETTEXT: return 0;
+        case WM_DESTROY:
+            if (const HWND open = std::exchange(calendar_, nullptr)) DestroyWindow(open);
+            break;
+        case WM_GETOBJECT:
+            if (first && second == OBJID_CLIENT) {
+                auto& what = *reinterpret_cast<accessible*>(first);
+                if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
+                what.text = text();
+                what.expandable = !is(DTS_UPDOWN);
+                what.expanded = calendar_;
+            }
+            break;
+        default: break;
+    }
+    if (gone()) return 0;
+    if (const auto result = answer_values(number, first, second)) return *result;
+    if (const auto result = answer_input(number, first, second)) return *result;
+    return gone() ? 0 : control::handle(number, first, second);
+}
+
+}  // namespace
+
+std::unique_ptr<control> make_date_picker(HWND window) { return std::make_unique<picker_control>(window); }
+
+void date_picker::set_calendar(HWND window, const calendar_settings& its_calendar) {
+    if (auto* const own = control_of<picker_control>(window)) own->set_calendar(its_calendar);
+}
+
+}  // namespace gui

@@ -1,0 +1,380 @@
+#include "gui/controls/edit/edit.h"
+
+#include "gui/clipboard.h"
+#include "gui/controls/common.h"
+#include "gui/controls/edit/editcontrol.h"
+#include "shr/textview.h"
+
+namespace gui {
+
+namespace {
+
+// A position in a message; what is below 0 stands for the end.
+std::size_t position_in(std::intptr_t value, std::size_t length) {
+    const auto position = static_cast<std::int32_t>(value);
+    return position < 0 ? length : std::min(static_cast<std::size_t>(position), length);
+}
+
+// The most letters that have no more units than this.
+std::size_t whole_letters(std::u16string_view text, std::size_t units) {
+    if (units >= text.size()) return text.size();
+    const std::size_t last = draw::previous_letter(text, units);
+    return draw::next_letter(text, last) == units ? units : last;
+}
+
+}  // namespace
+
+void edit_control::put(std::size_t from, std::size_t to, std::u16string_view text) {
+    const std::size_t lines = lines_.count(), first = lines_.at(from);
+    text_.replace(from, to - from, text);
+    update_shown();
+    lines_.replaced(shown(), from, to - from, text.size());
+    anchor_ = caret_ = from + text.size();
+    wished_x_ = -1;
+    // A wrapped word may have gone back to the line above.
+    if (lines_.count() == lines && !lines_.options().wrap)
+        invalidate_lines(first, lines_.at(caret_));
+    else
+        invalidate_lines(first ? first - 1 : 0, std::max(lines, lines_.count()));
+}
+
+void edit_control::set_case(std::u16string& text) const {
+    if (is(ES_UPPERCASE)) shr::make_upper(text);
+    if (is(ES_LOWERCASE)) shr::make_lower(text);
+}
+
+void edit_control::set_text(std::u16string_view text) {
+    text_ = text;
+    set_case(text_);
+    update_shown();
+    lines_.rebuild(shown());
+    history_.clear();
+    anchor_ = caret_ = 0;
+    modified_ = went_back_ = false;
+    wished_x_ = -1;
+    first_line_ = 0;
+    across_ = 0;
+    first_half_ = 0;
+    update_bars();
+    update_caret();
+    invalidate();
+}
+
+// The buffer's first unit tells how many it takes. No 0 follows.
+std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
+    if (!to || line >= lines_.count()) return 0;
+    const draw::text_line& found = lines_[line];
+    return static_cast<std::intptr_t>(
+        text_.copy(to, std::min<std::size_t>(found.length, to[0]), found.begin));
+}
+
+// Below 0: of the lines with the selection, without what is selected.
+std::size_t edit_control::length_of_line(std::int64_t position) const {
+    if (position >= 0) {
+        const auto at = static_cast<std::size_t>(position);
+        return at > text_.size() ? 0 : lines_[lines_.at(at)].length;
+    }
+    const draw::text_line &first = lines_[lines_.at(begin())], &last = lines_[lines_.at(end())];
+    return begin() - first.begin + (last.begin + last.length - std::min(end(), last.begin + last.length));
+}
+
+// What of a new text may go in. People can't put several lines into an edit of one.
+std::u16string edit_control::allowed(std::u16string_view text, by how) const {
+    if (!several_lines() && how != by::program) {
+        text.remove_prefix(std::min(text.find_first_not_of(u"\r\n"), text.size()));
+        text = text.substr(0, text.find_first_of(u"\r\n"));
+    }
+    std::u16string result(text);
+    set_case(result);
+    return result;
+}
+
+draw::size edit_control::used() const {
+    return {lines_.widest(), static_cast<int>(lines_.count()) * font().height()};
+}
+
+// Without scrolling by itself an edit takes only what it can show.
+bool edit_control::has_room(draw::size before) const {
+    const draw::size now = used(), room = text_area().area();
+    if (!several_lines()) return is(ES_AUTOHSCROLL) || now.width <= std::max(room.width, before.width);
+    return is(ES_AUTOVSCROLL) || is(WS_VSCROLL) || now.height <= std::max(room.height, before.height);
+}
+
+// Puts in as much of the text as there is room for, and answers how much that is.
+std::size_t edit_control::put_what_fits(std::size_t from, std::u16string_view text, draw::size before) {
+    std::size_t fits = 0, too_long = text.size();
+    while (too_long - fits > 1) {
+        const std::size_t half = fits + (too_long - fits) / 2;
+        put(from, caret_, text.substr(0, half));
+        (has_room(before) ? fits : too_long) = half;
+    }
+    fits = whole_letters(text, fits);
+    put(from, caret_, text.substr(0, fits));
+    return fits;
+}
+
+void edit_control::replace_selection(std::u16string_view source, by how, bool can_undo) {
+    std::u16string text = allowed(source, how);
+    const std::size_t from = begin(), to = end(), others = text_.size() - (to - from);
+    const std::size_t wanted = text.size();
+    text.resize(whole_letters(text, limit_ > others ? limit_ - others : 0));
+    const std::u16string removed = text_.substr(from, to - from);
+    if (wanted ? text.empty() : removed.empty()) {
+        if (wanted) tell_parent(EN_MAXTEXT);
+        return;
+    }
+    const draw::size before = used();
+    put(from, to, text);
+    if (how != by::program && !text.empty() && !has_room(before)) {
+        text.resize(put_what_fits(from, text, before));
+        if (text.empty()) {
+            put(from, from, removed);
+            anchor_ = from;
+            tell_parent(EN_MAXTEXT);
+            return;
+        }
+    }
+    // One that takes the place of what was chosen begins a change that the next letters join.
+    const bool letter = how == by::typing && text.size() <= 2 && (removed.size() <= 2 || !text.empty());
+    if (can_undo)
+        history_.add({from, removed, text}, letter);
+    else
+        history_.clear();
+    went_back_ = false;
+    modified_ = true;
+    show_caret();
+    tell_change();
+    if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
+}
+
+void edit_control::change(const std::u16string& text, std::size_t caret) {
+    const std::u16string before = text_;
+    if (before != text) put(0, before.size(), text);
+    anchor_ = caret_ = std::min(caret, text.size());
+    show_caret();
+    update_caret();
+    if (before == text) return;
+    history_.add({0, before, text}, false);
+    went_back_ = false;
+    modified_ = true;
+    tell_change();
+}
+
+void edit_control::tell_change() {
+    update_bars();
+    update_caret();
+    tell_parent(EN_UPDATE);
+    if (!gone()) tell_parent(EN_CHANGE);
+}
+
+bool edit_control::go_back(bool forth) {
+    const text_change* const found = forth ? history_.forth() : history_.back();
+    if (!found) return false;
+    const text_change change = *found;  // telling may change the list
+    const std::u16string &out = forth ? change.removed : change.inserted,
+                         &in = forth ? change.inserted : change.removed;
+    put(change.place, change.place + out.size(), in);
+    anchor_ = change.place;
+    modified_ = true;
+    show_caret();
+    tell_change();
+    return true;
+}
+
+void edit_control::copy() const {
+    if (begin() == end() || is(ES_PASSWORD)) return;
+    put_text_on_clipboard(std::u16string_view(text_).substr(begin(), end() - begin()));
+}
+
+void edit_control::cut() {
+    if (begin() == end() || is(ES_PASSWORD)) return;
+    copy();
+    replace_selection({}, by::pasting);
+}
+
+void edit_control::paste() {
+    if (is(ES_READONLY)) return;
+    const std::u16string text = text_on_clipboard();  // may take a while, but runs no procedure
+    if (!text.empty()) replace_selection(text, by::pasting);
+}
+
+void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
+    const std::size_t old_begin = begin(), old_end = end();
+    const bool was_empty = anchor_ == caret_;
+    anchor_ = std::min(anchor, text_.size());
+    caret_ = std::min(caret, text_.size());
+    history_.pause();
+    if (!was_empty || anchor_ != caret_)
+        invalidate_lines(lines_.at(std::min(old_begin, begin())), lines_.at(std::max(old_end, end())));
+    if (show) show_caret();
+    update_caret();
+}
+
+std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
+                                                       std::intptr_t second) {
+    const auto as_answer = [](std::size_t value) { return static_cast<std::intptr_t>(value); };
+    const auto line_of_first = [&] {
+        return static_cast<std::int32_t>(first) < 0
+                   ? lines_.at(caret_)
+                   : static_cast<std::size_t>(static_cast<std::uint32_t>(first));
+    };
+    switch (number) {
+        case EM_GETSEL: {
+            if (first) *reinterpret_cast<std::uint32_t*>(first) = static_cast<std::uint32_t>(begin());
+            if (second) *reinterpret_cast<std::uint32_t*>(second) = static_cast<std::uint32_t>(end());
+            return end() > 0xFFFF ? -1 : as_answer(begin() | end() << 16);
+        }
+        case EM_SETSEL:
+            if (static_cast<std::int32_t>(first) < 0)
+                select(end(), end(), false);
+            else
+                select(position_in(static_cast<std::intptr_t>(first), text_.size()),
+                       position_in(second, text_.size()), false);
+            return 0;
+        case EM_SCROLLCARET:
+            show_caret();
+            update_caret();
+            return 1;
+        case EM_LINESCROLL:
+            if (!several_lines()) return 0;
+            scroll_to(static_cast<std::int64_t>(first_line_) + static_cast<std::int32_t>(second),
+                      across_ + std::int64_t{static_cast<std::int32_t>(first)} * font().average_width());
+            return 1;
+        case EM_GETFIRSTVISIBLELINE: return as_answer(first_line_);
+        case EM_GETMODIFY: return modified_;
+        case EM_SETMODIFY: modified_ = first != 0; return 0;
+        case EM_GETLINECOUNT: return as_answer(lines_.count());
+        case EM_LINEINDEX: {
+            const std::size_t line = line_of_first();
+            return line < lines_.count() ? as_answer(lines_[line].begin) : -1;
+        }
+        case EM_LINELENGTH: return as_answer(length_of_line(static_cast<std::int32_t>(first)));
+        case EM_LINEFROMCHAR:
+            return as_answer(lines_.at(static_cast<std::int32_t>(first) < 0
+                                           ? begin()
+                                           : position_in(static_cast<std::intptr_t>(first), text_.size())));
+        case EM_GETLINE: return get_line(several_lines() ? first : 0, reinterpret_cast<char16_t*>(second));
+        case EM_REPLACESEL:
+            if (const auto* const text = reinterpret_cast<const char16_t*>(second))
+                replace_selection(text, by::program, first != 0);
+            return 0;
+        case EM_LIMITTEXT:
+            limit_ = first ? std::min<std::size_t>(static_cast<std::uint32_t>(first), no_limit) : no_limit;
+            return 0;
+        case EM_CANUNDO: return history_.can_go_back() || went_back_;
+        case WM_UNDO:
+        case EM_UNDO: {
+            const bool forth = went_back_ && history_.can_go_forth();
+            went_back_ = !forth && history_.can_go_back();
+            return go_back(forth);
+        }
+        case EM_SETTABSTOPS: {
+            const auto* const stops = reinterpret_cast<const std::int32_t*>(second);
+            stops_.assign(stops, stops ? stops + first : nullptr);
+            changed();
+            invalidate();
+            return 1;
+        }
+        case EM_SETREADONLY: {
+            const styles old = style_of(window());
+            set_style(window(),
+                      {first ? old.style | ES_READONLY : old.style & ~ES_READONLY, old.extended_style});
+            return 1;
+        }
+        case EM_SETMARGINS:
+            if (first & edit::EC_LEFTMARGIN) left_margin_ = static_cast<std::uint16_t>(second);
+            if (first & edit::EC_RIGHTMARGIN) right_margin_ = static_cast<std::uint16_t>(second >> 16);
+            changed();
+            invalidate();
+            return 0;
+        case EM_SETCUEBANNER:
+            if (several_lines()) return 0;
+            cue_with_focus_ = first != 0;
+            cue_ = second ? reinterpret_cast<const char16_t*>(second) : u"";
+            invalidate();
+            return 1;
+        default: return std::nullopt;
+    }
+}
+
+void edit_control::start() {
+    changed();
+    set_text(kept_text(window()));
+    DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
+    set_pointer(window(), IDC_IBEAM);
+}
+
+void edit_control::take_focus(bool is_here) {
+    if (is_here) {
+        update_caret();
+    } else {
+        hide_caret(window());
+        composing_.clear();
+        history_.pause();
+        first_half_ = 0;
+    }
+    tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);
+}
+
+std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_CREATE:
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS: {
+            const std::intptr_t result = control::handle(number, first, second);
+            if (gone()) return result;
+            number == WM_CREATE ? start() : take_focus(number == WM_SETFOCUS);
+            return result;
+        }
+        case WM_SETTEXT: {
+            const auto* const text = reinterpret_cast<const char16_t*>(second);
+            set_text(text ? std::u16string_view(text) : std::u16string_view());
+            if (!several_lines()) tell_change();
+            return 1;
+        }
+        case WM_GETTEXT: return give_text(text_, first, second);
+        case WM_GETTEXTLENGTH: return static_cast<std::intptr_t>(text_.size());
+        case WM_CUT:
+            if (!is(ES_READONLY)) cut();
+            return 0;
+        case WM_COPY: copy(); return 0;
+        case WM_PASTE: paste(); return 0;
+        case WM_CLEAR:
+            if (!is(ES_READONLY)) replace_selection({}, by::pasting);
+            return 0;
+
+        case WM_CONTEXTMENU: open_menu(second); return 0;
+        case WM_COMMAND: take_command(first); return 0;
+        case WM_KEYDOWN:
+            if (press(first)) return 0;
+            break;
+        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
+        case WM_HSCROLL:
+        case WM_VSCROLL: scroll_by_bar(number == WM_VSCROLL, first); return 0;
+        default: {
+            if (answer_pointer(number, first, second)) return 0;
+            if (gone()) return 0;
+            if (const auto result = answer_edit(number, first, second)) return *result;
+        }
+    }
+    return gone() ? 0 : control::handle(number, first, second);
+}
+
+std::unique_ptr<control> make_edit(HWND window) { return std::make_unique<edit_control>(window); }
+
+namespace edit {
+
+selection selected(HWND window) {
+    std::uint32_t begin = 0, end = 0;
+    SendMessageW(window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    return {begin, end};
+}
+
+void select(HWND window, selection wanted) {
+    SendMessageW(window, EM_SETSEL, wanted.begin, static_cast<LPARAM>(wanted.end));
+    SendMessageW(window, EM_SCROLLCARET, 0, 0);
+}
+
+}  // namespace edit
+
+}  // namespace gui

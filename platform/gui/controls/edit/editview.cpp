@@ -1,0 +1,325 @@
+// Where the letters of an edit stand, and how they look.
+#include "draw/painter.h"
+#include "gui/controls/edit/editcontrol.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+namespace {
+
+constexpr char16_t hidden_letter = u'\u25CF';
+constexpr int line_end_width = 4;  // of a selected one
+
+// Where a long line comes near to x. What lies before need not be looked at letter by letter.
+struct near_part {
+    std::size_t begin = 0;
+    int x = 0;
+};
+near_part come_near(const draw::font& font, std::u16string_view line, int x,
+                    const draw::text_options& options) {
+    constexpr std::size_t step = 512;
+    near_part found;
+    if (line.size() <= 2 * step || options.right_to_left) return found;
+    const auto joins = [](char16_t unit) { return unit >= 0x300 || unit == u'\t'; };
+    while (line.size() - found.begin > step) {
+        const std::u16string_view next = line.substr(found.begin, step);
+        if (std::ranges::any_of(next, joins)) break;
+        const int width = font.width(next);
+        if (found.x + width >= x) break;
+        found.begin += step;
+        found.x += width;
+    }
+    return found;
+}
+
+}  // namespace
+
+void edit_control::changed() {
+    const styles own = style_of(window());
+    const bool several = own.style & ES_MULTILINE;
+    edit_lines::shape shape;
+    const std::shared_ptr<const draw::font>& given = its_look().font;
+    shape.font = given ? given : theme::usual_font();
+    shape.options.single = !several;
+    shape.options.wrap = several && !(own.style & (ES_AUTOHSCROLL | WS_HSCROLL));
+    shape.options.right_to_left = own.extended_style & WS_EX_RTLREADING;
+    for (const std::int32_t stop : stops_)
+        shape.stops.push_back(std::max(1, std::clamp(stop, 1, 0xFFFF) * shape.font->average_width() / 4));
+    if (stops_.size() == 1) shape.options.tab = shape.stops[0];
+    if (shape.options.wrap) shape.width = std::max(1, text_area().width());
+    set_case(text_);
+    update_shown();
+    if (lines_.set_shape(std::move(shape), shown())) show_caret();
+    update_bars();
+    update_caret();
+}
+
+void edit_control::update_shown() {
+    drawn_.clear();
+    if (is(ES_PASSWORD)) {
+        drawn_.assign(text_.size(), hidden_letter);
+    } else if (!several_lines() && text_.find_first_of(u"\r\n") != std::u16string::npos) {
+        drawn_ = text_;
+        std::ranges::replace_if(
+            drawn_, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; }, u' ');
+    }
+}
+
+std::u16string_view edit_control::shown(std::size_t line) const {
+    return shown().substr(lines_[line].begin, lines_[line].length);
+}
+
+draw::rectangle edit_control::text_area() const {
+    draw::rectangle room = area();
+    room.left += left_margin_;
+    room.right -= right_margin_ + room_for_buttons();
+    const int height = font().height();
+    if (several_lines())
+        room.top += 1;
+    else
+        room.top += std::max(0, (room.height() - height) / 2), room.bottom = room.top + height;
+    return room;
+}
+
+std::size_t edit_control::lines_in_view() const {
+    return static_cast<std::size_t>(std::max(1, text_area().height() / font().height()));
+}
+
+int edit_control::left_of(std::size_t line) const {
+    const draw::rectangle room = text_area();
+    const styles own = style_of(window());
+    const bool centre = own.style & ES_CENTER,
+               right = own.style & ES_RIGHT || own.extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING);
+    if (!centre && !right) return room.left - across_;
+    draw::text_options options = lines_.options();
+    options.wrap = false;
+    const int width = draw::measure(font(), shown(line), options).width;
+    if (width >= room.width()) return room.left - across_;
+    return centre ? room.left + (room.width() - width) / 2 : room.right - 1 - width;
+}
+
+std::size_t edit_control::end_of_line(std::size_t line) const {
+    const std::size_t end = lines_[line].begin + lines_[line].length;
+    // Behind the last letter of a wrapped line the next one begins.
+    return lines_.wraps(line) ? draw::previous_letter(text_, end) : end;
+}
+
+draw::point edit_control::place_of(std::size_t position) const {
+    const std::size_t line = lines_.at(position);
+    const int x = draw::caret_at(font(), shown(line), position - lines_[line].begin, lines_.options());
+    return {left_of(line) + x, place_of_line(line)};
+}
+
+std::size_t edit_control::position_in_line(std::size_t line, int x) const {
+    const std::u16string_view text = shown(line);
+    x -= left_of(line);
+    const near_part near = come_near(font(), text, x, lines_.options());
+    const std::u16string_view rest = near.begin ? text.substr(near.begin, 1024) : text;
+    const std::size_t found = draw::position_at(font(), rest, x - near.x, lines_.options());
+    return std::min(lines_[line].begin + near.begin + found, end_of_line(line));
+}
+
+std::size_t edit_control::position_at(draw::point place) const {
+    const int down = place.y - text_area().top, height = font().height();
+    const std::int64_t line = several_lines() ? static_cast<std::int64_t>(first_line_) +
+                                                    (down < 0 ? (down - height + 1) / height : down / height)
+                                              : 0;
+    return position_in_line(static_cast<std::size_t>(std::clamp<std::int64_t>(
+                                line, 0, static_cast<std::int64_t>(lines_.count()) - 1)),
+                            place.x);
+}
+
+void edit_control::show_caret() {
+    const draw::rectangle room = text_area();
+    const std::size_t line = lines_.at(caret_), view = lines_in_view();
+    std::size_t first = std::min(first_line_, line);
+    if (line >= first + view) first = line - view + 1;
+    std::int64_t across = across_;
+    if (!lines_.options().wrap) {
+        // A part of the text stays in view on both sides of the caret.
+        const int x = place_of(caret_).x, some = room.width() / 4;
+        if (x < room.left) across -= room.left - x + some;
+        if (x >= room.right) across += x - room.right + 1 + some;
+    }
+    scroll_to(static_cast<std::int64_t>(first), across);
+}
+
+bool edit_control::scroll_to(std::int64_t line, std::int64_t across) {
+    const auto count = static_cast<std::int64_t>(lines_.count()),
+               view = static_cast<std::int64_t>(lines_in_view());
+    const int width = text_area().width();
+    // Room for the caret behind the last letter, which may be a space.
+    const int widest = std::max(lines_.widest(), place_of(caret_).x - text_area().left + across_) + 1;
+    line = std::clamp<std::int64_t>(line, 0, std::max<std::int64_t>(0, count - view));
+    across = lines_.options().wrap ? 0 : std::clamp<std::int64_t>(across, 0, std::max(0, widest - width));
+    if (line == static_cast<std::int64_t>(first_line_) && across == across_) return false;
+    first_line_ = static_cast<std::size_t>(line);
+    across_ = static_cast<int>(across);
+    update_bars();
+    update_caret();
+    invalidate();
+    return true;
+}
+
+void edit_control::update_bars() {
+    if (!several_lines()) return;
+    const auto set = [this](int bar, std::uint32_t bit, std::size_t length, std::size_t page, int position) {
+        if (!is(bit)) return;
+        const SCROLLINFO info{sizeof info,
+                              SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL,
+                              0,
+                              static_cast<std::int32_t>(length) - 1,
+                              static_cast<std::uint32_t>(page),
+                              position,
+                              0};
+        SetScrollInfo(window(), bar, &info, true);
+    };
+    set(SB_VERT, WS_VSCROLL, lines_.count(), lines_in_view(), static_cast<int>(first_line_));
+    set(SB_HORZ, WS_HSCROLL, static_cast<std::size_t>(lines_.widest()) + 1,
+        static_cast<std::size_t>(std::max(1, text_area().width())), across_);
+}
+
+void edit_control::scroll_by_bar(bool upright, std::uintptr_t what) {
+    const auto position = static_cast<std::int64_t>(what >> 16);
+    const std::int64_t step = upright ? 1 : font().average_width(),
+                       page = upright ? static_cast<std::int64_t>(lines_in_view()) : text_area().width();
+    std::int64_t to = upright ? static_cast<std::int64_t>(first_line_) : across_;
+    switch (what & 0xFFFF) {
+        case SB_LINEUP: to -= step; break;
+        case SB_LINEDOWN: to += step; break;
+        case SB_PAGEUP: to -= page; break;
+        case SB_PAGEDOWN: to += page; break;
+        case SB_THUMBPOSITION:
+        case SB_THUMBTRACK: to = position; break;
+        case SB_TOP: to = 0; break;
+        case SB_BOTTOM: to = INT32_MAX; break;
+        default: return;
+    }
+    const bool scrolled =
+        upright ? scroll_to(to, across_) : scroll_to(static_cast<std::int64_t>(first_line_), to);
+    if (scrolled) tell_parent(upright ? EN_VSCROLL : EN_HSCROLL);
+}
+
+void edit_control::update_caret() {
+    if (!focused()) return;
+    const draw::rectangle room = area();
+    draw::point at = place_of(caret_);
+    if (!composing_.empty()) at.x += font().width(composing_);
+    // Spaces at the end of a wrapped line may go beyond the edge.
+    if (lines_.options().wrap) at.x = std::min(at.x, text_area().right);
+    const draw::rectangle line{at.x, at.y, at.x + 1, at.y + font().height()};
+    if ((line & room).empty())
+        hide_caret(window());
+    else
+        set_caret(window(), line);
+}
+
+void edit_control::composing(std::u16string_view text) {
+    if (is(ES_READONLY)) return;
+    composing_ = text;
+    update_caret();
+    invalidate_lines(lines_.at(caret_), lines_.at(caret_));
+}
+
+void edit_control::invalidate_lines(std::size_t from, std::size_t to) {
+    const std::size_t view = first_line_ + lines_in_view() + 1;
+    if (to < first_line_ || from > view) return;
+    const int height = font().height(), top = text_area().top;
+    const auto first = static_cast<int>(std::max(from, first_line_) - first_line_),
+               last = static_cast<int>(std::min(to, view) - first_line_);
+    const draw::rectangle room = area();
+    invalidate(draw::rectangle{0, top + first * height, room.right, top + (last + 1) * height} & room);
+}
+
+// What of the line is selected and shown so.
+std::vector<draw::text_span> edit_control::selected_in(std::size_t line, std::u16string_view text,
+                                                       const draw::text_options& options) const {
+    const draw::text_line& found = lines_[line];
+    const bool seen = focused() || is(ES_NOHIDESEL);
+    const std::size_t next = line + 1 < lines_.count() ? lines_[line + 1].begin : text_.size() + 1;
+    if (!seen || begin() == end() || end() <= found.begin || begin() >= next) return {};
+    const std::size_t from = std::max(begin(), found.begin) - found.begin,
+                      to = std::min(end() - found.begin, found.length);
+    std::vector<draw::text_span> spans = draw::spans_of(font(), text, from, to, options);
+    if (end() > found.begin + found.length && !lines_.wraps(line) && several_lines()) {
+        const int x = draw::caret_at(font(), text, found.length, options);
+        spans.push_back({x, x + line_end_width});
+    }
+    return spans;
+}
+
+void edit_control::paint_line(draw::painter& on, std::size_t line, const draw::rectangle& room) const {
+    const draw::text_line& found = lines_[line];
+    const draw::font& with = font();
+    const int height = with.height(), top = place_of_line(line);
+    const look& own = its_look();
+    const draw::colour ink = enabled() ? own.text : theme::colours().disabled_text;
+    draw::text_options options = lines_.options();
+    options.wrap = options.single = false;
+    options.beyond = true;
+    int left = left_of(line);
+    std::u16string_view text = shown(line);
+
+    std::u16string with_unfinished;
+    const std::size_t caret = caret_ - found.begin;
+    const bool unfinished = !composing_.empty() && lines_.at(caret_) == line;
+    if (unfinished) {
+        with_unfinished = text;
+        text = with_unfinished.insert(caret, composing_);
+    }
+    const near_part near = come_near(with, text, room.left - left, options);
+    const auto write = [&](draw::colour colour) {
+        const std::u16string_view rest = near.begin ? text.substr(near.begin, 4096) : text;
+        on.write({left + near.x, top, room.right, top + height}, rest, with, colour, options);
+    };
+    write(ink);
+    if (unfinished) {
+        for (const draw::text_span& span :
+             draw::spans_of(with, text, caret, caret + composing_.size(), options))
+            on.fill({left + span.left, top + height - 1, left + span.right, top + height}, ink);
+        return;
+    }
+
+    const theme::state how = theme::when(!focused(), theme::state::inactive);
+    for (const draw::text_span& span : selected_in(line, text, options)) {
+        const draw::rectangle part{left + span.left, top, left + span.right, top + height};
+        const auto inside = on.clip(part);
+        theme::paint(on, theme::part::selected_text, how, part);
+        write(theme::text_colour(theme::part::selected_text, how));
+    }
+}
+
+int edit_control::place_of_line(std::size_t line) const {
+    const auto down = static_cast<std::int64_t>(line) - static_cast<std::int64_t>(first_line_);
+    return text_area().top + static_cast<int>(down * font().height());
+}
+
+void edit_control::paint(draw::painter& on) {
+    draw::rectangle room = area();
+    room.left += std::min(left_margin_, 1);
+    room.right -= std::min(right_margin_, 1) + room_for_buttons();
+    // A line that has no room is left out, rather than cut.
+    if (several_lines())
+        room.bottom =
+            std::min(room.bottom, text_area().top + static_cast<int>(lines_in_view()) * font().height());
+    const auto inside = on.clip(room);
+    // What is typed can always be read.
+    const int transparency = focused() ? 0 : its_look().text_transparency;
+    const auto faded = on.fade(transparency);
+    if (text_.empty() && composing_.empty() && !cue_.empty() && (cue_with_focus_ || !focused())) {
+        draw::text_options options;
+        options.single = true;
+        options.too_long = draw::shorten::end;
+        options.right_to_left = lines_.options().right_to_left;
+        if (options.right_to_left) options.across = draw::align::right;
+        on.write(text_area(), cue_, font(), theme::colours().quiet_text, options);
+        return;
+    }
+    const draw::rectangle seen = on.clipped();
+    const int height = font().height(), top = text_area().top;
+    const auto first = first_line_ + static_cast<std::size_t>(std::max(0, (seen.top - top) / height));
+    for (std::size_t line = first; line < lines_.count() && place_of_line(line) < seen.bottom; ++line)
+        paint_line(on, line, room);
+}
+
+}  // namespace gui

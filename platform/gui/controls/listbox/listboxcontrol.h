@@ -1,0 +1,112 @@
+// The object behind a list box, and what the open list of a combo box makes of it. Messages and changes stand
+// in listbox.cpp, keys, pointer and look in listboxview.cpp.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "gui/control.h"
+#include "gui/controls/common.h"
+#include "gui/controls/listbox/listbox.h"
+#include "gui/controls/rows.h"
+#include "gui/controls/selectiondrag.h"
+#include "gui/controls/typeahead.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+struct accessible;
+
+class list_box_control : public control {
+  public:
+    explicit list_box_control(HWND window) : control(window) {}
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    int row_at(draw::point place) const;
+    int first_chosen() const;
+    std::u16string_view text(std::size_t row) const { return rows_[row].text; }
+    std::size_t count() const { return rows_.size(); }
+    void show_pictures(const row_pictures& its_pictures);
+    int row_height() const;
+    int widest() const;  // what its rows want
+    // One of them, wherever it is shown. It may be drawn by the parent.
+    void paint_row(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
+                   std::uint32_t more_item_state = 0) const;
+
+  protected:
+    static constexpr int none = -1;
+
+    void paint(draw::painter&) override;
+    void changed() override;
+    virtual void tell(std::uint16_t code);
+    // Whom owner-drawn rows are asked of, and as whose.
+    virtual DRAWITEMSTRUCT drawn_for() const;
+
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    bool several() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+    bool has_row(std::int64_t row) const { return row >= 0 && row < static_cast<std::int64_t>(rows_.size()); }
+    int current() const { return several() ? caret_ : first_chosen(); }
+    void choose_only(int row);  // none: nothing
+    void show_row(int row);
+    void scroll_to(std::int64_t top, std::int64_t across);
+    int rows_in_view() const;
+    // Where a key leads from this row; none for other keys.
+    int moved_by(std::uintptr_t key, int from) const;
+    int row_of_letter(char16_t letter);  // the next one that it leads to
+
+  private:
+    static constexpr std::uintptr_t bars_timer = 0xBF12;
+    struct row {
+        std::u16string text;
+        std::intptr_t data = 0;
+    };
+
+    // listbox.cpp
+    std::optional<std::intptr_t> answer_list(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
+    std::intptr_t add(std::intptr_t place, const char16_t* text);
+    std::intptr_t remove(std::intptr_t place);
+    void clear();
+    void sort();
+    std::intptr_t find(std::uintptr_t after, std::intptr_t text) const;
+    std::intptr_t set_chosen(bool chosen, std::int32_t row);
+    std::intptr_t copy_text(std::uintptr_t row_and_room, char16_t* to) const;
+    void set_row(std::size_t row, bool chosen);
+    void rows_changed(std::size_t from, bool moves);
+    void update_bars();
+
+    // listboxview.cpp
+    bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    void press(draw::point place);
+    void drag_to(draw::point place);
+    bool press_key(std::uintptr_t key);
+    void type(char16_t letter);
+    void choose(int row, bool extend, bool keep);  // by the user
+    void move_caret(int row);
+    void measure();
+    void invalidate_row(std::int64_t row);
+    draw::rectangle place_of(std::int64_t row) const;
+    void draw_by_parent(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
+                        std::uint32_t more_item_state) const;
+    draw::text_options text_options() const;
+    void describe(accessible& what, std::intptr_t part);
+
+    rows<row> rows_;
+    int top_ = 0, across_ = 0;
+    int caret_ = none, anchor_ = none;  // what the keys work on, and where a span began
+    int extent_ = 0;                    // told by the program
+    mutable int widest_ = none;         // none: must be measured
+    int height_ = 0;                    // of a row, when it is told
+    bool asked_height_ = false;
+    bool updates_ = false;  // the bars, soon
+    bool sorted_ = true;    // the rows that are there, by their texts
+    selection_drag drag_;
+    std::vector<std::int32_t> stops_;
+    typed_letters letters_;
+    std::optional<row_pictures> pictures_;
+};
+
+}  // namespace gui

@@ -1,0 +1,54 @@
+// The header of a report: columns, their order and widths, and what lies under the pointer. It is a part of
+// its list view, not a window.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "draw/painter.h"
+#include "gui/controls/listview/listview.h"
+
+namespace gui {
+
+class header_strip {
+  public:
+    static constexpr int none = -1;
+
+    std::size_t count() const { return columns_.size(); }
+    bool has(int column) const { return column >= 0 && column < static_cast<int>(columns_.size()); }
+    list_view::column& operator[](int column) { return columns_[static_cast<std::size_t>(column)]; }
+    const list_view::column& operator[](int column) const {
+        return columns_[static_cast<std::size_t>(column)];
+    }
+    void insert(int place, list_view::column added);
+    void remove(int column);
+    // In the order in which they are shown.
+    const std::vector<int>& shown() const { return order_; }
+    void move(int column, int x);  // to where this place is
+
+    int width() const;
+    struct span {
+        int left, right;
+    };
+    span place_of(int column) const;
+    struct hit {
+        int column = none;
+        bool edge = false;  // its right one, which sizes it
+
+        friend bool operator==(const hit&, const hit&) = default;
+    };
+    hit at(int x) const;
+
+    // What the pointer does to it.
+    hit hot, held;
+    int sorted = none;  // whose arrow tells the order
+    bool sorted_down = false;
+    void paint(draw::painter& on, const draw::rectangle& place, int across, const draw::font& font,
+               bool enabled) const;
+
+  private:
+    std::vector<list_view::column> columns_;
+    std::vector<int> order_;
+};
+
+}  // namespace gui

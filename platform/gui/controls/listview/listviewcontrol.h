@@ -1,0 +1,192 @@
+// The object behind a list view. Messages and changes of rows stand in listview.cpp, columns and order in
+// listviewcolumns.cpp, places and look in listviewlook.cpp, keys and pointer in listviewinput.cpp.
+//
+// A row holds the texts of its columns one behind the other, parted by 0. Nothing is kept for rows that don't
+// show: where one stands follows from its number, except for icons that were moved by hand.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "gui/control.h"
+#include "gui/controls/listview/headerstrip.h"
+#include "gui/controls/listview/listview.h"
+#include "gui/controls/rows.h"
+#include "gui/controls/typeahead.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+struct accessible;
+
+class list_view_control final : public control {
+  public:
+    explicit list_view_control(HWND window) : control(window), style_(style()) {}
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    // For the typed calls.
+    std::u16string text(int row, int column) const;
+    const header_strip& header() const { return header_; }
+    int place_for(std::u16string_view texts, bool down) const;
+    void set_pictures(int kind, std::shared_ptr<draw::picture_list> its_pictures);
+    const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
+        return pictures_[static_cast<std::size_t>(kind)];
+    }
+    void set_overlay(int number, int picture);
+
+  protected:
+    void paint(draw::painter&) override;
+    void changed() override;
+
+  private:
+    static constexpr int none = -1;
+    static constexpr std::uintptr_t edit_timer = 0xBF10, bars_timer = 0xBF13, label_timer = 0xBF14;
+    enum view_kind : std::uint32_t { icons, report, small_icons, list };
+
+    struct row {
+        std::u16string texts;
+        std::intptr_t data = 0;
+        int picture = none;
+        std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
+        bool asked = false;       // the parent has the texts
+        bool moved = false;       // stands where `place` says, in the views with icons
+        draw::point place;
+    };
+    using row_list = rows<row>;
+
+    // While the parent is told something, or compares, rows stay as they are.
+    struct hold {
+        explicit hold(int& count) : count(count) { ++count; }
+        ~hold() { --count; }
+        hold(const hold&) = delete;
+        int& count;
+    };
+
+    // listview.cpp
+    std::optional<std::intptr_t> answer_rows(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
+    int insert(const LVITEMW& wish);
+    bool remove(std::int64_t at);
+    bool remove_all();
+    void forget_rows();  // tells of each that it goes
+    std::intptr_t get(LVITEMW& wish) const;
+    bool set(const LVITEMW& wish);
+    bool set_text(std::int64_t at, int column, const char16_t* text);
+    bool set_state(int at, std::uint32_t state, std::uint32_t mask);  // false: the list has gone
+    std::uint32_t state_of(int at) const;
+    std::intptr_t next(int from, std::uint32_t flags) const;
+    std::intptr_t find(int from, const LVFINDINFOW& wish) const;
+    std::intptr_t tell(std::int32_t code, int at, int column = 0, draw::point place = {});
+    bool tell_change(std::int32_t code, int at, std::uint32_t old_state, std::uint32_t new_state);
+    void set_colour(std::uint32_t number, std::uint32_t colour);
+    void rows_changed(std::int64_t from, bool moves);
+    bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
+    bool is(std::uint32_t bits) const { return (style_ & bits) == bits; }
+    bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
+    row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
+    const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
+
+    // listviewcolumns.cpp
+    std::optional<std::intptr_t> answer_columns(std::uint32_t number, std::uintptr_t first,
+                                                std::intptr_t second);
+    int insert_column(int place, const LVCOLUMNW& wish);
+    bool remove_column(int column);
+    bool set_column(int column, const LVCOLUMNW& wish);
+    bool get_column(int column, LVCOLUMNW& wish) const;
+    void fit_column(int column);
+    bool sort(const list_view::order& how);
+
+    // listviewlook.cpp
+    view_kind view() const { return static_cast<view_kind>(style_ & 3); }
+    bool has_header() const { return view() == report && !is(LVS_NOCOLUMNHEADER) && header_.count(); }
+    int header_height() const { return has_header() ? font().height() + 8 : 0; }
+    draw::rectangle body() const;                                          // without the header
+    draw::point origin() const { return {-across_, body().top - down_}; }  // of the places of rows
+    draw::size cell() const;
+    int cells_in_line() const;  // 1 in a report
+    draw::size extent() const;  // of all rows
+    draw::rectangle place_of(std::int64_t at) const;
+    struct parts {
+        draw::rectangle whole, mark, picture, label;
+    };
+    parts parts_of(std::int64_t at) const;
+    struct span {
+        std::int64_t begin, end;
+    };
+    span rows_in(const draw::rectangle& area) const;
+    int row_at(draw::point place) const;
+    int hit(LVHITTESTINFO& wish) const;
+    void scroll_to(std::int64_t across, std::int64_t down);
+    void show_row(int at);
+    void update_bars();
+    void invalidate_row(std::int64_t at);
+    void paint_row(draw::painter& on, int at);
+    void paint_cells(draw::painter& on, int at, const parts& where, theme::state how);
+    void paint_label(draw::painter& on, int at, const parts& where, theme::state how);
+    void paint_picture(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
+    void paint_mark(draw::painter& on, int at, const draw::rectangle& place, theme::state how) const;
+    draw::colour ink(theme::state how) const;
+    void describe(accessible& what, std::intptr_t part);
+
+    // listviewinput.cpp
+    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    void press(draw::point place, bool twice);
+    void press_right(draw::point place);
+    void release(draw::point place);
+    void move_pointer(draw::point place);
+    bool is_far(draw::point place) const;  // from where a button was pressed
+    bool press_header(draw::point place, bool twice);
+    void drag_header(draw::point place);
+    void release_header(draw::point place);
+    void stretch_band(draw::point place);
+    bool choose(int at, bool extend, bool keep);  // false: the list has gone
+    bool choose_none();
+    void toggle_mark(int at);
+    std::intptr_t press_key(std::uintptr_t key);
+    int moved_by(std::uintptr_t key) const;
+    void type(char16_t letter);
+    void activate(int at);
+    void set_hot(int at);
+    HWND edit(int at);
+    void take_label();
+
+    row_list rows_;
+    header_strip header_;
+    std::array<std::shared_ptr<draw::picture_list>, 3> pictures_;
+    std::array<int, 16> overlays_{};  // places from 1 on
+    std::uint32_t style_, extended_ = 0;
+    int across_ = 0, down_ = 0;
+    int focus_ = none, anchor_ = none, hot_ = none;
+    mutable int widest_ = none;  // label; none: must be measured
+    int moved_rows_ = 0;         // how many `moved` there are
+    int held_ = 0;               // see `hold`
+    bool updates_ = false;       // the bars, soon
+    HWND edit_ = nullptr;
+    int edited_ = none;                    // the row of the edit
+    std::optional<std::u16string> typed_;  // there, when it has ended
+
+    // What the pointer holds.
+    enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
+    int pressed_ = none, right_row_ = none;
+    bool edits_next_ = false;   // a press on the label of the row that was chosen already
+    bool keep_others_ = false;  // it was pressed among others; they go when it is released
+    draw::point from_, pointer_;
+    draw::rectangle band_;  // in the terms of all rows
+    typed_letters letters_;
+};
+
+// The text of a column among those of a row; empty when there are fewer.
+inline std::u16string_view column_text(std::u16string_view texts, int column) {
+    for (; column > 0; --column) {
+        const std::size_t end = texts.find(u'\0');
+        if (end == std::u16string_view::npos) return {};
+        texts.remove_prefix(end + 1);
+    }
+    return texts.substr(0, texts.find(u'\0'));
+}
+
+}  // namespace gui

@@ -1,0 +1,305 @@
+#include "gui/controls/masks/editmask.h"
+
+#include <algorithm>
+
+#include "gui/controls/common.h"
+#include "gui/controls/dates/calendar.h"
+#include "gui/controls/edit/editcontrol.h"
+#include "gui/controls/fieldbuttons.h"
+#include "gui/keys.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+using theme::state;
+
+constexpr std::uintptr_t repeat_timer = 0xBF16;
+
+class masked_edit final : public edit_control {
+  public:
+    using edit_control::edit_control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    bool set_mask(mask_kind kind, std::u16string_view mask);
+    mask_kind kind() const { return kind_; }
+    bool has_open_calendar() const { return calendar_; }
+    std::u16string value() const { return mask_->value(own_text()); }
+    void set_steps(std::optional<double> increment) {
+        increment_ = increment;
+        buttons_changed();
+    }
+    void set_calendar(const std::optional<edit_mask::calendar_colours>& colours) {
+        colours_ = colours;
+        buttons_changed();
+    }
+
+  protected:
+    void paint(draw::painter& on) override;
+    void replace_selection(std::u16string_view text, by how, bool can_undo) override;
+    int room_for_buttons() const override { return increment_ || colours_ ? button_width : 0; }
+
+  private:
+    draw::rectangle button() const {
+        return {area().right - room_for_buttons(), 0, area().right, area().bottom};
+    }
+    void buttons_changed() {
+        changed();
+        invalidate();
+    }
+    masked_text erased() const;
+    void finish();
+    void step(int by);
+    bool press_key(std::uintptr_t key);
+    bool press_button(draw::point place);
+    void let_go();
+    bool follow_pointer(draw::point place);
+    void open();
+    void closed(std::optional<shr_datetime> day);
+    std::optional<std::intptr_t> answer_text(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
+    bool answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    void leave_empty_places();
+
+    mask_kind kind_ = mask_kind::text;
+    std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {});
+    std::optional<double> increment_;
+    std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
+    HWND calendar_ = nullptr;
+    int pressed_ = 0;  // 1 or -1: a button that steps
+    bool hot_ = false;
+};
+
+bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask) {
+    std::unique_ptr<text_mask> made = make_text_mask(kind, mask);
+    if (!made) return false;
+    const std::u16string kept = value();
+    kind_ = kind;
+    mask_ = std::move(made);
+    SendMessageW(window(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>(kept.c_str()));
+    return true;
+}
+
+// Without the signs of the mask on the way, which can't go.
+masked_text masked_edit::erased() const {
+    const std::u16string& text = own_text();
+    const bool forth = erases_forth();
+    std::size_t from = begin(), to = end();
+    masked_text made = mask_->replaced(text, from, to, {});
+    while (made.text == text && (forth ? to < text.size() : from > 0))
+        made = mask_->replaced(text, forth ? from : --from, forth ? ++to : to, {});
+    // The next letter follows, unless the text closes up.
+    if (forth && made.text.size() == text.size()) made.caret = to;
+    return made;
+}
+
+void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
+    // What can't stand here doesn't take the place of what was chosen.
+    if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
+        return;
+    const masked_text made = text.empty() ? erased() : mask_->replaced(own_text(), begin(), end(), text);
+    if (made.text.size() > std::max(limit(), own_text().size())) {
+        tell_parent(EN_MAXTEXT);
+        return;
+    }
+    change(made.text, made.caret);
+    if (!gone() && how == by::typing && !text.empty() && mask_->is_full(own_text(), made.caret))
+        tell_parent(EN_MASKFULL);
+}
+
+void masked_edit::finish() {
+    if (const std::u16string made = mask_->finished(own_text()); made != own_text())
+        change(made, made.size());
+}
+
+void masked_edit::step(int by) {
+    if (is(ES_READONLY)) return;
+    const masked_text made = mask_->stepped(own_text(), end(), by, increment_.value_or(1));
+    change(made.text, made.caret);
+}
+
+void masked_edit::open() {
+    if (calendar_ || is(ES_READONLY)) return;
+    shr_datetime day{};
+    if (shr_datetime_parse_ex(&day, value().c_str(), shr_kind_date, 0)) shr_datetime_now(&day);
+    const auto prepare = [this](HWND made) {
+        for (std::size_t which = 0; which < colours_->size(); ++which)
+            if (const auto& colour = (*colours_)[which]) SendMessageW(made, MCM_SETCOLOR, which, *colour);
+    };
+    calendar_ = calendar::drop_down(window(), outer_on_screen(window()), true, day, prepare,
+                                    [this, self = window()](std::optional<shr_datetime> picked) {
+                                        if (control_of(self) == this)
+                                            keep_control(self, [&] { closed(picked); });
+                                    });
+    if (!gone()) invalidate();
+}
+
+// The time stays as it was.
+void masked_edit::closed(std::optional<shr_datetime> picked) {
+    calendar_ = nullptr;
+    invalidate();
+    if (!picked) return;
+    shr_datetime now{};
+    if (!shr_datetime_parse(&now, value().c_str(), shr_kind_datetime)) {
+        picked->hour = now.hour;
+        picked->minute = now.minute;
+        picked->second = now.second;
+    }
+    std::array<char16_t, shr_datetime_text_size> usual;
+    const std::u16string_view text(usual.data(),
+                                   shr_datetime_format(usual.data(), &*picked, shr_kind_datetime));
+    const std::u16string made = mask_->shown(text);
+    change(made, made.size());
+}
+
+bool masked_edit::press_key(std::uintptr_t key) {
+    if (calendar_) {
+        SendMessageW(calendar_, WM_KEYDOWN, key, 0);
+        return true;
+    }
+    if (increment_ && (key == VK_UP || key == VK_DOWN)) return step(key == VK_UP ? 1 : -1), true;
+    if (colours_ && key == VK_F4) return open(), true;
+    return false;
+}
+
+bool masked_edit::press_button(draw::point place) {
+    if (!button().contains(place)) return false;
+    SetFocus(window());
+    if (gone()) return true;
+    if (!increment_) return open(), true;
+    pressed_ = place.y < area().bottom / 2 ? 1 : -1;
+    SetCapture(window());
+    if (gone()) return true;
+    SetTimer(window(), repeat_timer, first_repeat, nullptr);
+    invalidate();
+    step(pressed_);
+    return true;
+}
+
+void masked_edit::let_go() {
+    if (!std::exchange(pressed_, 0)) return;
+    KillTimer(window(), repeat_timer);
+    if (GetCapture() == window()) ReleaseCapture();
+    if (!gone()) invalidate();
+}
+
+// The buttons have the usual pointer.
+bool masked_edit::follow_pointer(draw::point place) {
+    const bool over = button().contains(place);
+    if (std::exchange(hot_, over) != over) {
+        set_pointer(window(), over ? IDC_ARROW : IDC_IBEAM);
+        invalidate(button());
+    }
+    return over || pressed_;
+}
+
+std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std::uintptr_t first,
+                                                      std::intptr_t second) {
+    if (number == WM_SETTEXT) {
+        const auto* const given = reinterpret_cast<const char16_t*>(second);
+        const std::u16string shown = mask_->shown(given ? given : u"");
+        return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
+    }
+    if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;
+    const std::u16string seen = mask_->seen(own_text());
+    if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(seen.size());
+    return give_text(seen, first, second);
+}
+
+bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK: return press_button(place_in(second));
+        case WM_LBUTTONUP:
+        case WM_CAPTURECHANGED: {
+            const bool was_pressed = pressed_;
+            let_go();
+            return was_pressed;
+        }
+        case WM_MOUSEMOVE: return follow_pointer(place_in(second));
+        case WM_MOUSELEAVE: return follow_pointer({-1, -1}), false;
+        case WM_TIMER:
+            if (first != repeat_timer) return false;
+            SetTimer(window(), repeat_timer, repeat, nullptr);
+            step(pressed_);
+            return true;
+        case WM_MOUSEWHEEL:
+            if (!increment_ || !focused()) return false;
+            step(static_cast<std::int16_t>(first >> 16) > 0 ? 1 : -1);
+            return true;
+        case WM_SYSKEYDOWN:
+            if (!colours_ || (first != VK_DOWN && first != VK_UP)) return false;
+            calendar_ ? calendar::close(calendar_) : open();
+            return true;
+        case WM_KEYDOWN: return press_key(first);
+        case WM_KILLFOCUS:
+            let_go();
+            if (!gone() && calendar_) calendar::close(calendar_);
+            if (!gone()) finish();
+            return false;
+        default: return false;
+    }
+}
+
+std::intptr_t masked_edit::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (number == WM_DESTROY)
+        if (const HWND open = std::exchange(calendar_, nullptr)) DestroyWindow(open);
+    if (gone()) return 0;
+    if (const auto result = answer_text(number, first, second)) return *result;
+    if (answer_input(number, first, second)) return 0;
+    if (gone()) return 0;
+    const std::intptr_t result = edit_control::handle(number, first, second);
+    if (number == WM_LBUTTONDOWN && !gone()) leave_empty_places();
+    return result;
+}
+
+// Behind the first of them nothing could be typed.
+void masked_edit::leave_empty_places() {
+    const std::size_t first = mask_->seen(own_text()).size();
+    if (begin() == end() && begin() > first)
+        SendMessageW(window(), EM_SETSEL, first, static_cast<LPARAM>(first));
+}
+
+void masked_edit::paint(draw::painter& on) {
+    edit_control::paint(on);
+    const state how = theme::when(!enabled(), state::disabled);
+    if (increment_) return paint_steps(on, button(), how, pressed_);
+    if (colours_)
+        theme::paint(on, theme::part::drop_button,
+                     how | theme::when(hot_, state::hot) | theme::when(calendar_, state::pressed), button());
+}
+
+}  // namespace
+
+std::unique_ptr<control> make_edit_mask(HWND window) { return std::make_unique<masked_edit>(window); }
+
+namespace edit_mask {
+
+bool set_mask(HWND window, mask_kind kind, std::u16string_view mask) {
+    auto* const own = control_of<masked_edit>(window);
+    return own && own->set_mask(kind, mask);
+}
+mask_kind kind_of(HWND window) {
+    const auto* const own = control_of<masked_edit>(window);
+    return own ? own->kind() : mask_kind::text;
+}
+std::u16string value(HWND window) {
+    const auto* const own = control_of<masked_edit>(window);
+    return own ? own->value() : std::u16string();
+}
+void set_steps(HWND window, std::optional<double> increment) {
+    if (auto* const own = control_of<masked_edit>(window)) own->set_steps(increment);
+}
+void set_calendar(HWND window, const std::optional<calendar_colours>& colours) {
+    if (auto* const own = control_of<masked_edit>(window)) own->set_calendar(colours);
+}
+bool has_open_calendar(HWND window) {
+    const auto* const own = control_of<masked_edit>(window);
+    return own && own->has_open_calendar();
+}
+
+}  // namespace edit_mask
+
+}  // namespace gui

@@ -1,0 +1,383 @@
+// Masks of places: texts, dates and times.
+#include "gui/controls/masks/textmask.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "gui/controls/dates/datefields.h"
+#include "shr/text.h"
+#include "shr/textview.h"
+
+namespace gui {
+
+namespace {
+
+constexpr char16_t gap = u'_';
+
+bool is_digit(char16_t letter) { return letter >= u'0' && letter <= u'9'; }
+
+struct place {
+    enum kind : unsigned char { fixed, any, digit, large, small, half } what = fixed;
+    char16_t letter = 0;  // of a fixed one
+    int field = -1;       // of a date
+
+    char16_t shown() const { return what == fixed ? letter : gap; }
+    // The letter as it stands there; 0 when it can't.
+    char16_t take(char16_t typed) const {
+        if (typed == gap || typed < u' ') return 0;
+        char16_t taken = typed;
+        if (what == large || what == half) shr::make_upper({&taken, 1});
+        if (what == small) shr::make_lower({&taken, 1});
+        const bool fits = what == digit  ? is_digit(typed)
+                          : what == half ? taken == u'A' || taken == u'P'
+                                         : what != fixed;
+        return fits ? taken : u'\0';
+    }
+};
+
+class place_mask : public text_mask {
+  public:
+    explicit place_mask(std::vector<place> places) : places_(std::move(places)) {}
+
+    bool takes(char16_t letter) const override {
+        return std::ranges::any_of(places_, [letter](const place& each) {
+            return each.what == place::fixed ? each.letter == letter : each.take(letter) != 0;
+        });
+    }
+    masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
+                         std::u16string_view with) const override;
+    std::u16string shown(std::u16string_view value) const override { return replaced({}, 0, 0, value).text; }
+    std::u16string value(const std::u16string& text) const override;
+    std::u16string seen(const std::u16string& text) const override;
+    masked_text stepped(const std::u16string& text, std::size_t caret, int, double) const override {
+        return {text, caret};
+    }
+    bool is_full(const std::u16string& text, std::size_t caret) const override {
+        return caret >= places_.size() && text.find(gap) == text.npos;
+    }
+
+  protected:
+    std::u16string empty() const;
+    bool is_fixed(std::size_t at) const { return at < places_.size() && places_[at].what == place::fixed; }
+    std::size_t skip_fixed(std::size_t at) const {
+        while (is_fixed(at)) ++at;
+        return at;
+    }
+    // Answers where the next letter goes; 0 when this one would make it no value.
+    virtual std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const {
+        text[at] = letter;
+        return at + 1;
+    }
+    // A sign typed before its time: what has been typed of the field before it becomes all of it.
+    virtual void end_field(std::u16string&, std::size_t) const {}
+
+    std::vector<place> places_;
+};
+
+std::u16string place_mask::empty() const {
+    std::u16string text;
+    for (const place& each : places_) text += each.shown();
+    return text;
+}
+
+masked_text place_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
+                                 std::u16string_view with) const {
+    masked_text made{before.size() == places_.size() ? before : empty(), std::min(from, places_.size())};
+    for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
+    std::size_t& at = made.caret;
+    for (const char16_t letter : with) {
+        // The caret may have gone by already.
+        std::size_t run = at;
+        while (run && is_fixed(run - 1)) --run;
+        if (made.text.substr(run, at - run).find(letter) != before.npos) continue;
+        const std::size_t next = skip_fixed(at);
+        if (next > at && std::u16string_view(made.text).substr(at, next - at).find(letter) != before.npos) {
+            at = made.text.find(letter, at) + 1;
+            continue;
+        }
+        if (next >= places_.size()) break;
+        if (const char16_t taken = places_[next].take(letter)) {
+            if (const std::size_t behind = put(made.text, next, taken)) at = behind;
+        } else if (const std::size_t sign = made.text.find(letter, next);
+                   sign != made.text.npos && is_fixed(sign)) {
+            end_field(made.text, sign);
+            at = sign + 1;
+        }
+    }
+    if (!with.empty()) at = skip_fixed(at);
+    return made;
+}
+
+std::u16string place_mask::value(const std::u16string& text) const {
+    std::u16string letters;
+    for (std::size_t at = 0; at < std::min(text.size(), places_.size()); ++at)
+        if (!is_fixed(at)) letters += text[at] == gap ? u' ' : text[at];
+    letters.resize(letters.find_last_not_of(u' ') + 1);
+    return letters;
+}
+
+std::u16string place_mask::seen(const std::u16string& text) const {
+    std::size_t end = std::min(text.size(), places_.size());
+    while (end && (is_fixed(end - 1) || text[end - 1] == gap)) --end;
+    // What stands behind the last letter belongs to a text that is whole.
+    if (end && text.find(gap) == text.npos) end = text.size();
+    std::u16string result = text.substr(0, end);
+    std::ranges::replace(result, gap, u' ');
+    return result;
+}
+
+// Two digits for each field, but up to four for the year.
+class date_mask final : public place_mask {
+  public:
+    date_mask(int kind, std::vector<date_field> fields)
+        : place_mask(places_of(fields)), kind_(kind), fields_(std::move(fields)) {
+        halves_ = std::ranges::any_of(fields_,
+                                      [](const date_field& each) { return each.what == date_field::half; });
+    }
+
+    static bool can_be_typed(const std::vector<date_field>& fields) {
+        const auto has_name = [](const date_field& each) {
+            return each.what == date_field::weekday || (each.what == date_field::month && each.letters > 2);
+        };
+        return std::ranges::none_of(fields, has_name) && std::ranges::any_of(fields, is_typed);
+    }
+
+    std::u16string shown(std::u16string_view value) const override;
+    std::u16string value(const std::u16string& text) const override;
+    masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
+    std::u16string finished(const std::u16string& text) const override;
+
+  protected:
+    std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const override;
+    void end_field(std::u16string& text, std::size_t sign) const override;
+
+  private:
+    struct span {
+        std::size_t begin, end;
+    };
+    static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
+    static std::vector<place> places_of(const std::vector<date_field>& fields);
+    span places_of(int field) const;
+    std::optional<int> number_in(const std::u16string& text, int field) const;
+    std::u16string text_with(const shr_datetime& value) const;
+    // The nearest day that the month has; nothing while a place is empty.
+    std::optional<shr_datetime> read(const std::u16string& text) const;
+
+    int kind_;
+    std::vector<date_field> fields_;
+    bool halves_ = false;
+};
+
+std::vector<place> date_mask::places_of(const std::vector<date_field>& fields) {
+    std::vector<place> places;
+    for (int number = 0; const date_field& each : fields) {
+        if (each.what == date_field::fixed) {
+            for (const char16_t letter : each.text) places.push_back({place::fixed, letter});
+        } else if (each.what == date_field::half) {
+            places.push_back({place::half, 0, number});
+            if (each.letters > 3) places.push_back({place::fixed, u'M'});
+        } else {
+            const int digits = each.what == date_field::year && each.letters > 2 ? 4 : 2;
+            places.insert(places.end(), static_cast<std::size_t>(digits), {place::digit, 0, number});
+        }
+        ++number;
+    }
+    return places;
+}
+
+date_mask::span date_mask::places_of(int field) const {
+    span found{0, 0};
+    while (places_[found.begin].field != field) ++found.begin;
+    found.end = found.begin;
+    while (found.end < places_.size() && places_[found.end].field == field) ++found.end;
+    return found;
+}
+
+std::optional<int> date_mask::number_in(const std::u16string& text, int field) const {
+    const span place = places_of(field);
+    int number = 0;
+    for (std::size_t at = place.begin; at < place.end; ++at) {
+        if (text[at] == gap) return std::nullopt;
+        number = is_digit(text[at]) ? 10 * number + (text[at] - u'0') : text[at] == u'P';
+    }
+    const bool is_short =
+        fields_[static_cast<std::size_t>(field)].what == date_field::year && place.end - place.begin == 2;
+    return is_short ? number + (number < 50 ? 2000 : 1900) : number;
+}
+
+// A first digit that nothing can follow is a whole number.
+std::size_t date_mask::put(std::u16string& text, std::size_t at, char16_t letter) const {
+    const int number = places_[at].field;
+    const date_field& field = fields_[static_cast<std::size_t>(number)];
+    if (field.what == date_field::half || field.what == date_field::year)
+        return place_mask::put(text, at, letter);
+    const span place = places_of(number);
+    const field_range range = range_of(field, halves_);
+    const int digit = letter - u'0';
+    if (at == place.begin && 10 * digit <= range.most) {
+        // What stood behind it may not go with it any more.
+        if (text[at + 1] != gap && 10 * digit + (text[at + 1] - u'0') > range.most) text[at + 1] = gap;
+        return place_mask::put(text, at, letter);
+    }
+    const int first = at == place.begin || text[place.begin] == gap ? 0 : text[place.begin] - u'0';
+    const int whole = 10 * first + digit;
+    if (whole < range.least || whole > range.most) return 0;
+    text[place.begin] = static_cast<char16_t>(u'0' + first);
+    text[place.begin + 1] = letter;
+    return place.end;
+}
+
+void date_mask::end_field(std::u16string& text, std::size_t sign) const {
+    if (!sign || places_[sign - 1].what != place::digit) return;
+    const span place = places_of(places_[sign - 1].field);
+    std::u16string typed = text.substr(place.begin, place.end - place.begin);
+    std::erase(typed, gap);
+    if (!typed.empty() && typed.size() < place.end - place.begin)
+        text.replace(place.begin, place.end - place.begin,
+                     std::u16string(place.end - place.begin - typed.size(), u'0') + typed);
+}
+
+std::u16string date_mask::text_with(const shr_datetime& value) const {
+    std::u16string text;
+    for (date_field each : fields_) {
+        if (is_typed(each) && each.what != date_field::half) each.letters = std::max(each.letters, 2);
+        text += text_of(each, value, halves_);
+    }
+    return text;
+}
+
+std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
+    if (text.size() != places_.size()) return std::nullopt;
+    shr_datetime value{};
+    if (kind_ != shr_kind_time) value = {.year = 100, .month = 0, .day = 1};
+    // Years and months first, since they decide what a day can be.
+    for (const auto what : {date_field::year, date_field::month, date_field::day, date_field::half,
+                            date_field::hour, date_field::minute, date_field::second})
+        for (int field = 0; field < static_cast<int>(fields_.size()); ++field) {
+            const date_field& each = fields_[static_cast<std::size_t>(field)];
+            if (each.what != what) continue;
+            const std::optional<int> number = number_in(text, field);
+            const field_range range = range_of(each, halves_);
+            if (!number || *number < range.least || *number > range.most) return std::nullopt;
+            gui::put(each, *number, halves_, value);
+        }
+    return value;
+}
+
+std::u16string date_mask::shown(std::u16string_view value) const {
+    const std::u16string text(value);
+    const auto fits = [&] {
+        if (text.size() != places_.size()) return false;
+        for (std::size_t at = 0; at < text.size(); ++at)
+            if (is_fixed(at) ? text[at] != places_[at].letter : !places_[at].take(text[at])) return false;
+        return true;
+    };
+    shr_datetime date{};
+    if (!fits())
+        for (const int kind : {kind_, shr_kind_datetime, shr_kind_date, shr_kind_time})
+            if (!shr_datetime_parse(&date, text.c_str(), kind)) return text_with(date);
+    return place_mask::shown(value);
+}
+
+std::u16string date_mask::value(const std::u16string& text) const {
+    const std::optional<shr_datetime> date = read(text);
+    std::array<char16_t, shr_datetime_text_size> usual;
+    return date ? std::u16string(usual.data(), shr_datetime_format(usual.data(), &*date, kind_))
+                : std::u16string();
+}
+
+std::u16string date_mask::finished(const std::u16string& text) const {
+    const std::optional<shr_datetime> date = read(text);
+    return date ? text_with(*date) : text;
+}
+
+// Around the ends of the field at the caret. What is not whole yet begins with the present.
+masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
+    shr_datetime value{};
+    if (const auto known = read(text))
+        value = *known;
+    else
+        return shr_datetime_now(&value), masked_text{text_with(value), caret};
+    std::size_t at = std::min(caret, places_.size() - 1);
+    while (at && places_[at].field < 0) --at;
+    at = places_[at].field < 0 ? skip_fixed(at) : at;
+    const date_field& field = fields_[static_cast<std::size_t>(places_[at].field)];
+    const field_range range = range_of(field, halves_);
+    int most = range.most;
+    if (field.what == date_field::day)
+        for (shr_datetime last = value; gui::put(field, most, halves_, last), last.day < most;)
+            most = last.day;
+    const int length = most - range.least + 1, now = value_of(field, value, halves_) - range.least;
+    gui::put(field, range.least + ((now + by) % length + length) % length, halves_, value);
+    return {text_with(value), caret};
+}
+
+std::vector<place> places_of_text(std::u16string_view mask) {
+    std::vector<place> places;
+    for (std::size_t at = 0; at < mask.size() && mask[at] != u';'; ++at) {
+        switch (mask[at]) {
+            case u'@': places.push_back({place::any}); break;
+            case u'#': places.push_back({place::digit}); break;
+            case u'!': places.push_back({place::large}); break;
+            case u'^': places.push_back({place::small}); break;
+            case u'"':
+            case u'\'':
+                for (const char16_t quote = mask[at]; ++at < mask.size() && mask[at] != quote;)
+                    places.push_back({place::fixed, mask[at]});
+                break;
+            case u'\\': ++at; [[fallthrough]];
+            default:
+                if (at < mask.size()) places.push_back({place::fixed, mask[at]});
+        }
+    }
+    return places;
+}
+
+// Any text, as it is.
+class no_mask final : public text_mask {
+  public:
+    masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
+                         std::u16string_view with) const override {
+        return {text.substr(0, from) + std::u16string(with) + text.substr(to), from + with.size()};
+    }
+    std::u16string shown(std::u16string_view value) const override { return std::u16string(value); }
+    std::u16string value(const std::u16string& text) const override { return text; }
+    masked_text stepped(const std::u16string& text, std::size_t caret, int, double) const override {
+        return {text, caret};
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask) {
+    const bool has_date = kind == mask_kind::date || kind == mask_kind::datetime;
+    switch (kind) {
+        case mask_kind::text: {
+            if (mask.empty()) return std::make_unique<no_mask>();
+            std::vector<place> places = places_of_text(mask);
+            if (std::ranges::all_of(places, [](const place& each) { return each.what == place::fixed; }))
+                return nullptr;
+            return std::make_unique<place_mask>(std::move(places));
+        }
+        case mask_kind::number:
+        case mask_kind::number_too: return make_number_mask(mask);
+        case mask_kind::date:
+        case mask_kind::time:
+        case mask_kind::datetime: {
+            const std::u16string_view usual = !has_date                 ? u"[time]"
+                                              : kind == mask_kind::date ? u"[shortdate]"
+                                                                        : u"[shortdate] [time]";
+            std::vector<date_field> fields = fields_of_mask(mask.empty() ? usual : mask);
+            if (!date_mask::can_be_typed(fields)) return nullptr;
+            const int its_kind = !has_date                 ? shr_kind_time
+                                 : kind == mask_kind::date ? shr_kind_date
+                                                           : shr_kind_datetime;
+            return std::make_unique<date_mask>(its_kind, std::move(fields));
+        }
+        default: return nullptr;
+    }
+}
+
+}  // namespace gui

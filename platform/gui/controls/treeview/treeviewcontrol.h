@@ -1,0 +1,135 @@
+// The object behind a tree view. Messages and changes of items stand in treeview.cpp, places and look in
+// treeviewlook.cpp, keys and pointer in treeviewinput.cpp.
+//
+// The items that show are listed in `shown_`, which is made anew after a change, when somebody needs it.
+#pragma once
+
+#include <array>
+
+#include "gui/control.h"
+#include "gui/controls/treeview/treeitems.h"
+#include "gui/controls/typeahead.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+struct accessible;
+
+class tree_view_control final : public control {
+  public:
+    explicit tree_view_control(HWND window) : control(window), style_(style()) {}
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    // For the typed calls.
+    const tree_items& items() const { return items_; }
+    bool expand(int item, bool open);
+    void expand_all(int top);
+    void set_pictures(int kind, std::shared_ptr<draw::picture_list> its_pictures);
+    const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
+        return kind == TVSIL_STATE ? state_pictures_ : pictures_;
+    }
+    void set_overlay(int number, int picture);
+
+  protected:
+    void paint(draw::painter&) override;
+    void changed() override;
+
+  private:
+    static constexpr std::uintptr_t edit_timer = 0xBF12;
+    enum class by : unsigned char { program, pointer, key };
+
+    // While the parent is told of one that goes, or compares, items stay as they are.
+    struct hold {
+        explicit hold(int& count) : count(count) { ++count; }
+        ~hold() { --count; }
+        hold(const hold&) = delete;
+        int& count;
+    };
+
+    // treeview.cpp
+    bool is(std::uint32_t bits) const { return (style_ & bits) == bits; }
+    std::optional<std::intptr_t> answer_items(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    std::optional<std::intptr_t> answer_records(std::uint32_t number, std::uintptr_t first,
+                                                std::intptr_t second);
+    int insert(const tree_view::insertion& wish);
+    void put_in_order(int item, const tree_view::order& how);
+    bool set(int item, const tree_view::item& what);
+    bool remove(std::int64_t item);  // 0: all
+    int heir_of(int item) const;     // is chosen when it goes
+    bool sort(std::int64_t parent, const tree_view::order& how);
+    bool belongs_behind(int a, int b, const tree_view::order& how);
+    bool set_open(int item, std::uint32_t action);
+    bool open_around(int item);
+    std::intptr_t next(std::uint32_t relation, std::int64_t item);
+    bool select(std::uint32_t what, std::int64_t item);
+    bool choose(int item, by whom);  // false: refused, or the tree has gone
+    std::intptr_t tell(std::int32_t code, std::uint32_t action, int old_item, int new_item,
+                       draw::point at = {});
+    void items_changed();
+    void set_colour(std::uint32_t number, std::uint32_t colour);
+
+    // treeviewlook.cpp
+    void list_shown();
+    int count_shown() { return list_shown(), static_cast<int>(shown_.size()); }
+    int row_height() const;
+    int rows_in_view() const { return std::max(1, area().height() / row_height()); }
+    bool has_buttons_at(int level) const { return level > 1 || is(TVS_LINESATROOT); }
+    bool has_button(int item) const {
+        return is(TVS_HASBUTTONS) &&
+               (!items_[item].children.empty() || items_[item].tree_view::item::children);
+    }
+    int label_width(const tree_items::node& of) const;
+    std::shared_ptr<const draw::font> font_of(const tree_items::node& of) const;
+    struct parts {
+        draw::rectangle whole, button, mark, picture, label;
+    };
+    parts parts_of(int item);
+    int hit(draw::point place, std::uint32_t* where = nullptr);
+    void update_bars();
+    void scroll_to(std::int64_t across, std::int64_t row);
+    bool show_item(int item);  // opens what it lies in; false: it has gone
+    void invalidate_item(int item);
+    bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
+    void paint_item(draw::painter& on, int item);
+    void paint_lines(draw::painter& on, int item, const parts& where);
+    void paint_mark(draw::painter& on, const tree_items::node& of, const draw::rectangle& place);
+    void describe(accessible& what, std::intptr_t part);
+
+    // treeviewinput.cpp
+    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+    void press(draw::point place, bool twice);
+    void press_right(draw::point place, bool twice);
+    void release(draw::point place);
+    void move_pointer(draw::point place);
+    bool press_key(std::uintptr_t key);
+    int moved_by(std::uintptr_t key);
+    bool open_by_key(std::uintptr_t key);
+    void toggle_mark(int item);
+    void choose_alone(int item, by whom);
+    void type(char16_t letter);
+    HWND edit(int item);
+
+    tree_items items_;
+    std::vector<int> shown_;
+    bool listed_ = false;
+    int widest_ = 0;
+    std::shared_ptr<draw::picture_list> pictures_, state_pictures_;
+    std::array<int, 16> overlays_{};  // places from 1 on
+    std::uint32_t style_;
+    int indent_ = 19;
+    int across_ = 0, first_row_ = 0;
+    int chosen_ = 0, drop_ = 0, hot_ = 0;
+    int held_ = 0;          // see `hold`
+    bool updates_ = false;  // the bars, soon
+    HWND edit_ = nullptr;
+
+    int pressed_ = 0;
+    bool holds_ = false, by_right_ = false, edits_next_ = false;
+    draw::point from_;
+    typed_letters letters_;
+};
+
+}  // namespace gui

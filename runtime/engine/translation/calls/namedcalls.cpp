@@ -1,0 +1,202 @@
+// Calls of a routine by its name.
+//
+// Which routine is meant depends on the object's class and on the types of the arguments. A call remembers
+// what it has found for each of them, so only the first is left to the exact loop.
+#include "../../operands.h"
+#include "../translations.h"
+#include "callsteps.h"
+#include "callways.h"
+#include "engine/errornumbers.h"
+#include "objmgr/classes.h"
+#include "objmgr/prototypes.h"
+#include "variablesteps.h"
+
+namespace engine {
+
+namespace {
+
+using argument_types = decltype(named_call::types);
+
+constexpr std::size_t most_remembered = 16;
+
+// False when there are too many, or when more than their types counts.
+bool read_types(COB_THIS* session, std::uint32_t count, argument_types& types) {
+    if (count > types.size()) return false;
+    for (const expr_stack_slot& each : std::span(session->expr_stack_top - count, count)) {
+        std::uint16_t group_id, type;
+        std::uint32_t is_array;
+        ob_get_arg_lvalue_info(session, &each.value, each.group_id, &group_id, &type, &is_array);
+        if (is_array) return false;
+        types[static_cast<std::size_t>(&each - (session->expr_stack_top - count))] =
+            class_handle(group_id, type);
+    }
+    return true;
+}
+
+named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class,
+                   const argument_types& types) {
+    auto* known = static_cast<std::vector<named_call>*>(ip->data);
+    if (!known) return nullptr;
+    const auto end = types.begin() + ip[1].a;
+    for (named_call& each : *known) {
+        // Not std::equal, which reads several at once that have just been written one by one.
+        const bool is_alike = std::mismatch(types.begin(), end, each.types.begin()).first == end;
+        if (each.runtime_class == runtime_class && is_alike) return &each;
+    }
+    return nullptr;
+}
+
+// Only scripts, and none with a list of any length: others have their own way with arguments. An enumeration
+// as a result takes its class along.
+const call_target* search(COB_THIS* session, const rt_instruction* ip, const frame* at,
+                          const OB_RUNTIME_CLASS* runtime_class) {
+    struct {
+        std::uint16_t slot, class_id;
+        std::uint32_t name;
+    } descriptor;
+    const std::uint16_t* words = at->translated->code->code + ip->pc;
+    std::memcpy(&descriptor, constant_at(*at->translated, words[1] | std::uint32_t{words[2]} << 16),
+                sizeof descriptor);
+    const auto* name = static_cast<const char16_t*>(constant_at(*at->translated, descriptor.name));
+    const auto count = static_cast<std::uint32_t>(ip[1].a);
+    ob_called_routine found;
+    if (objmgr::find_routine_named(session, runtime_class, name, words[4] & call_event, count, &found) < 0)
+        return nullptr;
+    const call_target* target = find_target(session, runtime_class, found.prototype().slot, count);
+    const std::uint16_t result = found.prototype().return_type;
+    const bool is_known = target && target->code && target->code->parameters == count &&
+                          found.prototype().argument_count() == count && target->routine.slot == found.slot &&
+                          !(is_group_class(result) && ob_is_type_enum(session, found.group, result));
+    return is_known ? target : nullptr;
+}
+
+// The oldest one goes when there are too many.
+named_call* remember(COB_THIS* session, const rt_instruction* ip, const named_call& found) {
+    auto* known = static_cast<std::vector<named_call>*>(ip->data);
+    if (!known) {
+        known = &session->translations->named_calls.emplace_back();
+        const_cast<rt_instruction*>(ip)->data = known;
+    }
+    if (known->size() == most_remembered) known->erase(known->begin());
+    return &known->emplace_back(found);
+}
+
+named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const frame* at,
+                         const OB_RUNTIME_CLASS* runtime_class) try {
+    argument_types types{};
+    if (!read_types(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
+    if (named_call* known = recall(ip, runtime_class, types)) return known;
+    const call_target* found = search(session, ip, at, runtime_class);
+    if (!found) return nullptr;
+    named_call call{runtime_class, types, found, {}};
+    for (std::int32_t i = 0; i < ip[1].a; ++i) {
+        const value_record& declared = found->body->locals.entry(i)->value;
+        call.parameters[i] = {&declared, passing_of(declared), nullptr};
+    }
+    return remember(session, ip, call);
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
+// The argument itself, or the variable that it refers to. Null for what lies in an object.
+const value_record* value_of(const value_record& argument) {
+    if (!argument.is_packet()) return &argument;
+    const auto* packet = argument.pointer<ot_refpak>();
+    return packet->kind == refpak_variable ? static_cast<const value_record*>(packet->target) : nullptr;
+}
+
+bool are_numbers(const value_record& a, const value_record& b) {
+    constexpr std::uint16_t number = 1;
+    return ot_type_attr(a.type) == number && ot_type_attr(b.type) == number;
+}
+
+// Whether the argument can be taken as it is, but for another type of number.
+bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) {
+    const value_record &declared = *to.declared, *given = value_of(argument.value);
+    if (!given || given->is_null() || given->is_array() || declared.is_array() ||
+        given->kind() == storage_kind::constant)
+        return false;
+    switch (to.passed) {
+        case passing::nothing:
+        case passing::decimal:
+            return (declared.type == given->type || are_numbers(declared, *given)) &&
+                   (is_inline(*given) || argument.value.is_packet() ||
+                    given->pointer<std::byte>() == argument.cell);
+        case passing::data:
+            return declared.type == type_string && given->type == type_string && !declared.reference_mode();
+        case passing::object: return to.taken && class_of(*given) == to.taken;
+        default: return false;
+    }
+}
+
+// The value of the variable takes the place of the packet.
+void follow_packet(COB_THIS* session, expr_stack_slot& argument) {
+    auto* packet = argument.value.pointer<ot_refpak>();
+    const value_record& given = *value_of(argument.value);
+    copy_record(argument.value, given);
+    argument.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
+    if (lies_in_cell(given.type)) {
+        std::memcpy(argument.cell, given.pointer<void>(),
+                    given.type == type_decimal ? sizeof(shr_dec) : sizeof(double));
+        argument.value.set_pointer(argument.cell);
+    } else if (holds_object(given)) {
+        ++given.pointer<OB_OBJECT>()->on_stack.operands;
+    }
+    argument.group_id = packet->class_group;
+    if (argument.flags & expr_stack_slot::owns_packet) shr_heap_free(session->heap, packet);
+    argument.flags = 0;
+}
+
+void take_argument(COB_THIS* session, const value_record& declared, expr_stack_slot& argument) {
+    if (argument.value.is_packet()) follow_packet(session, argument);
+    if (argument.value.type == type_string) return make_owned(session, argument);
+    if (argument.value.type == declared.type || holds_object(declared)) return;
+    numbers::visit(declared.type, [&](auto type) {
+        numbers::put<type>(argument, numbers::read<numbers::number<type>>(session, argument.value));
+        return 0;
+    });
+}
+
+// Most arguments need no more. False, and nothing has happened, when one does.
+bool take_arguments(COB_THIS* session, const named_call& call, std::uint32_t count) {
+    expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!is_plain(call.parameters[i], first[i])) return false;
+    for (std::uint32_t i = 0; i < count; ++i) take_argument(session, *call.parameters[i].declared, first[i]);
+    return true;
+}
+
+// What the routine gets by value is its own.
+void own_arguments(COB_THIS* session, named_call& call, std::uint32_t count) {
+    expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (!call.parameters[i].declared->reference_mode() && objmgr::has_data(first[i].value))
+            make_owned(session, first[i]);
+        call.parameters[i].taken = holds_structure(first[i].value) ? nullptr : class_of(first[i].value);
+    }
+}
+
+}  // namespace
+
+position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object || !object->runtime_class) [[unlikely]]
+        return bail_out(session, ip, at);
+    complete(session, ip, at);
+    named_call* call = find_by_name(session, ip, at, object->runtime_class);
+    if (!call) return run_method_opcodes(session, ip, at);
+    const call_target& target = *call->target;
+    const auto count = static_cast<std::uint32_t>(ip[1].a);
+    const bool is_taken = target.is_light && take_arguments(session, *call, count);
+    if (!is_taken && !objmgr::prepare_arguments(session, target.routine, count, true))
+        return fail_call(session, at, error::no_dynamic_function);
+    if (!is_taken) own_arguments(session, *call, count);
+    frame* callee = reinterpret_cast<frame*>(&slot(at, first_argument(ip + 1) + target.frame_distance));
+    if ((!is_taken && !fit(session, target)) || is_full(session, callee))
+        return open_script(session, ip + 1, at, target, object);
+    take_back(ip, at);
+    callee->translated = target.code;
+    return enter_lightly(session, ip + 1, at, callee, object, target.start);
+}
+
+}  // namespace engine

@@ -1,0 +1,175 @@
+// Making decimals with so many places, as variables are declared, and as Round and Truncate want them.
+#include "../../conversion.h"
+#include "decimaloperations.h"
+
+namespace engine {
+
+namespace {
+
+template <std::uint16_t source, ending end_as>
+inline bool takes_number(const rt_instruction* ip, frame* at, parts& taken) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    const unsigned places = places_of<from_instruction>(ip);
+    if constexpr (source == type_double) {
+        return shr::small_decimal::set_places<end_as>(taken, number_in<type_double>(from), places);
+    } else {
+        if constexpr (source != type_decimal)
+            taken = {number_in<source>(from), 0};
+        else if (!take_apart(number_at<type_decimal>(from), taken))
+            return false;
+        return shr::small_decimal::set_places<end_as>(taken, places);
+    }
+}
+template <std::uint16_t source, ending end_as>
+inline bool converts_small(const rt_instruction* ip, frame* at) {
+    parts taken;
+    return takes_number<source, end_as>(ip, at, taken) &&
+           shr::small_decimal::put_together(decimal_in(slot(at, ip->c)), taken);
+}
+template <std::uint16_t source, null_form null, ending end_as>
+bool converts_any(const rt_instruction* ip, frame* at) {
+    return put_ended<null, end_as>(slot(at, ip->c),
+                                   numbers::convert<shr_dec>(number_at<source>(slot(at, ip->a))),
+                                   places_of<from_instruction>(ip));
+}
+
+template <std::uint16_t source, null_form null, ending end_as>
+constexpr step* converted =
+    small_or<converts_small<source, end_as>, null, step_of<converts_any<source, null, end_as>, true>>;
+
+template <std::uint16_t source, ending end_as>
+constexpr ending_steps of_conversion = {converted<source, plain, end_as>, converted<source, marked, end_as>};
+
+// By the kind of ending.
+constexpr struct {
+    std::uint16_t opcode;
+    ending_steps steps[2];
+} conversions[] = {
+#define BOTH(name, type)                                                                 \
+    {                                                                                    \
+        op_cnv_##name##_to_dec, {                                                        \
+            of_conversion<type, ending::rounded>, of_conversion<type, ending::truncated> \
+        }                                                                                \
+    }
+    BOTH(int, type_int),     BOTH(uint, type_uint),         BOTH(long, type_long),
+    BOTH(ulong, type_ulong), BOTH(longlong, type_longlong), BOTH(double, type_double)};
+#undef BOTH
+
+// 1, 0.1, 0.01 ...
+constexpr auto tenths = [] {
+    std::array<shr_dec, shr::small_decimal::max_scale + 1> all{};
+    for (std::uint16_t i = 0; i < all.size(); ++i) all[i] = {{1}, static_cast<std::uint16_t>(0x200 | i)};
+    return all;
+}();
+
+// The decimal to multiply by in place of a division; null when the divisor is not 1, 10, 100 ...
+const shr_dec* reciprocal_of(const shr_dec& divisor) {
+    using shr::small_decimal::power_of_ten;
+    parts number;
+    if (!take_apart(divisor, number)) return nullptr;
+    strip_zeros(number);
+    if (number.scale) return nullptr;
+    const auto found = std::ranges::find(power_of_ten, number.digits);
+    return found == power_of_ten.end() ? nullptr
+                                       : &tenths[static_cast<std::size_t>(found - power_of_ten.begin())];
+}
+
+// Other places than these may be too many.
+bool rounds(const rt_instruction* ip, frame* at) {
+    expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);
+    if (is_null(number, places) || places.value.as_int() < 0) return false;
+    if (!shr::small_decimal::round(decimal_in(to), decimal_in(number),
+                                   static_cast<unsigned>(places.value.as_int())))
+        shr_dec_round(&decimal_in(to), &decimal_in(number), places.value.as_int());
+    mark_decimal(to);
+    return true;
+}
+
+template <null_form null, ending end_as>
+bool ends_any_double(const rt_instruction* ip, frame* at) {
+    shr_dec number = numbers::convert<shr_dec>(number_in<type_double>(slot(at, ip->a)));
+    set_places<end_as>(number, number, places_of<from_instruction>(ip));
+    return put_outcome<type_double, null>(slot(at, ip->c), {numbers::convert<double>(number)}, 0);
+}
+template <null_form null, ending end_as>
+[[gnu::flatten]] position end_double(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_double<null, ends_any_double<null, end_as>>(session, ip, at, [&](double& result) {
+        parts taken;
+        return takes_number<type_double, end_as>(ip, at, taken) && to_double(result, taken);
+    });
+}
+
+template <ending end_as>
+constexpr ending_steps as_double_at_end = {end_double<plain, end_as>, end_double<marked, end_as>};
+
+// By the form of the right operand; with so many places by the kind of ending, too.
+constexpr struct {
+    std::uint16_t opcode;
+    const ending_steps *steps[2], *as_double;
+} operations[] = {
+#define STEPS(opcode, type)                                                                   \
+    {                                                                                         \
+        opcode, {of_operation<type, ending::rounded>, of_operation<type, ending::truncated>}, \
+            to_double_at_once<type>                                                           \
+    }
+    STEPS(op_add_dec, addition), STEPS(op_sub_dec, subtraction), STEPS(op_mult_dec, multiplication),
+    STEPS(op_div_dec, division), STEPS(op_power_dec, exponentiation)};
+#undef STEPS
+
+}  // namespace
+
+bool multiply_instead(rt_instruction& made) {
+    const auto& divisions = find_operation(op_div_dec)->run[from_instruction];
+    if (!is_one_of(divisions, made.run)) return false;
+    const shr_dec* factor = reciprocal_of(*static_cast<const shr_dec*>(made.data));
+    if (!factor) return false;
+    made.run =
+        find_operation(op_mult_dec)->run[from_instruction][made.run == divisions[plain] ? plain : marked];
+    made.data = const_cast<shr_dec*>(factor);
+    return true;
+}
+
+position round_decimal_to(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return step_of<rounds, true>(session, ip, at);
+}
+
+const ending_steps& steps_of(ending end_as) {
+    static constexpr ending_steps steps[] = {of_conversion<type_decimal, ending::rounded>,
+                                             of_conversion<type_decimal, ending::truncated>};
+    return steps[static_cast<int>(end_as)];
+}
+
+const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
+    const auto kind = static_cast<int>(end_as);
+    if (const ending_steps* joined = end_joined(made, places)) return joined;
+    multiply_instead(made);
+    for (const auto& each : operations)
+        for (operand_form form : {from_slot, from_instruction})
+            if (is_one_of(find_operation(each.opcode)->run[form], made.run)) {
+                if (form == from_slot)
+                    made.bits = places;
+                else
+                    made.b = static_cast<std::int32_t>(places);
+                return &each.steps[kind][form];
+            }
+    for (const auto& each : conversions)
+        if (is_one_of(find_function(each.opcode)->run, made.run)) {
+            made.b = static_cast<std::int32_t>(places);
+            return &each.steps[kind];
+        }
+    return nullptr;
+}
+
+const ending_steps* give_double(const rt_instruction& made) {
+    const auto is_of = [&](const ending_steps& steps) {
+        return made.run == steps.plain || made.run == steps.marked;
+    };
+    if (is_of(of_conversion<type_double, ending::rounded>)) return &as_double_at_end<ending::rounded>;
+    if (is_of(of_conversion<type_double, ending::truncated>)) return &as_double_at_end<ending::truncated>;
+    for (const auto& each : operations)
+        for (operand_form form : {from_slot, from_instruction})
+            if (is_one_of(find_operation(each.opcode)->run[form], made.run)) return &each.as_double[form];
+    return nullptr;
+}
+
+}  // namespace engine

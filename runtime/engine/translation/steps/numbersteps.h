@@ -1,0 +1,120 @@
+// Steps that compute and compare numbers, by the opcodes that they stand for.
+#pragma once
+
+#include <cmath>
+
+#include "../translation.h"
+#include "shr/smalldecimal.h"
+
+namespace engine {
+
+// The right operand can stand in the instruction. Where no operand can be null, a plain step neither looks at
+// flags nor writes them, and a marked one writes them for somebody who looks.
+enum operand_form { from_slot = 0, from_instruction = 1 };
+enum null_form { nullable = 0, plain = 1, marked = 2 };
+
+struct operation_steps {
+    std::uint16_t type;
+    step* run[2][3];  // by operand and null form
+};
+// Functions of one operand, at a.
+struct function_steps {
+    std::uint16_t type;
+    step* run[3];  // by null form
+};
+struct comparison_steps {
+    std::uint16_t type;
+    step* value[2][2];    // gives a boolean
+    step* jump[2][2][2];  // jumps when the boolean is false, or true
+};
+
+// Steps whose result has so many places. A plain one writes no flags.
+struct ending_steps {
+    step *plain, *marked;
+};
+
+// Null for opcodes that go through their handler.
+const operation_steps* find_operation(std::uint16_t opcode);
+const function_steps* find_function(std::uint16_t opcode);
+// Null when it is the same type, or no number.
+const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
+// Reads a number of the type from the text behind the instruction (textsteps.h), to c. Null for other types.
+step* find_reading(std::uint16_t type);
+// Its opcode takes numbers of two types.
+const function_steps* find_ceiling(std::uint16_t type);
+// Steps for a double or a decimal.
+const function_steps& steps_of_floor(std::uint16_t type);
+// Of a double.
+const function_steps& steps_of_sign();
+const comparison_steps* find_comparison(std::uint16_t opcode);
+
+// The remainder of a long by the constant b, which is above 0. bits: its reciprocal.
+step* remainder_step(null_form null);
+inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
+
+// Programs divide whole numbers by taking the floor of a quotient, or by giving it to a whole number. These
+// steps do so with the long at a, which is no null; bits: the divisor's reciprocal. The floor is a double or
+// a long, the other one a long.
+step* whole_quotient(std::uint16_t type, null_form null);
+step* truncated_quotient(null_form null);
+// Makes it of the last two instructions, if they turn a long into a double and divide that by a whole
+// constant.
+bool join_quotient(std::vector<rt_instruction>& instructions);
+
+// The same where the quotient becomes a decimal, and has few places: 2, 4, 5, 8, 10 and so on divide so.
+// Gives the steps, the first of which it has put there already; null for others.
+const ending_steps* join_decimal(std::vector<rt_instruction>& instructions);
+// They stand for these steps: the long or int at a, times the factor in the instruction, has b places, with
+// the zeros at its end or without.
+const ending_steps& steps_of_moved_point(std::uint16_t type, bool is_ended);
+// Steps for that instruction, if it can have so many places. Else null.
+const ending_steps* end_joined(rt_instruction& made, std::uint32_t places);
+
+// A double whose reciprocal is as exact as itself.
+inline bool is_power_of_two(double value) {
+    int exponent;
+    return std::abs(std::frexp(value, &exponent)) == 0.5 && std::abs(exponent) < 1000;
+}
+
+// The decimal at a, rounded to as many places as the int at b says, to c.
+step round_decimal_to;
+// For the decimal at a, with b places.
+const ending_steps& steps_of(shr::small_decimal::ending end_as);
+// For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
+// can't.
+const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
+// Before the last result gets so many places. When that is the smaller or the larger one of two numbers,
+// these can have them already, which spares the digits of a quotient.
+void end_chosen(std::vector<rt_instruction>& instructions, shr::small_decimal::ending end_as,
+                std::uint32_t places);
+// For an instruction whose decimal becomes a double at once. Null for others.
+const ending_steps* give_double(const rt_instruction& made);
+// Whoever takes the decimal at the place gives the same for any zeros at its end. It may be computed with
+// some then, if the instruction right before that one makes it.
+void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before);
+// Where an instruction, whose result ends with these steps, takes a quotient from one before it: steps for
+// both that need not compute all digits of the quotient. Else gives the same steps.
+const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, std::size_t index,
+                               const ending_steps* ended);
+inline const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended) {
+    return take_ratio(instructions, instructions.size() - 1, ended);
+}
+// Does the division that such steps have left to the next one, before anybody else takes the number.
+void settle_ratio(expr_stack_slot& slot);
+// The same for Ceiling and Int of the decimal at the place; null for other functions and numbers.
+const ending_steps* take_whole_ratio(std::vector<rt_instruction>& instructions, std::int32_t place,
+                                     const function_steps& function);
+// Where one of two decimals is a quotient: a step that takes them, and leaves a number at c which relates to
+// 0 as the left one does to the right one. Else null.
+step* compare_ratio(std::vector<rt_instruction>& instructions, std::int32_t left, std::int32_t right,
+                    operand_form form);
+
+// OR of booleans that may be null.
+step either_holds;
+
+// In front of the test at the end of a loop: an addition that counts the rounds does that test, too.
+void join_counting(rt_instruction& last);
+// That addition's own step; null for other steps than joined ones.
+step* addition_in(step* joined);
+
+}  // namespace engine

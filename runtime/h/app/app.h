@@ -1,0 +1,116 @@
+// The application and window layer: its state in a session, runtimes, and the message loop.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/rtdata.h"
+#include "objmgr/dispatch.h"
+#include "win/message.h"
+
+OV_EXPORT FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal);
+OV_EXPORT void FN_Uninit(COB_THIS* session);
+// The module that was given to FN_Init.
+OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
+
+// Mail sessions start only while the state is not 0.
+void FN_MailSetState(std::uint32_t state);
+
+// The application object: 1 when it is made; 1 when its event "open" ran, which may be absent; the exit code,
+// which the event "close" may leave in the global variable "message". When a script has asked for a restart,
+// making the object first ends all that the last run has left, without its event "close".
+std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class);
+std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line);
+std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event);
+OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
+// The object in the global variable "message"; null when there is none.
+OB_OBJECT* FN_AppMessageObject(COB_THIS* session);
+
+// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
+std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
+
+// The application's event "idle" runs whenever so many seconds have passed without input. Arming again starts
+// the count anew. Disarming is false when the timer was not armed.
+[[nodiscard]] bool FN_IdleArm(COB_THIS* session, std::int32_t seconds);
+bool FN_IdleDisarm(COB_THIS* session);
+void FN_EvtTimerWnd(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
+
+// Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
+// speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
+// screen or nobody at it.
+std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                          std::uint32_t style);
+
+// All 0 without a screen.
+struct FN_SCREEN {
+    std::int32_t width, height;
+    std::uint32_t color_bits;
+};
+FN_SCREEN FN_GetScreen();
+
+// A session that runs an application of the libraries: its object is made, its events are not run yet.
+// Without a name it is the application of programs that have none. Types are shared with another session, if
+// one is given. Null when something fails; the heap stays the caller's.
+OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
+                                     const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
+                                     std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
+// What FN_RuntimeCreate takes to run the application of that session.
+std::u16string FN_ApplicationName(COB_THIS* session);
+// Another one of the same application, for another thread, with a heap of its own that the caller destroys.
+OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
+// Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The
+// heap stays the creator's. Always gives 1.
+OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
+
+// A runtime that has linked its application, but has neither windows nor an application object.
+OV_EXPORT COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* application,
+                                            const char16_t* const* libraries, std::uint32_t count,
+                                            shr_heap* heap, std::uint32_t host_flags, COB_THIS* type_owner,
+                                            std::uint32_t* status);
+OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
+
+// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
+std::uint32_t FN_MessageLoop(COB_THIS* session);
+OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
+
+// Takes the thread's messages for the loops above, one at a time.
+class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
+  public:
+    // A loop may also end with a window.
+    explicit RT_StandardDispatchHandler(bool ends_on_user_message, HWND window = nullptr)
+        : ends_on_user_message_(ends_on_user_message), window_(window) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;
+    void onIdle() override {}
+
+  private:
+    std::uint32_t ends_on_user_message_;
+    HWND window_;
+};
+
+// Runs messages until the window has gone, or the session stops.
+void FN_MessageLoopOf(COB_THIS* session, HWND window);
+
+// The procedure of all windows, and the one that stands before those of all controls.
+OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+
+// Those that may take a message before it is dispatched; true when they did.
+bool shr_pretranslate_message(const MSG* message);
+// Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
+bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
+
+std::uint32_t FN_ProcessAttach(HMODULE module);
+std::uint32_t FN_ProcessDetach(std::uint32_t flag);
+
+// System events by name; the names are in lower case.
+inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
+OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
+OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
+// One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
+// arguments and the type of the result. 0 when there is no such event or argument.
+OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
+                                           std::uint32_t* flags, const char16_t** name,
+                                           std::int32_t argument);

@@ -1,0 +1,187 @@
+// Records of what a program shows: windows, controls and drawing objects. A record ties a window to its
+// object and to what holds it. What the object's fields tell stands there alone; what a class needs beside
+// them while it is open, it attaches.
+//
+// Every event and every sent message may run a script that closes the control, its window or the program. So
+// whoever goes on with a record after one keeps it and asks:
+//
+//     kept_control control(FN_CtlDataFromHwnd(window));
+//     FN_EvtFireHwnd(window, 0, 0, ovm_activate);
+//     if (!control) return;
+//
+// A record that is kept can still be read when its window has gone, but has no window, object or relatives
+// any more. Records belong to the thread of their session.
+#pragma once
+
+#include <utility>
+
+#include "app/classtables.h"
+#include "objmgr/attachments.h"
+#include "objmgr/session.h"
+#include "win/window.h"
+
+class control_family;
+struct scripted_events;
+
+// As a window's object declares it.
+enum class window_type : std::uint16_t {
+    main,
+    child,
+    popup,
+    response,
+    frame,
+    frame_with_help,
+    docking_frame,
+    docking_frame_with_help
+};
+// What it became when it was opened.
+enum class window_kind : std::uint16_t {
+    main,
+    child,
+    popup,
+    response,
+    frame,
+    sheet,  // in a frame
+    docking_frame,
+    docked_sheet
+};
+
+// What only windows have.
+struct window_state {
+    window_type type = window_type::main;
+    window_kind kind = window_kind::main;
+    bool constructed = false;       // its event has run, and so will the destructor
+    bool opened = false;            // its opener has shown it
+    bool runs_open = false;         // the event, likewise the next one
+    bool runs_close_query = false;  // a close that is asked for now is agreed
+    bool closing = false;           // nobody is asked any more
+    bool sets_menu = false;         // its size changes for that alone
+
+    HWND last_focus = nullptr;  // the control that gets the focus when the window becomes active
+    HWND cancel_button = nullptr;
+    HWND default_button = nullptr;  // whose attribute says so
+    HWND enter_button = nullptr;    // the one that the Enter key presses now
+
+    // Worked out when somebody asks; windows.h.
+    std::vector<HWND> tab_order;
+    bool knows_tab_order = false;
+
+    bool is_frame() const { return kind == window_kind::frame || kind == window_kind::docking_frame; }
+    bool is_sheet() const { return kind == window_kind::sheet || kind == window_kind::docked_sheet; }
+};
+
+struct FN_CTLDATA {
+    FN_CTLDATA(COB_THIS* session, OB_OBJECT* object, const visible_class& its_class);
+    FN_CTLDATA(const FN_CTLDATA&) = delete;
+    FN_CTLDATA& operator=(const FN_CTLDATA&) = delete;
+
+    COB_THIS* const session;
+    const visible_class& its_class;
+    const control_family& family;  // controls.h
+    OB_OBJECT* object;             // held; null when a script has destroyed it
+    HWND window = nullptr;         // null for drawing objects and for data stores
+    WNDPROC replaced = nullptr;    // the procedure that ours stands before
+
+    // What holds it: the window, user object or tab in whose field `control` it stands; null for windows. The
+    // window around it may be further out: window_around().
+    FN_CTLDATA* holder = nullptr;
+    std::vector<FN_CTLDATA*> parts;  // in the order of the field
+    HWND opener = nullptr;           // the window that a window was opened for; null for controls
+    bool made_by_script = false;     // after its holder was open; its object ends with it
+
+    std::unique_ptr<window_state> as_window;  // null for all others
+    std::shared_ptr<const scripted_events> events;
+    attachments attached;
+
+    std::uint16_t class_id() const { return its_class.id; }
+    FN_CTLDATA* window_around() {
+        FN_CTLDATA* each = this;
+        while (each && !each->as_window) each = each->holder;
+        return each;
+    }
+
+  private:
+    friend class kept_control;
+    friend struct control_list;
+    ~FN_CTLDATA();
+
+    // Neighbours in the session's list.
+    FN_CTLDATA* previous_ = nullptr;
+    FN_CTLDATA* next_ = nullptr;
+    std::uint32_t keepers_ = 0;
+    bool has_ended_ = false;
+};
+
+class kept_control {
+  public:
+    kept_control() = default;
+    explicit kept_control(FN_CTLDATA* record) : record_(record) {
+        if (record_) ++record_->keepers_;
+    }
+    kept_control(const kept_control& other) : kept_control(other.record_) {}
+    kept_control(kept_control&& other) noexcept : record_(std::exchange(other.record_, nullptr)) {}
+    kept_control& operator=(kept_control other) noexcept {
+        std::swap(record_, other.record_);
+        return *this;
+    }
+    ~kept_control() {
+        if (record_ && --record_->keepers_ == 0 && record_->has_ended_) delete record_;
+    }
+
+    // Whether there is one, and it is still open.
+    explicit operator bool() const { return record_ && !record_->has_ended_; }
+    FN_CTLDATA* operator->() const { return record_; }
+    FN_CTLDATA& operator*() const { return *record_; }
+    FN_CTLDATA* get() const { return record_; }
+
+  private:
+    FN_CTLDATA* record_ = nullptr;
+};
+
+// All records of a session, in the order in which they were opened.
+struct control_list {
+    void add(FN_CTLDATA* record);
+    // Takes it from the list and from its holder, lets its object go, and frees it once nobody keeps it. Its
+    // parts must have ended.
+    void end(FN_CTLDATA* record);
+
+    // Calls may open and end any of them: those that are there now are visited, if they still are then.
+    template <typename Call>
+    void for_each(Call&& call) const {
+        for (const kept_control& each : all())
+            if (each) call(*each);
+    }
+    template <typename Test>
+    FN_CTLDATA* find(Test&& test) const {
+        FN_CTLDATA* each = first_;
+        while (each && !test(*each)) each = each->next_;
+        return each;
+    }
+    std::vector<kept_control> all() const;
+    std::size_t size() const { return size_; }
+    std::size_t seen() const { return seen_; }  // without data stores
+
+  private:
+    FN_CTLDATA* first_ = nullptr;
+    FN_CTLDATA* last_ = nullptr;
+    std::size_t size_ = 0, seen_ = 0;
+};
+
+// A new record, not listed yet. Null for an object that is never seen.
+FN_CTLDATA* FN_CtlDataMake(COB_THIS* session, OB_OBJECT* object);
+// Lists it, binds it to its window and tells the object's field `handle`.
+void FN_CtlDataRegister(FN_CTLDATA* record);
+// Ends the record of a window that goes, and those of all that it holds. True when the session has no other
+// one but data stores.
+bool FN_CtlDataDestroyWindow(FN_CTLDATA* record);
+
+// These answer null when there is none, and for windows of other threads.
+FN_CTLDATA* FN_CtlDataFromHwnd(HWND window);
+FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
+
+// A script has destroyed an object. What shows it closes, and tells no script.
+void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object);
+
+// Those that were opened for this one, or all, in the order in which they were opened.
+std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener = nullptr);

@@ -1,0 +1,13 @@
+// Conversations of windows: one asks another, which may belong to another program, for data by name.
+#pragma once
+
+#include "app/controldata.h"
+#include "win/dde.h"
+
+inline bool is_of_conversation(std::uint32_t message) {
+    return message >= WM_DDE_INITIATE && message <= WM_DDE_EXECUTE;
+}
+// Takes such a message to a window. False when its event is still to be fired as that of any message.
+bool FN_WndConverse(const kept_control& window, std::uint32_t message, WPARAM partner, LPARAM said);
+// Tells all partners of a window that it closes.
+void FN_WndEndConversations(FN_CTLDATA& window);

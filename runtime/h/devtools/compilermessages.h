@@ -1,0 +1,12 @@
+// The numbers of the compiler's messages, for what the runtime tells about a compilation.
+#pragma once
+
+#include <cstdint>
+
+namespace compile_error {
+
+#define MESSAGE(number, name, text) inline constexpr std::uint32_t name = number;
+#include "../../../resources/compilermessages.def"
+#undef MESSAGE
+
+}  // namespace compile_error

@@ -1,0 +1,54 @@
+// Operands that lead to an item of an array: as the place that is assigned to, or by a reference packet.
+#pragma once
+
+#include "objmgr/arrays.h"
+#include "objmgr/objects.h"
+#include "values/assign.h"
+
+namespace objmgr {
+
+// The item index of a packet to an item says that, or that an array ends with the packet.
+inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
+// That array, which may run a script.
+void free_waiting_array(COB_THIS* session, const ot_refpak* packet);
+
+inline bool is_item_place(const expr_stack_slot& slot) {
+    return slot.flags & expr_stack_slot::item && !slot.value.is_packet();
+}
+
+// The item that the slot leads to; null when there is none.
+inline const void* item_of(const expr_stack_slot& slot) {
+    if (is_item_place(slot)) return slot.value.pointer<void>();
+    if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
+    const auto* packet = slot.value.pointer<ot_refpak>();
+    return packet->kind == refpak_variable && packet->item_index ? packet->target : nullptr;
+}
+
+inline bool lies_in(const void* item, const value_record* first, std::uint32_t count) {
+    return item >= first && item < first + count;
+}
+// Items that were given up count too, as long as their memory is there.
+inline bool has_item(const ob_array& array, const void* item) {
+    if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
+    for (std::uint32_t i = 0; i < array.elements()->room; i += i + ob_dynarray::first_block)
+        if (lies_in(item, array.elements()->at(i), i + ob_dynarray::first_block)) return true;
+    return false;
+}
+
+// The array whose item the packet finds by the field and the position; null for other packets. Somebody else
+// is told of an item that a window shows, or that lies in another session: such a packet stays as it is.
+inline const ob_array* array_of_field(const expr_stack_slot& slot) {
+    if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
+    const auto* packet = slot.value.pointer<ot_refpak>();
+    if (packet->kind != refpak_field_item || packet->update_callback || !packet->target) return nullptr;
+    const value_record* fields = static_cast<OB_OBJECT*>(packet->target)->fields;
+    if (!fields || !fields[packet->field_index].is_array()) return nullptr;
+    const value_record& field = fields[packet->field_index];
+    return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
+}
+
+// Before a place gets another array, or its own is emptied: arguments that find an item there by their field
+// name the item itself from now on. Whether there are arguments that name one, which need the array as it is.
+bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
+
+}  // namespace objmgr

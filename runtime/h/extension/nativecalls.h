@@ -1,0 +1,61 @@
+// For the methods of extensions: their arguments, and what a crash of theirs leaves behind.
+#pragma once
+
+#include <tuple>
+
+#include "objmgr/calls.h"
+
+namespace objmgr {
+
+// A variable, field or result of the type, as the group knows it.
+value_record null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type, bool is_array);
+
+// The method may change what it gets by value and read everything as it is declared. False when an argument
+// can't be converted. They are dropped after the call, also then; the operands stay, empty.
+bool take_native_parameters(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
+void drop_native_parameters(COB_THIS* session, std::uint32_t count);
+
+// The words of the session that every call puts back when it ends.
+inline auto words_of_calls(COB_THIS* session) {
+    return std::tie(session->pcode_pc, session->current_routine, session->current_group,
+                    session->running_class_handle, session->arg_values, session->arg_groups,
+                    session->arg_next, session->arg_size, session->nesting_depth,
+                    session->event_nesting_count, session->routine_done, session->routine_failed,
+                    session->native_caller);
+}
+template <typename... Words>
+std::tuple<Words...> copy_of_words(const std::tuple<Words&...>& words) {
+    return words;
+}
+
+// How far a session's calls have come. Foreign code that crashes within a callback cuts off what the callback
+// began: restore() ends that.
+class call_mark {
+  public:
+    explicit call_mark(COB_THIS* session);
+    void restore() const;
+
+  private:
+    COB_THIS* session_;
+    decltype(copy_of_words(words_of_calls(nullptr))) words_;
+    const ob_routine_instance* routine_;
+    expr_stack_slot* operands_;
+    ob_instance_frame* frame_;
+    const void *exceptions_, *gosubs_;
+};
+
+// Whether something of an extension may stand behind the object.
+inline const ob_native_class* native_class_of(const OB_OBJECT* object) {
+    const OB_RUNTIME_CLASS* each = object->runtime_class;
+    while (each && !each->native_class) each = each->ancestor;
+    return each ? each->native_class.load() : nullptr;
+}
+
+// Ends the routines above one that runs, null for all.
+void end_routines(COB_THIS* session, const ob_routine_instance* last);
+void release_variable(COB_THIS* session, expr_stack_slot& slot);
+
+}  // namespace objmgr
+
+// Ends what an extension has made for the object, if that is still there.
+void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object);

@@ -1,0 +1,29 @@
+// Gridlets as scripts have them: controls, data stores and children. The engine does their work; its library
+// is loaded when a program first uses one.
+#pragma once
+
+#include "gridlet.h"
+#include "objmgr/objects.h"
+#include "win/types.h"
+
+// Null when the library is missing.
+gridlet::external_functions* FN_GTEngineLoad();
+// Null when there is none, and for objects of other classes. Controls and data stores get one when it is
+// first asked for.
+std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object);
+// Its number in the engine; 0 for none.
+gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);
+// The window of a control; null for none.
+OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
+
+// Gridlets of the session let go of it.
+void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
+
+// What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
+[[nodiscard]] bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
+// A script has assigned a field of any object; any object ends.
+void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object);
+
+// Gives a pipeline the definition that the entry it names has.
+void FN_PipelineLoadSyntax(COB_THIS* session, OB_OBJECT* pipeline);

@@ -1,0 +1,67 @@
+// Menus and toolbars of windows. What an item is stands in its object's fields; a record leads from its
+// command to the object and back.
+#pragma once
+
+#include <memory>
+
+#include "app/controldata.h"
+#include "win/message.h"
+
+namespace gui {
+class menu;
+}
+
+// An item of a menu that is shown, or can be.
+struct rtmen {
+    std::uint16_t command = 0;     // from 10001 on
+    OB_OBJECT* object = nullptr;   // held; null once a script has destroyed it
+    FN_CTLDATA* window = nullptr;  // whose menu it is
+    rtmen* parent = nullptr;       // the item that opens the menu in which it stands; null in a bar
+    std::shared_ptr<gui::menu> in, below;
+    int place = 0;
+};
+
+// The window's menu bar, shortcuts and toolbars, made of the menu in its field `menuobject`. An old one goes
+// when the new one is there. Without a menu there is nothing to do; false when it can't be made. Whoever
+// changes the menu of a frame or a sheet then calls FN_WndUpdateFrame.
+bool FN_WndCreateMenuBar(FN_CTLDATA& window);
+// The menu's object stays. Once no window shows it, nobody else needs it, and it can be destroyed.
+void FN_WndDestroyMenuBar(FN_CTLDATA& window);
+// The menu's object, null when the field `menuname` is empty.
+OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window);
+// What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
+std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window);
+
+rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
+rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);
+// The number of the menu that shows an item, or of a whole menu; 0 when it is not shown.
+std::uint32_t FN_MenuNumber(COB_THIS* session, OB_OBJECT* item);
+
+// WM_COMMAND without a control, WM_INITMENUPOPUP and WM_MENUSELECT: runs `clicked` or `selected` of the item
+// and shows its help. False when no item of ours is meant, or when it has no script.
+bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// Shows the new value of an item's field wherever the item is shown.
+void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
+// A script has destroyed an object. Menus no longer show it.
+void FN_MenuObjectEnds(COB_THIS* session, OB_OBJECT* item);
+
+// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the
+// message.
+bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
+
+// Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.
+struct toolbar_room {
+    std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+
+    friend bool operator==(const toolbar_room&, const toolbar_room&) = default;
+};
+toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
+// A frame shows the toolbars of this sheet, or only its own ones when it is the frame itself.
+void FN_WndShowToolbarsOf(FN_CTLDATA& window);
+void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
+void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
+// After an assignment to a field of a window, or of the application, that toolbars depend on.
+void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed);
+void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field);
+// Notifications of toolbars, which have no record.
+LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam);

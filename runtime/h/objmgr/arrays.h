@@ -1,0 +1,226 @@
+// Array values. A bounded array is one block: descriptor, bounds, items. An unbounded one grows by further
+// blocks, each twice as large as the last, so items never move: lvalues, reference packets and holders keep
+// their addresses.
+//
+// Whoever gets null where an array was to be made or an item to be reached returns at once: the runtime error
+// is raised already, 20503 for reversed bounds and positions past them, 20608 for more items than there can
+// be. Nothing has changed then.
+#pragma once
+
+#include <span>
+
+#include "objmgr/session.h"
+
+struct ob_array_bound {
+    std::int32_t lower;
+    std::int32_t upper;
+};
+
+// Gives a new item its initial value; 0 leaves the items behind it as they are.
+using ob_item_callback = std::uint32_t (*)(COB_THIS* session, ob_array* array, value_record* item);
+
+// Their bytes fit in 32 bits.
+inline constexpr std::uint32_t largest_item_count = 0xFFFFFFFF / sizeof(value_record);
+
+// The items of an unbounded array, behind its descriptor. The first block has 8 items, so that the highest
+// bit of a position plus 8 tells the block. A block's address is kept less that of its first position plus 8:
+// one multiplication and one addition then give the item. Few arrays have more blocks than are named here;
+// those that do have a table of all.
+struct ob_dynarray {
+    static constexpr std::uint32_t first_block = 8;
+    static constexpr unsigned first_bit = 3, far_bit = 8, last_bit = 28;
+    static constexpr std::uint32_t near_room = (1u << far_bit) - first_block;
+    static_assert(std::uint64_t{largest_item_count} + first_block <= 1u << (last_bit + 1));
+
+    std::uint32_t used;
+    std::uint32_t room;     // items in the blocks there are
+    std::uintptr_t* table;  // of all blocks: the one below, as long as that is enough
+    std::uintptr_t blocks[far_bit - first_bit];
+
+    static unsigned block_bit(std::uint32_t index) {
+        return 31 - static_cast<unsigned>(__builtin_clz(index + first_block));
+    }
+    // The caller keeps the index below `room`.
+    value_record* at(std::uint32_t index) const {
+        std::uintptr_t place = index + first_block;
+        const std::uintptr_t* named = blocks;
+        if (index >= near_room) [[unlikely]]
+            named = table;
+        return reinterpret_cast<value_record*>(named[std::size_t{block_bit(index)} - first_bit] +
+                                               place * sizeof(value_record));
+    }
+    ob_array* owner();
+};
+
+struct ob_array {
+    std::uint16_t item_group;  // 65535 for items of a simple type
+    std::uint16_t shape;       // one of those below
+    std::uint16_t item_flags;  // of new items; the null bit is also the array's own
+    std::uint16_t item_type;   // behind the flags, as in a record
+    std::uint32_t count;       // of a bounded array, else 0
+    std::uint16_t dimensions;
+    bool owns_items;
+    bool plain_items;  // new items differ in nothing and own nothing
+    union {
+        value_record* items;  // bounded
+        ob_array* partner;    // unbounded: who borrows the items, or lends them (lentitems.cpp)
+    };
+    COB_THIS* session;
+    shr_subpool subpool;
+    ob_item_callback item_callback;
+    // Of items that are structures, once it is known that their objects are plain (objects.h).
+    class OB_RUNTIME_CLASS* structure;
+
+    // Who looks for the first one alone never finds the items of an array that lends them.
+    static constexpr std::uint16_t unbounded = 1, lending = 3;
+
+    // An item of type any may have got a text since.
+    bool may_own_cells() const { return !plain_items || item_type == type_any; }
+    bool is_unbounded() const { return shape & unbounded; }
+    bool is_lending() const { return shape == lending; }
+    bool is_borrowing() const { return shape == unbounded && partner; }
+    // That names the class of the items. An array keeps it, whichever variable or field it comes to.
+    std::uint16_t group_of_items(std::uint16_t otherwise) const {
+        return item_group == no_index ? otherwise : item_group;
+    }
+    // Of an unbounded array.
+    ob_dynarray* elements() { return reinterpret_cast<ob_dynarray*>(this + 1); }
+    const ob_dynarray* elements() const { return reinterpret_cast<const ob_dynarray*>(this + 1); }
+    std::uint32_t size() const { return is_unbounded() ? elements()->used : count; }
+    // Bounds of a bounded array, one for each dimension.
+    ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
+    const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
+
+    // The items from this one on that lie side by side. All items, run by run:
+    //     for (std::uint32_t i = 0; i < array->size();) { auto run = array->run(i); ...; i += run.size(); }
+    std::span<value_record> run(std::uint32_t index) const {
+        if (!is_unbounded()) return {items + index, count - index};
+        std::uint32_t block_end = (2u << ob_dynarray::block_bit(index)) - ob_dynarray::first_block;
+        return {elements()->at(index), (block_end < elements()->used ? block_end : elements()->used) - index};
+    }
+};
+
+inline ob_array* ob_dynarray::owner() { return reinterpret_cast<ob_array*>(this) - 1; }
+
+// Makes an item of an unbounded array exist, with all before it. The array lends none any more.
+value_record* ob_array_reach(ob_array* array, std::uint32_t index);
+
+// The same if that runs no script and raises no error. Else it returns false, and some items may be there.
+bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
+
+// The item at a position from 0. An unbounded array grows to reach it.
+inline value_record* array_item(ob_array* array, std::uint32_t index) {
+    if (array->shape == ob_array::unbounded) {
+        if (index < array->elements()->used) [[likely]]
+            return array->elements()->at(index);
+    } else if (!array->is_unbounded() && index < array->count) [[likely]] {
+        return array->items + index;
+    }
+    return ob_array_reach(array, index);
+}
+
+// Bounds as declared, in a pool.
+struct ob_arraydef {
+    std::uint16_t dims;  // two bits of kind, 0 unbounded; then the number of dimensions
+    std::uint16_t item_flags;
+    ob_array_bound bounds[1];
+
+    unsigned kind() const { return dims >> 14; }
+    unsigned dimensions() const { return dims & 0x3FFF; }
+};
+
+// The item type handle has the type in its high half and the group id in its low half. Item flags without a
+// storage kind get that of the type. Items take 12 bytes, and nothing is kept beside them, whatever `extra`
+// says. Without a callback they are all zero.
+OV_EXPORT ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
+                                            std::uint32_t item_type, std::uint16_t item_size,
+                                            std::uint16_t dimensions, const ob_array_bound* bounds,
+                                            std::uint16_t item_flags, std::uint32_t extra,
+                                            std::uint16_t owns_items, ob_item_callback callback);
+OV_EXPORT ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::uint32_t item_type,
+                                             std::uint16_t item_size, std::uint16_t item_flags,
+                                             std::uint32_t extra, std::uint16_t owns_items,
+                                             ob_item_callback callback);
+// These three leave alone what the items own.
+OV_EXPORT void ob_narray_free(COB_THIS* session, ob_array* array);
+void ob_narray_clear(COB_THIS* session, ob_array* array);
+ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* array);
+// An index past the end gives null unless the array is to grow.
+OV_EXPORT value_record* ob_dynarray_index(COB_THIS* session, ob_dynarray* elements, std::uint32_t index,
+                                          std::uint32_t grow);
+// At least so many items; new ones are zero unless they are to be initialised.
+OV_EXPORT ob_flag ob_dynarray_grow(COB_THIS* session, ob_dynarray* elements, std::uint32_t count,
+                                   std::uint32_t init);
+OV_EXPORT ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t init);
+
+// Past 32 bits it is the largest number, which no array has; reversed bounds have no items.
+OV_EXPORT std::uint32_t ob_count_array_items(std::uint32_t dimensions, const ob_array_bound* bounds);
+void ob_set_arraydef(COB_THIS* session, ob_arraydef* definition, std::uint32_t dimensions, std::int16_t kind,
+                     const ob_array_bound* bounds);
+OV_EXPORT std::uint32_t ob_get_array_len(COB_THIS* session, const ob_arraydef* definition);
+ob_status ob_copy_array_bounds(COB_THIS* session, ob_arraydef** copy, const ob_arraydef* definition);
+// The first subscript varies fastest.
+std::uint32_t ob_array_calc_index(COB_THIS* session, std::uint32_t dimensions, const ob_array_bound* bounds,
+                                  const std::int32_t* subscripts);
+std::uint32_t ob_array_index_from_subscripts(COB_THIS* session, const ob_array* array,
+                                             const std::int32_t* subscripts);
+char16_t* ob_format_array_bounds(COB_THIS* session, std::uint32_t dimensions, const ob_array_bound* bounds,
+                                 std::uint32_t unbounded);
+
+ob_array* ob_init_array(COB_THIS* session, const ob_arraydef* definition, ob_group* group,
+                        std::uint16_t item_type, std::uint32_t initialise);
+void ob_init_array_field(COB_THIS* session, value_record* record, std::uint16_t group_id);
+std::uint32_t ob_store_array_as_const(COB_THIS* session, ob_group* group, value_record* record);
+std::uint32_t ob_array_item_init_callback(COB_THIS* session, ob_array* array, value_record* item);
+OV_EXPORT void ob_remove_array_data(COB_THIS* session, ob_array* array, std::uint16_t null);
+void ob_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t clear);
+OV_EXPORT std::uint16_t ob_array_varinfo_nullval(COB_THIS* session, const ob_array* array);
+OV_EXPORT void ob_array_set_varinfo_nullval(COB_THIS* session, ob_array* array, std::uint16_t null);
+
+// Item numbers from 1, and from 0.
+OV_EXPORT value_record* ob_array_index(COB_THIS* session, ob_array* array, std::uint32_t item,
+                                       std::uint16_t* type);
+OV_EXPORT value_record* ob_array_item(COB_THIS* session, ob_array* array, std::uint32_t item);
+OV_EXPORT value_record* ot_array_index(COB_THIS* session, ob_array* array, std::uint32_t item);
+OV_EXPORT std::uint32_t ob_array_get_index_from_subs(COB_THIS* session, const ob_array* array,
+                                                     const std::int32_t* subscripts);
+OV_EXPORT void ob_free_array(COB_THIS* session, ob_array* array);
+OV_EXPORT ob_flag ob_convert_chararray_to_string(COB_THIS* session, value_record* record);
+
+OV_EXPORT ob_class_hndl ot_array_class_hndl(COB_THIS* session, const ob_array* array);
+OV_EXPORT std::uint16_t ot_array_class_id(COB_THIS* session, const ob_array* array);
+OV_EXPORT std::uint16_t ot_array_num_dimensions(COB_THIS* session, const ob_array* array);
+OV_EXPORT std::uint32_t ot_array_num_items(COB_THIS* session, const ob_array* array);
+OV_EXPORT ob_flag ot_is_array_unbounded(COB_THIS* session, const ob_array* array);
+OV_EXPORT std::int16_t ot_array_free_data(COB_THIS* session, const ob_array* array);
+OV_EXPORT void ot_array_set_free_data(COB_THIS* session, ob_array* array, std::uint16_t flag);
+OV_EXPORT std::uint32_t ot_get_arraydef_no_dims(COB_THIS* session, const ob_arraydef* definition);
+OV_EXPORT std::uint32_t ot_get_arraydef_style(COB_THIS* session, const ob_arraydef* definition);
+OV_EXPORT std::uint16_t ot_get_arraydef_varinfo(COB_THIS* session, const ob_arraydef* definition);
+OV_EXPORT ob_array_bound* ot_get_arraydef_bounds(COB_THIS* session, ob_arraydef* definition);
+OV_EXPORT std::int32_t ot_get_arraydef_lower_bound(COB_THIS* session, const ob_arraydef* definition,
+                                                   std::uint32_t dimension);
+OV_EXPORT std::int32_t ot_get_arraydef_upper_bound(COB_THIS* session, const ob_arraydef* definition,
+                                                   std::uint32_t dimension);
+OV_EXPORT ob_array* ot_array_create_bounded(COB_THIS* session, std::uint32_t count, std::uint32_t type_handle,
+                                            std::uint16_t item_flags, std::uint16_t dimensions,
+                                            const ob_array_bound* bounds);
+OV_EXPORT ob_array* ot_array_create_unbounded(COB_THIS* session, std::uint32_t type_handle,
+                                              std::uint16_t item_flags);
+
+OV_EXPORT ob_array* ot_copy_array(COB_THIS* session, ob_array* array);
+OV_EXPORT void ot_free_array(COB_THIS* session, value_record* record);
+OV_EXPORT ob_array* ot_get_array_values(COB_THIS* session, ob_array** array, std::uint32_t* count);
+OV_EXPORT std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint32_t count);
+
+// To another item type or other bounds. Null after an error.
+namespace values {
+ob_array* to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type, std::uint32_t count,
+                     std::uint32_t dimensions, const ob_array_bound* bounds);
+ob_array* to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type);
+}  // namespace values
+ob_array* ot_convert_any_to_bounded(COB_THIS* session, value_record* record, std::uint16_t item_type,
+                                    std::uint32_t count, std::uint32_t dimensions,
+                                    const ob_array_bound* bounds);
+ob_array* ot_convert_any_to_unbounded(COB_THIS* session, value_record* record, std::uint16_t item_type);
+OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::uint16_t class_id);

@@ -1,0 +1,82 @@
+// Context services: what a host, or the session itself, gives scripts that ask for a service by name.
+#pragma once
+
+#include "interop.h"
+#include "objmgr/status.h"
+
+struct COB_THIS;
+struct ob_array;
+struct value_record;
+class OB_OBJECT;
+
+// A host's operation that answers so leaves the work to the built-in service.
+inline constexpr ob_status context_not_implemented = status::code(0x80004001);
+// Among a session's service flags.
+inline constexpr std::uint32_t service_withholds_internet = 8;
+
+class OV_INTERFACE OB_ICONTEXT : public OVIUnknown {
+  public:
+    virtual ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT* current,
+                                 OB_OBJECT** object) = 0;
+
+  protected:
+    ~OB_ICONTEXT() = default;
+};
+
+// The session's own context. Components may keep it for longer.
+class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
+  public:
+    virtual void* destroy(std::uint32_t flags) = 0;
+
+  protected:
+    ~OB_CONTEXT() = default;
+};
+
+// With one count. Null when memory runs out.
+OB_CONTEXT* ob_create_context();
+// The host's context is asked before the session's own. The session holds a count of it; null for none.
+OV_EXPORT void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context);
+
+// What a host may put into the field "interface" of the service objects that it makes, with a count that the
+// object gives back at its end. Texts and arrays that the operations give lie in the session's heap and pass
+// to the caller.
+class OV_INTERFACE OB_ICONTEXTINFO : public OVIUnknown {
+  public:
+    virtual ob_status getName(COB_THIS* session, char16_t** text) = 0;
+    virtual ob_status getShortName(COB_THIS* session, char16_t** text) = 0;
+    virtual ob_status getCompanyName(COB_THIS* session, char16_t** text) = 0;
+    virtual ob_status getVersionName(COB_THIS* session, char16_t** text) = 0;
+    virtual ob_status getMajorVersion(COB_THIS* session, std::int16_t* number) = 0;
+    virtual ob_status getMinorVersion(COB_THIS* session, std::int16_t* number) = 0;
+    virtual ob_status getFixesVersion(COB_THIS* session, std::int16_t* number) = 0;
+    virtual ob_status getHostObject(COB_THIS* session, OB_OBJECT** object) = 0;
+
+  protected:
+    ~OB_ICONTEXTINFO() = default;
+};
+
+class OV_INTERFACE OB_ICONTEXTKEYWD : public OVIUnknown {
+  public:
+    virtual ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) = 0;
+
+  protected:
+    ~OB_ICONTEXTKEYWD() = default;
+};
+
+// Only 0 is success, and nothing is left to the built-in service.
+class OV_INTERFACE OB_IINTERNET : public OVIUnknown {
+  public:
+    virtual ob_status getURL(COB_THIS* session, const char16_t* url, OB_OBJECT* result) = 0;
+    // The length counts pairs of bytes.
+    virtual ob_status postURL(COB_THIS* session, const char16_t* url, const void* data, std::uint32_t length,
+                              const char16_t* headers, OB_OBJECT* result) = 0;
+    virtual ob_status hyperlinkToURL(COB_THIS* session, const char16_t* url) = 0;
+
+  protected:
+    ~OB_IINTERNET() = default;
+};
+
+// Makes the blob that a result object's function "internetdata" gets; a null one when memory runs out.
+// Always gives 1.
+OV_EXPORT std::uint32_t ob_inet_binary_arg(COB_THIS* session, value_record* argument, const void* data,
+                                           std::uint32_t unused, std::uint32_t length);

@@ -1,0 +1,15 @@
+// The thread's session stays as it was while runtimes are made and destroyed, which changes it.
+#pragma once
+
+#include "objmgr/session.h"
+
+class kept_current_session {
+  public:
+    kept_current_session() = default;
+    ~kept_current_session() { rt_set_current_this(current_); }
+    kept_current_session(const kept_current_session&) = delete;
+    kept_current_session& operator=(const kept_current_session&) = delete;
+
+  private:
+    COB_THIS* current_ = rt_get_current_this();
+};

@@ -1,0 +1,115 @@
+// The requests that carry a call on an object of another session, around a marshaler of any kind.
+//
+// The caller sets one up and sends it; the target's thread executes it. Whoever waits for one gets an answer,
+// also when it fails, crashes or is dropped. What goes wrong in it is the caller's error, never the target's.
+#pragma once
+
+#include "engine/errornumbers.h"
+#include "objmgr/marshaling.h"
+#include "objmgr/request.h"
+
+class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
+  public:
+    OVRESULT QueryInterface(const OVIID& id, void** object) override {
+        return marshaler_->QueryInterface(id, object);
+    }
+    OB_REQUEST* setSequenceNo(std::uint32_t number) override;
+    ob_status abort(COB_THIS* session) override { return answer_error(session); }
+    // A caller that can't be answered has ended.
+    void cancel(COB_THIS* session) override { (void)answer_error(session); }
+    std::uint32_t isSynchronous() override { return 1; }
+    std::uint32_t isLocalAsync() override { return 0; }
+    std::uint32_t isReply() override { return 0; }
+    // Answers with the runtime error, which has the name in its text, if it is to be sent.
+    virtual ob_status setError(COB_THIS* session, std::uint32_t message, const char16_t* name,
+                               std::uint32_t send);
+    virtual ob_status readReply(ob_status wait_status, OB_REQUEST* reply) {
+        return marshaler_->readReply(wait_status, reply);
+    }
+    virtual std::uint32_t exceptionRaised() { return 0; }
+
+  protected:
+    OB_OBJECT_REQUEST(OB_IMARSHALING* marshaler, std::uint32_t failure_message);
+    ~OB_OBJECT_REQUEST() = default;
+
+    ob_status describe(ob_request_kind kind, OB_OBJECT* target);
+    // The reply after what went well, else the session's pending exception or an error.
+    ob_status answer(COB_THIS* session, ob_status done, value_record* result);
+
+    slots::counted<OB_IMARSHALING> marshaler_;
+
+  private:
+    ob_status answer_error(COB_THIS* session);
+    ob_status answer_exception(COB_THIS* session);
+
+    std::uint32_t failure_message_;  // tells of a failure that has no error of its own
+};
+
+class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
+  public:
+    OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed), synchronous_(synchronous) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override;
+    std::uint32_t isSynchronous() override { return synchronous_; }
+    std::uint32_t exceptionRaised() override { return exception_raised_; }
+
+    ob_status setupById(OB_OBJECT* target, std::uint16_t routine_id, std::uint16_t count,
+                        value_record* arguments, std::uint32_t synchronous);
+    ob_status setupByName(OB_OBJECT* target, const char16_t* name, std::uint16_t count,
+                          value_record* arguments, std::uint32_t synchronous);
+    ob_status getResult(value_record* result) {
+        return synchronous_ ? marshaler_->getResult(result) : status::fail;
+    }
+
+  private:
+    ob_status invoke(COB_THIS* session, OB_OBJECT* object, std::uint16_t count, value_record* arguments);
+
+    std::uint32_t synchronous_;
+    std::uint32_t exception_raised_ = 0;
+};
+
+class OV_INTERFACE OB_OREQ_SET_PROP final : public OB_OBJECT_REQUEST {
+  public:
+    explicit OB_OREQ_SET_PROP(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override;
+    ob_status setup(OB_OBJECT* target, std::uint16_t field, value_record* value);
+};
+
+class OV_INTERFACE OB_OREQ_GET_PROP final : public OB_OBJECT_REQUEST {
+  public:
+    explicit OB_OREQ_GET_PROP(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override;
+    ob_status setup(OB_OBJECT* target, std::uint16_t field);
+    ob_status getResult(value_record* result) { return marshaler_->getResult(result); }
+};
+
+// The caller's count of the export goes with the object, and stays when that fails.
+class OV_INTERFACE OB_OREQ_DESTROY final : public OB_OBJECT_REQUEST {
+  public:
+    explicit OB_OREQ_DESTROY(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override;
+    ob_status setup(OB_OBJECT* target);
+};
+
+class OV_INTERFACE OB_OREQ_RELEASE final : public OB_OBJECT_REQUEST {
+  public:
+    explicit OB_OREQ_RELEASE(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS*) override { return marshaler_->releaseTarget(); }
+    std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t keepsBooks() override { return 1; }
+    ob_status setup(OB_OBJECT* target);
+};

@@ -1,0 +1,423 @@
+// Object instances.
+//
+// Every place that stores a pointer to an object counts as one of its holders, so that the object can clear
+// it when it goes. Places in the heap and in native code are listed by address; places on the session's
+// stacks (calls.h) are counted. An object lives while it has holders and while a call uses it: operands,
+// results and current objects are uses. When the last of them goes, the object is destroyed at once. Cycles
+// are left to the collection.
+//
+// Who copies a record that names an object into another place registers that place; who moves it within the
+// stacks, from operand to operand, has nothing to do.
+//
+// Operations are called by position: their order never changes.
+#pragma once
+
+#include "objmgr/group.h"
+
+struct expr_stack_slot;
+
+// How a call names its routine: by slot, or by name and arguments, which are then converted.
+struct ob_call_name {
+    std::uint16_t slot = no_index;
+    const char16_t* name = nullptr;
+    std::uint32_t mode = 0;  // 1 an event; not 0: finding none is no failure
+};
+
+class OB_RUNTIME_CLASS {
+  public:
+    ob_group* group;
+    std::uint16_t class_id;
+    std::uint16_t depth;
+    void** functions;  // of a machine-code application, one for each slot
+    OB_RUNTIME_CLASS* ancestor;
+    const char16_t* class_name;
+    std::uint32_t field_count;
+    value_record* instance_image;
+    std::int64_t image_time;
+    std::atomic<struct ob_native_class*> native_class;  // of an extension, once one of its routines ran
+    ob_class_entry* record;
+    bool is_menu;
+    // For the events of the first two slots, which every object has at its beginning and its end: 0 until
+    // somebody asks, then 1 without and 2 with something to run.
+    std::uint8_t lifetime_events[2];
+    // What is in the fields: numbers, whose cells nobody else ever has; also texts and dates, and arrays of
+    // simple values; or more.
+    enum class contents : std::uint8_t { anything, cells, numbers };
+    contents holds;
+
+    void set_image(value_record* image, std::uint32_t count);
+    bool descends_from(std::uint16_t system_class) const {
+        const OB_RUNTIME_CLASS* each = this;
+        while (each && each->class_id != system_class) each = each->ancestor;
+        return each;
+    }
+
+    // Calls a routine. The arguments are given or lie on the expression stack. Without a result record the
+    // result stays in the session's last return record.
+    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call,
+                     std::uint32_t count, value_record* arguments, value_record* result) const;
+    // Lets the session call it later.
+    ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call, std::uint32_t count,
+                          value_record* arguments) const;
+};
+
+// The listed places of one object. The first few lie in the object; more are found through a hash table. A
+// place that is listed twice must be removed twice.
+class ob_holder_list {
+  public:
+    ob_holder_list() = default;
+    ob_holder_list(const ob_holder_list&) = delete;
+    ob_holder_list& operator=(const ob_holder_list&) = delete;
+    ~ob_holder_list() { clear(); }
+
+    // False when memory runs out.
+    [[nodiscard]] bool add(const void* place, bool external) {
+        if (capacity_ || count_ == inline_count) return add_to_table(tagged(place, external));
+        first_[count_++] = tagged(place, external);
+        external_ += external;
+        return true;
+    }
+    // False when the place is not listed.
+    bool remove(const void* place);
+    std::uint32_t size() const { return count_; }
+    // Places that a collection can't reach by itself.
+    std::uint32_t external_count() const { return external_; }
+    void clear();
+
+    template <typename Call>
+    void for_each(Call&& call) const {
+        const std::uintptr_t* entries = capacity_ ? table_ : first_;
+        for (std::uint32_t i = 0; i < (capacity_ ? capacity_ : count_); ++i)
+            if (entries[i])
+                call(reinterpret_cast<void*>(entries[i] & ~std::uintptr_t{1}), (entries[i] & 1) != 0);
+    }
+
+  private:
+    static constexpr std::uint32_t inline_count = 3;
+
+    // Places lie at even addresses.
+    static std::uintptr_t tagged(const void* place, bool external) {
+        return reinterpret_cast<std::uintptr_t>(place) | external;
+    }
+    bool add_to_table(std::uintptr_t entry);
+    void remove_from_table(std::uint32_t index);
+    bool rebuild(std::uint32_t capacity);
+    std::uint32_t home_of(std::uintptr_t entry) const;
+    std::uint32_t find(const void* place) const;
+    void insert(std::uintptr_t entry);
+
+    std::uint32_t count_ = 0;
+    std::uint32_t external_ = 0;
+    std::uint32_t capacity_ = 0;  // of the table, a power of two; 0 while all places lie here
+    union {
+        std::uintptr_t first_[inline_count] = {};
+        std::uintptr_t* table_;
+    };
+};
+
+// How many places on the session's stacks name an object.
+struct ob_stack_places {
+    std::uint32_t variables = 0;
+    std::uint32_t operands = 0;
+    std::uint32_t frames = 0;  // current objects and results of calls
+};
+
+class OV_INTERFACE OB_OBJECT : public OVIUnknown {
+  public:
+    // Counted by holders alone.
+    OVRESULT QueryInterface(const OVIID& id, void** object) override;
+    std::uint32_t AddRef() override { return 1; }
+    std::uint32_t Release() override { return 1; }
+
+    // Each class that has instances ends their life here, and frees the memory when bit 0 is set.
+    virtual void deleteObject(std::uint32_t flags) = 0;
+    // The argument is 1 when the object goes for want of holders. An object whose destructor fails stays
+    // allocated when it was to be destroyed on request, unless force is set.
+    virtual ob_status destroy(std::uint32_t argument, std::uint32_t force);
+    // Questions whose result stays as it was, or is null, when there is no answer.
+    virtual ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record);
+    virtual ob_minor_status getClassName(const char16_t** name);
+    virtual ob_minor_status getParent(OB_OBJECT** parent);
+    virtual ob_minor_status getFieldCount(std::uint32_t* count);
+    virtual ob_minor_status getFirstUserField(std::uint32_t* field);
+    virtual ob_status getField(std::uint32_t field, value_record* value);
+    virtual ob_status getFieldZero(std::uint32_t field, value_record* value);
+    virtual ob_minor_status getFieldAddress(std::uint32_t field, value_record** value);
+    virtual ob_status reserved13();
+    virtual ob_status setField(std::uint32_t field, value_record* value);
+    virtual ob_status reserved15();
+    virtual ob_status invokeDynamic(OB_RUNTIME_CLASS* runtime_class, std::uint32_t mode, const char16_t* name,
+                                    std::uint32_t count, value_record* arguments, value_record* result);
+    virtual ob_status invokeStatic(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
+                                   std::uint32_t count, value_record* arguments, value_record* result);
+    virtual ob_status invokeDynamicAsync(OB_RUNTIME_CLASS* runtime_class, std::uint32_t mode,
+                                         const char16_t* name, std::uint32_t count, value_record* arguments);
+    virtual ob_status invokeStaticAsync(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
+                                        std::uint32_t count, value_record* arguments);
+    virtual std::uint32_t isRemote();
+
+    // For want of holders: it ends however its destructor fares.
+    void end_unheld(std::uint32_t force) { (void)destroy(1, force); }
+
+    std::uint32_t holder_count() const { return holders.size() + on_stack.variables; }
+    bool is_held_once() const { return holder_count() == 1 && !(on_stack.operands | on_stack.frames); }
+    // Whether the last release would destroy it: no exception is looked at.
+    bool is_unused() const { return !(holder_count() | on_stack.operands | on_stack.frames); }
+    // Clears every place that names the object.
+    void forget_places();
+
+    COB_THIS* session;
+    ob_holder_list holders;
+    ob_stack_places on_stack;
+    void* underlying = nullptr;
+    // Null for objects of other sessions and processes.
+    OB_RUNTIME_CLASS* runtime_class = nullptr;
+    value_record* fields = nullptr;
+
+  protected:
+    explicit OB_OBJECT(COB_THIS* owner) : session(owner) {}
+    ~OB_OBJECT() = default;
+};
+
+class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
+  public:
+    virtual std::uint32_t isMarkedUsed() { return used; }
+    virtual void markUsed();
+    virtual void clearMark();
+    virtual void markIfExternallyReferenced();
+    virtual ob_status reserved25();
+    // Classes refuse that have no meaning for a copy.
+    virtual ob_status clone(OB_OBJECT** copy);
+    virtual void transferReferences(OB_OBJECT* target);
+    // Null when it can't be had.
+    virtual value_record* getFieldLvalue(std::uint32_t field);
+    virtual ob_status reserved29();
+
+    std::uint32_t used = 0;
+
+  protected:
+    using OB_OBJECT::OB_OBJECT;
+};
+
+// An object that has its fields in this session. Marking it marks what the fields name.
+class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
+  public:
+    ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
+    ob_minor_status getClassName(const char16_t** name) override;
+    ob_minor_status getParent(OB_OBJECT** parent) override;
+    ob_minor_status getFieldCount(std::uint32_t* count) override;
+    ob_minor_status getFirstUserField(std::uint32_t* field) override;
+    ob_status getField(std::uint32_t field, value_record* value) override;
+    ob_minor_status getFieldAddress(std::uint32_t field, value_record** value) override;
+    void markUsed() override;
+    value_record* getFieldLvalue(std::uint32_t field) override;
+
+    OB_OBJECT* parent = nullptr;  // the object that this one is nested in
+    std::uint32_t field_count = 0;
+    std::uint32_t list_slot = 0xFFFFFFFF;  // in its group's instance list
+    OB_OBJECT_WITH_FIELDS* next_marked = nullptr;
+
+  protected:
+    OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_SYSTEM(owner) {
+        runtime_class = its_class;
+    }
+};
+
+// One block of the session's heap, with room for the fields behind the object.
+class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
+  public:
+    // Null and a failure when the object can't be made; a runtime error is then raised.
+    static ob_status create(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT* parent,
+                            OB_OBJECT** object);
+    static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
+                            OB_OBJECT** object);
+    // Objects of a plain class are made without running a script or raising an error; null without memory.
+    // They may have structures of such classes.
+    static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    // Whether all but the create event is so.
+    static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    // Whether nobody is told of new objects, nor counts on them.
+    static bool makes_unseen(COB_THIS* session);
+    // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
+    OB_OBJECT* clone_plain() const;
+    OB_OBJECT* clone_fields() const;  // when it is known that none does
+    // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
+    // might notice, or a field leads to something.
+    bool take_values(const OB_OBJECT_LOCAL& from);
+    // Ends an unused object where no script can run and nobody looks. False, and nothing has happened, when
+    // that is not sure.
+    static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
+    // Whether a structure that lies in this place, so deep in others, can end with it by discard().
+    static bool ends_with(const value_record& place, int depth);
+    // Ends an object that nothing else names, with its cells, arrays and structures.
+    void discard();
+
+    void deleteObject(std::uint32_t flags) override;
+    ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
+    ob_status getField(std::uint32_t field, value_record* value) override;
+    ob_status getFieldZero(std::uint32_t field, value_record* value) override;
+    ob_status setField(std::uint32_t field, value_record* value) override;
+    ob_status invokeDynamic(OB_RUNTIME_CLASS* runtime_class, std::uint32_t mode, const char16_t* name,
+                            std::uint32_t count, value_record* arguments, value_record* result) override;
+    ob_status invokeStatic(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id, std::uint32_t count,
+                           value_record* arguments, value_record* result) override;
+    ob_status invokeDynamicAsync(OB_RUNTIME_CLASS* runtime_class, std::uint32_t mode, const char16_t* name,
+                                 std::uint32_t count, value_record* arguments) override;
+    ob_status invokeStaticAsync(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
+                                std::uint32_t count, value_record* arguments) override;
+    ob_status clone(OB_OBJECT** copy) override;
+
+    enum class life : std::uint8_t { alive, waiting_for_end, ending, ended };
+
+    life phase = life::alive;
+    bool no_destructor_event = false;
+    std::uint32_t released_fields = 0;
+    OB_OBJECT_LOCAL* next_ending = nullptr;
+
+  private:
+    OB_OBJECT_LOCAL(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_WITH_FIELDS(owner, its_class) {}
+    ~OB_OBJECT_LOCAL() = default;
+
+    // In its group's list, with empty fields. Null when memory runs out.
+    static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
+                                     std::uint32_t field_count, OB_OBJECT* parent);
+    OB_OBJECT_LOCAL* allocate_twin() const;
+    bool take_cells(const OB_OBJECT_LOCAL& from);
+    bool initialise();
+    ob_status construct();
+};
+
+// Whether the value field holds an object's address.
+inline bool holds_object(const value_record& value) {
+    constexpr std::uint16_t shape = value_flag::storage | value_flag::array;
+    return is_class_type(value.type) && (value.flags & shape) == (value_word::heap & shape) &&
+           !value.is_packet();
+}
+
+// The same for a structure, which belongs to this place alone.
+inline bool holds_structure(const value_record& value) {
+    return value.flags & value_flag::autoinstantiated && holds_object(value);
+}
+// Those that lie deeper in others are made, copied and ended one by one.
+inline constexpr int deepest_plain_structure = 8;
+
+// Creation and destruction.
+OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
+                                         ob_class_id class_id);
+OV_EXPORT ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJECT* context,
+                                           const char16_t* class_name);
+OV_EXPORT ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_class_id class_id,
+                                              std::uint32_t field, OB_OBJECT** object);
+// Gives the usual global variables of an application their objects.
+void ob_make_global_objects(COB_THIS* session, ob_group* group);
+OV_EXPORT ob_flag ob_instantiate_system_object(COB_THIS* session, ob_class_id class_id, OB_OBJECT** object);
+ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
+                                           OB_OBJECT** object);
+OV_EXPORT OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object);
+void ob_init_group_objects(COB_THIS* session, ob_group* group);
+OV_EXPORT ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT ob_flag ob_destroy_rtinst(COB_THIS* session, OB_OBJECT* object);
+
+// Queries.
+OV_EXPORT std::uint32_t ob_object_reference_count(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT OB_OBJECT* ob_get_primary_rtinst(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT OB_RUNTIME_CLASS* ob_get_obinst_record(OB_OBJECT* object);
+// The class id in the low half, its depth in the high half.
+OV_EXPORT std::uint32_t ob_get_obinst_class_id(COB_THIS* session, OB_OBJECT* object, ob_group** group);
+OV_EXPORT ob_flag ob_is_rtinst_autoinstantiate(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT ob_flag ob_object_compare(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b);
+OV_EXPORT ob_flag obIsClassAutoinstantiate(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_flag ob_is_class_enum(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_flag ob_validate_type_name(COB_THIS* session, std::uint16_t group_id, const char16_t* name);
+
+// Holders. External ones are those that a collection can't reach by itself.
+OV_EXPORT void ob_insert_instance_ref(COB_THIS* session, OB_OBJECT* object, void* holder);
+OV_EXPORT void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
+                                      std::uint32_t line);
+OV_EXPORT void ob_insert_local_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder,
+                                            const char* source, std::uint32_t line);
+OV_EXPORT void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, void* old_holder,
+                                        void* new_holder);
+OV_EXPORT void ob_clear_instance_ref(COB_THIS* session, void* holder);
+OV_EXPORT void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder);
+OV_EXPORT std::uint32_t ob_collect_released_instance(COB_THIS* session);
+OV_EXPORT ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object);
+void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal);
+// False when the place was not listed.
+bool ob_remove_reference_entry(OB_OBJECT* object, void* holder);
+namespace objmgr {
+// Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
+// yet.
+void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
+// Ends the object when nothing holds or uses it.
+void destroy_unused(COB_THIS* session, OB_OBJECT* object);
+}  // namespace objmgr
+
+// Fields by number. Setting one fails only when the object has no such field, which those of the class texts
+// are never without.
+OV_EXPORT value_record* ob_get_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                     value_record* value);
+OV_EXPORT ob_minor_status ob_set_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                       value_record* value);
+OV_EXPORT value_record* ob_get_field_data(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::uint32_t ob_get_no_fields(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT OB_OBJECT* ob_get_parent_obinst(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT std::uint32_t ob_get_first_user_field(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT std::uint16_t ob_get_field_type(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::int16_t ob_get_int_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::uint16_t ob_get_uint_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::uint8_t ob_get_byte_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::int32_t ob_get_long_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::uint32_t ob_get_ulong_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::int64_t ob_get_longptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT void* ob_get_ptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT OB_OBJECT* ob_get_inst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT float* ob_get_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, float* value);
+OV_EXPORT ob_minor_status ob_set_int_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                           std::int16_t value);
+OV_EXPORT ob_minor_status ob_set_uint_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                            std::uint16_t value);
+OV_EXPORT ob_minor_status ob_set_long_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                            std::int32_t value);
+OV_EXPORT ob_minor_status ob_set_ulong_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             std::uint32_t value);
+OV_EXPORT ob_minor_status ob_set_float_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             float value);
+OV_EXPORT ob_minor_status ob_set_longptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                               std::int64_t value);
+OV_EXPORT ob_minor_status ob_set_ptr_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                           void* value);
+OV_EXPORT ob_minor_status ob_set_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             ob_array* value);
+OV_EXPORT value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                            OB_OBJECT* value);
+OV_EXPORT ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                       std::uint32_t* count);
+OV_EXPORT std::uint32_t ob_get_obinst_group_flag(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT void ob_set_obinst_group_flag(COB_THIS* session, OB_OBJECT* object, std::uint32_t value);
+OV_EXPORT void ob_set_underlying_object(COB_THIS* session, OB_OBJECT* object, void* native);
+OV_EXPORT void* ob_get_underlying_object(COB_THIS* session, OB_OBJECT* object);
+OV_EXPORT value_record* ob_instance_lv(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT struct ot_refpak* ob_instance_fldupdate_refpkt(COB_THIS* session, value_record* result,
+                                                         OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT std::uint16_t ob_instance_flditemupdate_refpkt(COB_THIS* session, value_record* result,
+                                                         OB_OBJECT* object, std::uint32_t field,
+                                                         std::uint32_t item, value_record* item_value,
+                                                         std::uint32_t extra);
+OV_EXPORT std::uint16_t ob_instance_simple_refpkt(COB_THIS* session, value_record* result, OB_OBJECT* object,
+                                                  std::uint32_t field);
+OV_EXPORT value_record* ot_get_field_lv(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+OV_EXPORT value_record* ot_get_field_item_lv(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                             std::uint32_t item);
+OV_EXPORT OB_OBJECT* ot_get_nested_obinst(COB_THIS* session, OB_OBJECT* object);
+
+// Collection.
+OV_EXPORT std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced);
+OV_EXPORT void ob_mark_value_references(COB_THIS* session, value_record* value);
+void ob_mark_object_references_in_stacks(COB_THIS* session);
+void ob_mark_group_referenced(COB_THIS* session, ob_group* group);
+void ob_mark_extension_session_references(COB_THIS* session);
+// Ends what the session keeps for extensions, when its objects have ended.
+void ob_free_extension_sessions(COB_THIS* session);

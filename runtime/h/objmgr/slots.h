@@ -1,0 +1,91 @@
+// Objects whose operations are called by position.
+//
+// Their destructor is one of these operations, so their classes have no virtual one, which would take two
+// places. Such an object comes from the process allocator: make() builds it, destroy() is the body of its
+// destructor slot, which each class that has instances writes in one line:
+//
+//     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <new>
+#include <utility>
+
+#include "interop.h"
+#include "objmgr/status.h"
+#include "shr/heap.h"
+
+namespace slots {
+
+// The flag that has the destructor slot free the memory too.
+inline constexpr std::uint32_t free_memory = 1;
+
+// Null when memory runs out.
+template <typename T, typename... Arguments>
+[[nodiscard]] T* make(Arguments&&... arguments) {
+    void* block = shr_new(sizeof(T));
+    return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
+}
+
+template <typename T>
+void* destroy(T* object, std::uint32_t flags) {
+    object->T::~T();
+    if (flags & free_memory) shr_delete(object);
+    return object;
+}
+
+// The counting of an object that has no other interface than its own, and ends with its last count.
+template <typename Interface>
+class self_counting : public Interface {
+  public:
+    OVRESULT QueryInterface(const OVIID&, void** object) final {
+        *object = nullptr;
+        return status::no_interface;
+    }
+    std::uint32_t AddRef() final { return ++count_; }
+    std::uint32_t Release() final {
+        if (--count_ == 0) this->destroy(free_memory);
+        return 0;
+    }
+
+  protected:
+    ~self_counting() = default;
+
+  private:
+    std::atomic<std::uint32_t> count_{0};
+};
+
+// Holds one count of an object.
+template <typename T>
+class counted {
+  public:
+    counted() = default;
+    explicit counted(T* object) : object_(object) {
+        if (object_) object_->AddRef();
+    }
+    // Takes over a count that the caller has.
+    static counted adopt(T* object) {
+        counted holder;
+        holder.object_ = object;
+        return holder;
+    }
+    counted(counted&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    counted& operator=(counted&& other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~counted() {
+        if (object_) object_->Release();
+    }
+
+    T* get() const { return object_; }
+    T* operator->() const { return object_; }
+    explicit operator bool() const { return object_ != nullptr; }
+    [[nodiscard]] T* release() { return std::exchange(object_, nullptr); }
+
+  private:
+    T* object_ = nullptr;
+};
+
+}  // namespace slots

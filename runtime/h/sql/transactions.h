@@ -1,0 +1,106 @@
+// Transaction objects: what connects them to a database, and how a statement tells them its outcome.
+//
+// A session keeps one record for each object that has been connected. A statement resolves its object to the
+// record, shows its text to sql::preview, runs it on the record's connection and ends with sql::report or
+// sql::refuse.
+//
+// These three run event scripts, and a script may do anything: commit, close cursors, disconnect, destroy the
+// object. So a statement holds the record by its shared pointer, reaches the object only through the record,
+// and looks its cursor up again after an event. Database statements are safe to keep: they fail when their
+// connection has gone. An exception that a script leaves pending is the caller's to notice.
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "objmgr/objects.h"
+#include "shr/database.h"
+
+namespace sql {
+
+// An open cursor or an executed procedure. The statements derive what they keep of one.
+struct open_cursor {
+    virtual ~open_cursor() = default;
+};
+
+// Items of the enumeration that the sqlpreview event is given.
+enum class statement_kind : std::uint16_t { other, select, insert, delete_, update, execute, remote_call };
+
+}  // namespace sql
+
+struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
+    COB_THIS* session;
+    OB_OBJECT* object;                                // null once the object has been destroyed
+    std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
+    bool autocommit;
+    bool is_borrowed;  // from a host, who disconnects it
+    // Emptied by commit, rollback, disconnect and by switching autocommit on.
+    std::vector<std::shared_ptr<sql::open_cursor>> cursors;
+};
+
+// The statements. They answer 1, or what rt_error does for a null object.
+OV_EXPORT std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction);
+OV_EXPORT std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction);
+OV_EXPORT std::int32_t rtdb_commit(COB_THIS* session, OB_OBJECT* transaction);
+OV_EXPORT std::int32_t rtdb_rollback(COB_THIS* session, OB_OBJECT* transaction);
+
+// The record of an object, or null. With `report` an object that is not connected is told so, without it one
+// that is connected; rtdb_find_transaction_record does that without the dberror event.
+OV_EXPORT rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transaction,
+                                                     std::uint32_t report);
+OV_EXPORT rtdb_transaction* rtdb_find_transaction_record(COB_THIS* session, OB_OBJECT* transaction,
+                                                         std::uint32_t report);
+// Lets the object work over a connection that stays the caller's; null takes it away again.
+OV_EXPORT void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction,
+                                    shr::db::connection* connection, std::uint32_t autocommit);
+OV_EXPORT void rtdb_reset_autocommit(COB_THIS* session, rtdb_transaction* record, std::uint32_t autocommit);
+// Writes the status fields. The text is the message of that number; with number 0 it is the given text, else
+// that is the statement which failed. A code other than 0 beside DBMS code 0 fires dberror.
+OV_EXPORT void rtdb_set_sqlca(COB_THIS* session, OB_OBJECT* transaction, std::int32_t code,
+                              std::int32_t dbms_code, std::int32_t rows, std::uint32_t message,
+                              const char16_t* text);
+
+namespace sql {
+
+using transaction = std::shared_ptr<rtdb_transaction>;
+
+// The record of an object that is not null. Without one, the object has been told that it is not connected.
+transaction resolve(COB_THIS* session, OB_OBJECT* object);
+
+// What the fields of a transaction object say of its connection.
+shr::db::settings settings_of(OB_OBJECT* object);
+
+// For the rest of the runtime. A script has assigned a field of any object; any object ends, whose destroy
+// event may have left it connected; an error that nobody handled ends the run, whose work is only half done.
+void field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+void object_ends(COB_THIS* session, OB_OBJECT* object);
+void roll_back_all(COB_THIS* session);
+
+// By its first word.
+statement_kind kind_of(std::u16string_view sql);
+// Shows the text, without the white space before it, to the sqlpreview event. True: go on, the record is
+// still connected. False: the statement is over and its status written.
+[[nodiscard]] bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql);
+
+// Writes the outcome to the status fields and the return data, fires dbnotification for the connection's
+// notices and dberror for a failure. True for a success. Without notices, success and not_found run no script
+// and allocate nothing, so report({}) is the way to tell plain success.
+bool report(rtdb_transaction& record, const shr::db::outcome& outcome, std::u16string_view sql = {});
+// A failure that the runtime finds itself: code -1 with the message of that number, and dberror.
+void refuse(rtdb_transaction& record, std::uint32_t message, std::u16string_view sql = {});
+// Code 100 for a statement that has no result to fetch from, and dberror with code -4.
+void report_no_result(rtdb_transaction& record);
+
+// A script's value as a parameter; the text or blob stays the record's. A char becomes a text that lies in
+// `room`, and so does an array of chars. False for what no database takes: objects and other arrays.
+[[nodiscard]] bool to_database(COB_THIS* session, const value_record& given, shr::db::value& parameter,
+                               std::u16string& room);
+// What a variable of a simple type is fetched as; text for char, any and all others.
+shr::db::type database_type(std::uint16_t simple_type);
+// A value of the simple type, null included, made of one that was fetched as database_type says. It owns its
+// cell. False when memory runs out.
+[[nodiscard]] bool from_database(COB_THIS* session, const shr::db::value& fetched, std::uint16_t simple_type,
+                                 value_record& made);
+
+}  // namespace sql

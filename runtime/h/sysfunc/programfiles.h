@@ -1,0 +1,18 @@
+// Files that a script names without the whole path. Its program may have been started from anywhere.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "objmgr/session.h"
+
+namespace sysfunc {
+
+// The file that the program was started from: the host's module, or else the library of the application.
+// Empty for none.
+std::u16string program_file(COB_THIS* session);
+// In the folder that was started, in that of the file above, or where the system looks.
+std::optional<std::u16string> find_file(COB_THIS* session, std::u16string_view name);
+
+}  // namespace sysfunc

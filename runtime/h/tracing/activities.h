@@ -1,0 +1,61 @@
+// What a session does, told one activity after the other: calls, lines, statements on databases, objects.
+//
+// A recorder that hangs in the session takes them: it writes a trace or makes a profile. It is told of the
+// kinds that it wants, and only within a section; at all other times one test of one word is what it costs.
+#pragma once
+
+#include "objmgr/session.h"
+
+enum class activity : std::uint32_t {
+#define ACTIVITY(number, name, title, values) name = number,
+#include "tracing/activities.def"
+#undef ACTIVITY
+};
+enum class moment : std::uint32_t { entry = 1, exit = 2, point = 3 };
+
+constexpr std::uint32_t activity_bit(activity kind) { return 1u << static_cast<std::uint32_t>(kind); }
+inline bool is_told(const COB_THIS* session, activity kind) {
+    return session->told_activities & activity_bit(kind);
+}
+
+// The values that the kind has, behind them the text, if it has one. Answers as the operations below do.
+std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...);
+
+template <typename... Values>
+inline void tell_activity(COB_THIS* session, activity kind, moment when, Values... values) {
+    if (is_told(session, kind)) [[unlikely]]
+        _ob_trace_event(session, kind, when, values...);
+}
+
+// What is told from now on. Translated code changes with it.
+void rt_tell_activities(COB_THIS* session, std::uint32_t kinds);
+// Whoever records a run hears of its end.
+void ob_end_recording(COB_THIS* session);
+// Makes a profile of the run, and tells it on standard error in the end.
+void ob_profile_run(COB_THIS* session);
+// The same for a recorded trace. False when the file is none.
+bool ob_tell_profile(const char* file, bool* is_told);
+
+namespace objmgr {
+
+// What is told of a call.
+struct told_call {
+    ob_class_hndl handle;
+    std::uint16_t slot;
+    OB_OBJECT* object;
+
+    void tell(COB_THIS* session, moment when) const {
+        tell_activity(session, activity::routine, when, handle, std::uint32_t{slot}, object);
+    }
+};
+
+}  // namespace objmgr
+
+// The trace that a session writes into a file. All answer a system_type::tracestatus::item.
+OV_EXPORT std::uint32_t ob_open_trace(COB_THIS* session, const char16_t* file, std::uint32_t timer);
+OV_EXPORT std::uint32_t ob_begin_trace(COB_THIS* session, const char16_t* section);
+OV_EXPORT std::uint32_t ob_end_trace(COB_THIS* session);
+OV_EXPORT std::uint32_t ob_enable_event_trace(COB_THIS* session, std::uint32_t kind);
+OV_EXPORT std::uint32_t ob_disable_event_trace(COB_THIS* session, std::uint32_t kind);
+OV_EXPORT std::uint32_t ob_close_trace(COB_THIS* session);
+OV_EXPORT std::uint32_t ob_dump_trace(COB_THIS* session, const char16_t* trace, const char16_t* output);

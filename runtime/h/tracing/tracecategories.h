@@ -1,0 +1,12 @@
+// The categories of trace lines.
+#pragma once
+
+#include <cstdint>
+
+namespace trace {
+
+#define TRACE(number, name) inline constexpr std::uint32_t name = number;
+#include "tracing/trace.def"
+#undef TRACE
+
+}  // namespace trace

@@ -1,0 +1,23 @@
+// Frames and their sheets, beside what windows.h has.
+#pragma once
+
+#include "app/controldata.h"
+#include "objmgr/dispatch.h"
+#include "win/message.h"
+
+// The frame of a sheet, or the window itself when it is one; null for others.
+FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window);
+// The window in a frame that holds its sheets.
+HWND FN_WndSheetArea(HWND frame);
+const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame);
+// Whether the frame around the window has a help line.
+bool FN_WndHasMicroHelp(HWND window);
+// What toolbars leave free for it at the frame's lower edge.
+int FN_WndMicroHelpHeight(const FN_CTLDATA& frame);
+// The procedure of that line.
+OV_EXPORT LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+
+// Which menu of its bar lists the sheets while a window's menu is shown, from 0; -1: the usual one.
+struct place_of_sheet_list {
+    std::int32_t place = -1;
+};

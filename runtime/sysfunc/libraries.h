@@ -1,0 +1,21 @@
+// Library files as scripts see them.
+#pragma once
+
+#include <string>
+
+#include "objmgr/session.h"
+
+struct shr_lib_entry;
+
+struct FN_LIBRARY_LISTING {
+    bool is_compiled;  // else only sources are listed
+    bool is_extended;  // with the names of the kinds
+    std::u16string text;
+};
+
+// Adds the entry's line to a FN_LIBRARY_LISTING: name, time, comment and kind, parted by tabs.
+OV_EXPORT void FN_LibraryEntryList(const shr_lib_entry* entry, void* listing);
+// The lines of the entries of a kind of libdirtype, as a text in the session's value pool. Null when the
+// library can't be opened; none can in the 8-bit form, which our files never had.
+char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* library, std::int16_t kind, bool extended,
+                                bool is_8_bit);
