@@ -1,7 +1,6 @@
 // Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
 // window around it.
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "gui/keys.h"
 #include "procedures.h"
 #include "shr/text.h"
@@ -119,7 +118,7 @@ bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
-        if (FN_TabCycle(*control, backwards)) return true;
+        if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
         FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
         return true;

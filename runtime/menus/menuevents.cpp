@@ -1,7 +1,6 @@
 // What people do with menus becomes events of the items' objects.
 #include "app/app.h"
 #include "app/sessionwindows.h"
-#include "gui/docking.h"
 #include "gui/numbers.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
@@ -81,11 +80,4 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
         }
         default: return false;
     }
-}
-
-bool FN_TranslateAccelerators(COB_THIS*, const MSG* message) {
-    if (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN) return false;
-    const HWND window = gui::docking::frame_around(message->hwnd);
-    const auto menu = gui::menu_bar_of(window);
-    return menu && gui::take_shortcut(window, menu, *message);
 }
