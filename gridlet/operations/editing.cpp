@@ -2,6 +2,7 @@
 // `check`, then the script of event itemchange.
 #include "gridlet/definition/shown.h"
 #include "object.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -76,7 +77,7 @@ std::int32_t object::check_text(const element& of, std::size_t place, value& ite
     if (to == type::text && of.type.detail >= 0 && text.size() > static_cast<std::size_t>(of.type.detail))
         return refuse_text(
             of, label_of(of) + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
-    if (of.is(property::required) && text.find_first_not_of(u" \t\r\n") == text.npos)
+    if (of.is(property::required) && shr::trimmed(text).empty())
         return refuse_text(of, label_of(of) + u" must have a value");
     const auto element = static_cast<std::size_t>(&of - definition_.elements.data());
     // A field may be emptied unless it is required.
