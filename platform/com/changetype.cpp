@@ -9,7 +9,7 @@
 #include "com/dispatch.h"
 #include "shr/exactdecimal.h"
 #include "shr/number.h"
-#include "win/names.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -259,9 +259,9 @@ bool read_word(BSTR text, VARIANT& result) {
         result.date = com::date_of(record);
         return true;
     }
-    const std::u16string word = win::folded(com::view(text));
-    if (result.vt != VT_BOOL || (word != win::folded(u"true") && word != win::folded(u"false"))) return false;
-    result.boolVal = word == win::folded(u"true") ? VARIANT_TRUE : VARIANT_FALSE;
+    const bool is_true = shr::same_name(com::view(text), u"true");
+    if (result.vt != VT_BOOL || (!is_true && !shr::same_name(com::view(text), u"false"))) return false;
+    result.boolVal = is_true ? VARIANT_TRUE : VARIANT_FALSE;
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include "com/memory.h"
 #include "com/objects.h"
 #include "com/text.h"
+#include "com/threaduse.h"
 #include "com/transport.h"
 #include "com/typeinfo.h"
 #include "com/unknown.h"

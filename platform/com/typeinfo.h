@@ -172,6 +172,43 @@ class ITypeInfo : public IUnknown {
     ~ITypeInfo() = default;
 };
 
+struct CUSTDATAITEM {
+    GUID guid;
+    VARIANT varValue;
+};
+struct CUSTDATA {
+    std::uint32_t cCustData;
+    CUSTDATAITEM* prgCustData;
+};
+
+class ITypeInfo2 : public ITypeInfo {
+  public:
+    using parent = ITypeInfo;
+    static constexpr IID id = com::classic_id(0x00020412);
+
+    virtual HRESULT GetTypeKind(TYPEKIND* kind) = 0;
+    virtual HRESULT GetTypeFlags(std::uint32_t* flags) = 0;
+    virtual HRESULT GetFuncIndexOfMemId(MEMBERID member, INVOKEKIND kind, std::uint32_t* index) = 0;
+    virtual HRESULT GetVarIndexOfMemId(MEMBERID member, std::uint32_t* index) = 0;
+    // Data that others have hung on a type or its parts, under ids of their own.
+    virtual HRESULT GetCustData(const GUID& kind, VARIANT* data) = 0;
+    virtual HRESULT GetFuncCustData(std::uint32_t function, const GUID& kind, VARIANT* data) = 0;
+    virtual HRESULT GetParamCustData(std::uint32_t function, std::uint32_t parameter, const GUID& kind,
+                                     VARIANT* data) = 0;
+    virtual HRESULT GetVarCustData(std::uint32_t variable, const GUID& kind, VARIANT* data) = 0;
+    virtual HRESULT GetImplTypeCustData(std::uint32_t index, const GUID& kind, VARIANT* data) = 0;
+    virtual HRESULT GetDocumentation2(MEMBERID member, LCID locale, BSTR* help, std::uint32_t* help_context,
+                                      BSTR* help_library) = 0;
+    virtual HRESULT GetAllCustData(CUSTDATA* data) = 0;
+    virtual HRESULT GetAllFuncCustData(std::uint32_t function, CUSTDATA* data) = 0;
+    virtual HRESULT GetAllParamCustData(std::uint32_t function, std::uint32_t parameter, CUSTDATA* data) = 0;
+    virtual HRESULT GetAllVarCustData(std::uint32_t variable, CUSTDATA* data) = 0;
+    virtual HRESULT GetAllImplTypeCustData(std::uint32_t index, CUSTDATA* data) = 0;
+
+  protected:
+    ~ITypeInfo2() = default;
+};
+
 class ITypeLib : public IUnknown {
   public:
     using parent = IUnknown;
