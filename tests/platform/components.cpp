@@ -285,6 +285,37 @@ TEST(Introspection, IsRefusedWhenDamaged) {
     EXPECT_TRUE(com::read_introspection("<node/>")->types.empty());
 }
 
+// An object's type information, as others have it, goes to the bus and comes back whole.
+TEST_F(Classes, AreDescribedForTheBus) {
+    reference<IUnknown> counter;
+    ASSERT_EQ(CoCreateInstance(id_of(u"Test.Counter"), nullptr, CLSCTX_INPROC_SERVER, IUnknown::id,
+                               counter.receive()),
+              S_OK);
+    auto type = com::describe(*counter);
+    ASSERT_TRUE(type);
+    type->members.push_back(
+        {.id = -5, .name = u"price@7 <&\"", .type = VT_DATE, .parameters = {{u"day", VT_DATE}}});
+    const auto told = std::make_shared<const com::type_description>(*type);
+    const std::string text = com::write_introspection({*com::id_of(id_text), 2, 11, u"Tests", {told}});
+    const auto read = com::read_introspection(text);
+    ASSERT_TRUE(read) << text;
+    EXPECT_EQ(read->minor, 11);
+    const auto& members = read->types.at(0)->members;
+    ASSERT_EQ(members.size(), type->members.size());
+    for (std::size_t i = 0; i < members.size(); ++i) {
+        const com::member &member = members[i], &expected = type->members[i];
+        EXPECT_EQ(member.name, expected.name);
+        EXPECT_EQ(member.id, expected.id);
+        EXPECT_EQ(member.type, expected.type) << text;
+        ASSERT_EQ(member.parameters.size(), expected.parameters.size());
+        for (std::size_t j = 0; j < member.parameters.size(); ++j) {
+            EXPECT_EQ(member.parameters[j].type, expected.parameters[j].type);
+            EXPECT_EQ(member.parameters[j].flags, expected.parameters[j].flags);
+        }
+    }
+    EXPECT_EQ(members.back().called, "price_7____");
+}
+
 // ---- events
 
 constexpr IID events_id{1, 2, 3, {4}};
