@@ -35,7 +35,7 @@ std::u16string object::text_in_band(const element_place& shown, std::int32_t row
     if (!shown.column) return std::u16string((*shown.of)[property::text]);
     std::u16string text;
     if (row)
-        (void)get_text_of(row, {shown.column}, buffer::main, false, true, text);
+        (void)get_text_of(row, {shown.column}, buffer::main, false, true, text);  // else empty
     else if (const auto computed = computed_element({shown.column}))
         text =
             compute([&](gridlet::calculator& by) { return shown_text_of(*shown.of, by.initial(*computed)); });

@@ -55,6 +55,7 @@ number object::child_of(std::u16string_view column) {
 
 std::shared_ptr<object> object::retrieved_child_of(std::u16string_view column) {
     std::shared_ptr<object> child = find_gridlet(child_of(column));
+    // After a failure the list is empty.
     if (child && !child->row_count() && !child->definition_.select.empty()) (void)child->retrieve({});
     return child;
 }
@@ -78,7 +79,7 @@ std::int32_t object::row_offering(const value& item) {
         offered_ = {now};
         for (std::int32_t row = 1; row <= row_count(); ++row) {
             value offered;
-            (void)get_item(row, {1}, buffer::main, false, offered);
+            (void)get_item(row, {1}, buffer::main, false, offered);  // else null
             offered_.rows.emplace(comparable_text(offered), row);
         }
     }
@@ -88,7 +89,7 @@ std::int32_t object::row_offering(const value& item) {
 
 std::u16string object::offered_text(std::int32_t row) {
     std::u16string text;
-    (void)get_text_of(row, {type_of({2}) ? 2 : 1}, buffer::main, false, true, text);
+    (void)get_text_of(row, {type_of({2}) ? 2 : 1}, buffer::main, false, true, text);  // else empty
     return text;
 }
 

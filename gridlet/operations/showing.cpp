@@ -52,7 +52,7 @@ void object::mark_current_row(const row_mark& mark) {
 }
 
 void object::set_width(column_place column, std::int32_t width) {
-    (void)set_property(column, property::width, quillon::digits(width));
+    (void)set_property(column, property::width, quillon::digits(width));  // each column has one
 }
 
 // These give the row that is the current one then.

@@ -90,7 +90,7 @@ void view_control::paint_choices(draw::painter& on, const band_place& band, cons
     const std::vector<draw::rectangle> places = choices_in(element, pairs);
     const auto inside = on.clip(element.area);
     value now;
-    (void)of_->get_item(band.row, {element.column}, buffer::main, false, now);
+    (void)of_->get_item(band.row, {element.column}, buffer::main, false, now);  // else null
     for (std::size_t i = 0; i < pairs.size(); ++i) {
         const draw::rectangle& place = places[i];
         const state how = gui::theme::when(is_stored(pairs[i], now), state::checked) |
