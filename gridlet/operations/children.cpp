@@ -67,6 +67,7 @@ void children::retrieve_all() {
         if (!each[property::child].empty()) names.push_back(each.name);
     for (const std::u16string& each : names) {
         const std::shared_ptr<object> child = find_gridlet(of_.child_of(each));
+        // After a failure the list is empty.
         if (child && child->shown_definition().arguments.empty()) (void)retrieved(each);
     }
 }
