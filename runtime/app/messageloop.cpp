@@ -28,8 +28,8 @@ bool steers_sheets(const MSG& message) {
 }
 
 void handle_message(COB_THIS* session, const MSG& message) {
-    if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        FN_TranslateAccelerators(session, &message) || steers_sheets(message))
+    if (FN_OlePreTranslateMessage(session, &message) || FN_TranslateAccelerators(session, &message) ||
+        steers_sheets(message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);

@@ -177,6 +177,32 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     }
 }
 
+// A number takes what the language would assign to it, if it is kept. What is refused changes nothing.
+TEST(Components, SetPropertiesToWhatTheyCanHold) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    held<OVIInstance> object = used.create(u"components");
+    ASSERT_TRUE(object);
+    const auto number = [&](double value) {
+        held<OVIValue> made = used.value(OV_DOUBLE);
+        made->SetDouble(value);
+        return made;
+    };
+    const std::pair<held<OVIValue>, std::int32_t> cases[] = {
+        {number(7.9), 7},         {used.text(u"abc"), 7}, {used.text(u"12"), 7}, {number(1e20), 7},
+        {used.decimal(-12), -12}, {number(3e9), -12},     {number(5), 5}};
+    std::int32_t before = 3;
+    for (const auto& [value, expected] : cases) {
+        EXPECT_EQ(object->SetProperty(string(u"count").get(), value.get()) < 0, before == expected);
+        std::int32_t count = 0;
+        get(object, &OVIInstance::GetProperty, string(u"count").get())->GetLong(&count);
+        EXPECT_EQ(count, expected);
+        before = expected;
+    }
+    EXPECT_LT(object->SetProperty(string(u"title").get(), number(1).get()), 0);
+}
+
 template <typename Result, typename... Operations>
 void ask_all(const held<OVIValue>& value, Operations... operations) {
     auto ask = [&value](auto operation) {

@@ -100,13 +100,8 @@ void FN_MessageLoopOf(COB_THIS* session, HWND window);
 OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-// Those that may take a message before it is dispatched; true when they did.
-bool shr_pretranslate_message(const MSG* message);
 // Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
 bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
-
-std::uint32_t FN_ProcessAttach(HMODULE module);
-std::uint32_t FN_ProcessDetach(std::uint32_t flag);
 
 // System events by name; the names are in lower case.
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;

@@ -206,6 +206,41 @@ TEST_F(DriverThreads, WrongRecordsEndTheLink) {
     }
 }
 
+// Until the other end is known it gets neither a large message in, nor many answers kept.
+TEST_F(DriverThreads, StrangersTakeLittleMemory) {
+    const auto large = [] {
+        message made = message::request(0, 1);
+        made.write_blob(std::string(5'000'000, 'x'));
+        return std::make_shared<const message>(std::move(made));
+    };
+    for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
+        {
+            const auto door = join(driver);
+            while (!server->is_started()) std::this_thread::yield();
+            server->own->trust();
+            EXPECT_FALSE(client->own->send(large()));
+            server->wait_for(1, 0);
+        }
+        {
+            const auto door = join(driver);
+            while (!server->is_started()) std::this_thread::yield();
+            EXPECT_FALSE(client->own->send(large()));
+            server->wait_for(0, 1);
+        }
+        const auto door = listen(driver);
+        server = std::make_shared<end>();
+        const auto silent = driver == std::u16string_view(u"Winsock")
+                                ? win::connect_port(u"", request.application)
+                                : win::connect_pipe(request.application);
+        ASSERT_TRUE(silent);
+        while (!server->is_started()) std::this_thread::yield();
+        std::size_t sent = 0;
+        while (sent < 10'000 && !server->own->send(large())) ++sent;
+        EXPECT_LT(sent, 5u);
+        server->wait_for(0, 1);
+    }
+}
+
 TEST_F(DriverThreads, OneDoorAtATime) {
     EXPECT_EQ(connect_by(u"Inproc", request).error.code, failures::server_not_found);
     {
