@@ -351,7 +351,9 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         }
         OVRESULT status = 0;
         if (result) *result = nullptr;
-        if (result && (told.bits || !told.is_null())) status = make_value(link_, told, result);
+        const expr_stack_slot* const last = link_.runtime()->last_return_record;
+        const bool is_function = last && last->flags & expr_stack_slot::is_set;
+        if (result && is_function) status = make_value(link_, told, result);
         rtDataFree(runtime, &told);
         return status;
     }

@@ -156,6 +156,19 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     std::int32_t told = 0;
     number->GetLong(&told);
     EXPECT_EQ(told, 10);
+    // Only a subroutine gives no value at all.
+    EXPECT_FALSE(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).result);
+    for (const char16_t* each : {u"no_text", u"nothing"}) {
+        const held<OVIValue> null = used.call(object, each, {}).result;
+        ASSERT_TRUE(null);
+        std::uint32_t is_null = 0;
+        null->IsNull(&is_null);
+        EXPECT_TRUE(is_null);
+    }
+    OVIDate* no_date = nullptr;
+    ASSERT_EQ(CreateOVIDate(2024, 0, 0, &no_date), 0);
+    EXPECT_EQ(used.value(OV_DATE)->SetDate(no_date), OVRESULT_FAIL);
+    no_date->Release();
     for (int i = 0; i < 2; ++i) {
         component::outcome failed = used.call(object, u"divide", {{number.get(), OV_BY_VALUE}});
         EXPECT_EQ(failed.status, OVRESULT_FAIL);

@@ -56,7 +56,7 @@ class ConnectionThreads : public testing::TestWithParam<const char*> {
         const std::string name = "test" + std::to_string(getpid());
         const bool is_port = GetParam() == std::string_view("Winsock");
         return {{"@DRIVER@", GetParam()},
-                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 20000) : name}};
+                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 12000) : name}};
     }
 };
 

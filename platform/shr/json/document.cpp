@@ -68,7 +68,7 @@ void document::tidy() {
     if (!has_waste_ || size() < 2 * tidy_size_ + least_waste) return;
     const std::string live = bytes(root());
     clear();
-    (void)append(live);
+    (void)append(live);  // written just now, so it can be read
     tidy_size_ = size();
 }
 

@@ -176,6 +176,8 @@ std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted,
             lock.lock();
         }
     }
+    if (wanted.state == load_development_only && !objmgr::takes_development_groups(session))
+        return group_development_only;
     lock.unlock();
     ob_enter_group_in_session(session, &wanted, lock_state, false);
     if (wanted.state != load_symbols_only) share_variables(session, wanted.group);

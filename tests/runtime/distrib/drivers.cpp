@@ -69,7 +69,7 @@ class DriverThreads : public testing::Test {
   protected:
     static constexpr const char16_t* with_two_ends[] = {u"inproc", u"Winsock", u"NAMEDPIPES"};
     // Free, unless other tests run beside these for very long.
-    const std::string port = std::to_string(20000 + getpid() % 40000);
+    const std::string port = std::to_string(20000 + getpid() % 12000);
     connect_properties properties;
     link_request request{u"", {port.begin(), port.end()}, properties, std::make_shared<connection_trace>()};
     std::shared_ptr<end> client = std::make_shared<end>(), server = std::make_shared<end>();
