@@ -122,7 +122,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
             const std::string book = write_workbook(definition_, rows(), has_headings);
             return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
         }
-        case pdf: return print_pdf(file, nullptr);
+        case pdf: return printing_.save_pdf(file, nullptr);
         case report: {
             const bytes state = write_state(definition_, entry_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
