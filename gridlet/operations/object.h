@@ -103,6 +103,11 @@ class object final : public contents {
     bool take_copy(const std::shared_ptr<object>& from, buffer in);
     // There always is a current row when there are rows.
     void keep_current_row();
+    // The last step of whatever may have made another row the current one: a script is told. Gives the
+    // answer.
+    std::int32_t tell_row(std::int32_t answer);
+    std::int32_t apply_filter();
+    std::int32_t apply_sort();
 
     // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
     bool with_view(const std::function<void(view_control&)>& work) const;
@@ -123,6 +128,7 @@ class object final : public contents {
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
     std::int32_t row_ = 0, column_ = 0;           // the current ones
+    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 
