@@ -77,7 +77,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
         text.size() > static_cast<std::size_t>(column.type.detail))
         return refuse(column,
                       label + u" takes up to " + quillon::digits(column.type.detail) + u" characters");
-    if (column.is(property::required) && text.find_first_not_of(u" \t\r\n") == text.npos)
+    if (column.is(property::required) && shr::trimmed(text).empty())
         return refuse(column, label + u" must have a value");
     const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());
     // A field may be emptied unless it is required.

@@ -201,7 +201,7 @@ void child_field::close(bool take) {
     if (!closed) return;
     std::u16string text = row || !take || !shown ? u"" : shown->missed();
     if (row || !text.empty()) has_missed_ = !row;
-    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);
+    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
