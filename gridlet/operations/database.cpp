@@ -52,7 +52,6 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
     if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
-    if (window_ && !has_ended() && edited_.check_rows() < 0) return answer::refused;
     if (has_ended() || !is_movable()) return answer::failed;
     const auto held = connection_;
     const row_lock lock(data_);
