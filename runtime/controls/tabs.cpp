@@ -77,7 +77,7 @@ const struct : control_family {
         if (code == TCN_SELCHANGE) FN_TabPageChosen(tab);
         return event;
     }
-    const page_holder& pages() const override { return FN_TabPages(); }
+    const page_holder& pages() const override { return tab_pages(); }
     std::int32_t pointed_item(FN_CTLDATA& tab) const override { return FN_TabItemAtCursor(tab); }
 
     void tell_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,

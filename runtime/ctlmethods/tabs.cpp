@@ -149,7 +149,7 @@ std::int32_t find_page(COB_THIS* session, const FN_CTLDATA& tab, const value_rec
 
 FN_CTLDATA* own_page(COB_THIS* session) {
     FN_CTLDATA* page = FN_CtlDataFromObInst(session, session->current_object);
-    return page && page->holder && &page->holder->family.pages() == &FN_TabPages() ? page : nullptr;
+    return page && page->holder && &page->holder->family.pages() == &tab_pages() ? page : nullptr;
 }
 
 void update_page(FN_CTLDATA& page, attribute changed) {
@@ -237,6 +237,11 @@ const struct : page_holder {
         return state.is_filled && !std::exchange(state.is_constructed, true);
     }
 
+    void go_to(FN_CTLDATA& page) const override {
+        const kept_control kept(&page);
+        if (FN_TabSelect(*page.holder, place_of(page) + 1) && kept && !IsChild(page.window, GetFocus()))
+            focus_first_in(page);
+    }
     void begins(FN_CTLDATA& tab) const override {
         if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
             FN_TabSelect(tab, chosen(tab.window) + 1);
@@ -252,7 +257,7 @@ const struct : page_holder {
         }
         return true;
     }
-} tab_pages;
+} page_family;
 
 }  // namespace
 
@@ -278,7 +283,7 @@ OV_EXPORT std::uint32_t fnCreatePage(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_success(session, page && fill(*page));
 }
 
-const page_holder& FN_TabPages() { return tab_pages; }
+const page_holder& tab_pages() { return page_family; }
 
 void FN_TabFillAllPages(FN_CTLDATA& tab) {
     for (const kept_control& each : pages_of(tab))

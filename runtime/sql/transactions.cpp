@@ -235,7 +235,7 @@ const object_backing& transactions() {
             rtdb_transaction* record = record_of(session, object);
             if (!record) return;
             record->object = nullptr;
-            if (record->connection) (void)disconnect(*record);
+            if (record->connection) (void)disconnect(*record);  // nobody is left to be told
             std::erase_if(databases_of(session)->records,
                           [record](auto& each) { return each.get() == record; });
         }
@@ -247,14 +247,14 @@ const object_backing& transactions() {
 
 void sql::roll_back_all(COB_THIS* session) {
     for (const transaction& each : connected_records(session))
-        if (!each->is_borrowed) (void)end_transaction(*each, false);
+        if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
 }
 
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
     for (const sql::transaction& each : connected_records(session))
-        if (each->connection) (void)disconnect(*each);
+        if (each->connection) (void)disconnect(*each);  // the run has ended
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
     {

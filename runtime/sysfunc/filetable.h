@@ -25,6 +25,7 @@ struct FN_FILEDATA {
     shr::encoding encoding;
     shr::buffered_file file;
     std::string encoded;  // room for the text that is being written
+    bool may_follow_half_line = false;
 };
 
 // Kept with the session.

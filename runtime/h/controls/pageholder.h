@@ -28,6 +28,8 @@ class page_holder {
 
     // The holder has been opened: it tells the page to begin with as if the user had chosen it.
     virtual void begins(FN_CTLDATA&) const {}
+    // The letter underlined in the page's title was typed.
+    virtual void go_to(FN_CTLDATA&) const {}
     // Ctrl+Tab in the holder. False when it has no other page.
     virtual bool shows_next(FN_CTLDATA&, bool) const { return false; }
 

@@ -24,7 +24,7 @@ void FN_TreeViewForgetData(FN_CTLDATA& tree, std::intptr_t data);  // of an item
 std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA& tree);
 
 // Tabs, and how they hold their pages.
-const page_holder& FN_TabPages();
+const page_holder& tab_pages();
 void FN_TabFillAllPages(FN_CTLDATA& tab);
 void FN_TabResize(FN_CTLDATA& tab);
 bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page);  // false when a script has refused
