@@ -1,9 +1,9 @@
 // Edits of one line and of several.
 #include "edits.h"
 
+#include "../typedtexts.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
-#include "typedtexts.h"
 
 namespace {
 
