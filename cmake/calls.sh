@@ -1,9 +1,10 @@
 #!/usr/bin/env bash
-# calls.sh BUILD LIST: tells calls upwards, which the linker allows: between the layers of platform/, from there to
-# the runtime, and from the runtime's core to its other folders. LIST names the functions that the core may call.
+# calls.sh BUILD ORDER LIST: tells calls upwards, which the linker allows: between the layers of platform/, from there
+# to the runtime, and between the runtime's folders. ORDER has these, the lowest first; folders on one line may call
+# each other. What stands beside the folders binds them or is not built yet: it calls all, and all call it. LIST names the functions that may be called from below.
 # Inline functions count for the lowest layer that has them.
 set -euo pipefail
-list=$(realpath "$2") sources=$PWD
+order=$(realpath "$2") list=$(realpath "$3") sources=$PWD
 cd "$1"
 
 # Objects of sources that have moved or gone stay in the folder.
@@ -16,27 +17,47 @@ objects() {
     done
 }
 
-objects | xargs nm -ApC | awk -v list="$list" '
+objects | xargs nm -ApC | awk -v order="$order" -v list="$list" '
+    # That of the innermost folder which has one.
+    function height_of(folder) {
+        while (!(folder in height)) if (!sub(/\/[^\/]*$/, "", folder)) return 0
+        return height[folder]
+    }
     BEGIN {
-        split("win shr com combus orb dotnet draw ink gui access screenx11 browser embed core runtime", layers)
-        for (i in layers) height[layers[i]] = i + 0
+        split("win shr com combus orb dotnet draw ink gui access screenx11 browser embed", layers)
+        for (i in layers) height["platform/" layers[i]] = i + 0
+        highest = first = length(layers)
+        while ((getline line < order) > 0) {
+            if (line ~ /^(#|$)/) continue
+            ++highest
+            count = split(line, folders)
+            for (i = 1; i <= count; ++i) height["runtime/" folders[i]] = highest
+        }
+        height["runtime"] = highest + 1
         while ((getline line < list) > 0) if (line !~ /^(#|$)/) allowed[line] = 1
     }
     {
-        split($1, path, "/")
-        layer = path[1] == "platform" ? path[2] : path[4] ~ /^(objmgr|values|engine|sql|sysfunc)$/ ? "core" : "runtime"
-        if (!(layer in height)) { print "cmake/calls.sh: no height for " layer; failed = 1; height[layer] = 0 }
         object = $1
-        sub(/^.*\.dir\//, "", object)
         sub(/\.cpp\.o:.*$/, "", object)
+        sub(/CMakeFiles\/.*\.dir\//, "", object)
+        if (!(object in heights)) {
+            heights[object] = height_of(object)
+            folder = object
+            sub(/\/[^\/]*$/, "", folder)
+            if (!heights[object] || (folder != "runtime" && heights[object] > highest)) {
+                print "no place in the order for " folder
+                failed = 1
+            }
+        }
+        level = heights[object]
         match($0, /:[0-9a-f ]* [A-Za-z] /)
         kind = substr($0, RSTART + RLENGTH - 2, 1)
         name = substr($0, RSTART + RLENGTH)
         sub(/(\[abi:[a-z0-9]*\])?\(.*/, "", name)
         if (kind == "U") {
-            callers[name, height[layer]] = callers[name, height[layer]] " " object
-        } else if (kind ~ /[TWVBDRu]/ && (!(name in home) || height[layer] < home[name])) {
-            home[name] = height[layer]
+            callers[name, level] = callers[name, level] " " object
+        } else if (kind ~ /[TWVBDRu]/ && (!(name in home) || level < home[name])) {
+            home[name] = level
             place[name] = object
         }
     }
@@ -44,11 +65,11 @@ objects | xargs nm -ApC | awk -v list="$list" '
         for (call in callers) {
             split(call, part, SUBSEP)
             name = part[1]
-            if (!(name in home) || home[name] <= part[2]) continue
-            if (layers[part[2]] == "core" && name in allowed) { used[name] = 1; continue }
+            if (!(name in home) || home[name] <= part[2] + 0 || home[name] > highest) continue
+            if (part[2] > first && name in allowed) { used[name] = 1; continue }
             print "call upwards: " name " in " place[name] " from" callers[call]
             failed = 1
         }
-        for (name in allowed) if (!(name in used)) { print list ": nobody in the core calls " name " any more"; failed = 1 }
+        for (name in allowed) if (!(name in used)) { print list ": nobody below calls " name " any more"; failed = 1 }
         exit failed
     }'

@@ -5,7 +5,7 @@
 #include "extension/visualextensions.h"
 #include "gui/keys.h"
 #include "menus/menus.h"
-#include "toldmessage.h"
+#include "records/toldmessage.h"
 
 namespace {
 

@@ -31,10 +31,8 @@ bool has_focus(HWND window) {
 void show(const kept_control& control, bool visible) {
     const HWND window = control->window;
     const bool had_focus = !visible && has_focus(window);
-    if (visible && control->as_window)
-        FN_WndShow(*control);
-    else
-        ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
+    // The family of windows shows one as it was opened.
+    if (!visible || !control->as_window) ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
     change_tab_order(control, had_focus);
 }
 
@@ -160,6 +158,15 @@ const struct : object_backing {
 } shown_objects;
 
 }  // namespace
+
+void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    if (!windows_of(session) || !windows_of(session)->controls.size()) return;
+    FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+    if (!record) return;
+    ob_clear_instance_ref_no_del(session, &record->object);
+    record->object = nullptr;
+    FN_CtlFree(record);
+}
 
 namespace backing {
 

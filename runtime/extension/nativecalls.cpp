@@ -8,6 +8,7 @@
 #include "app/controldata.h"
 #include "engine/errornumbers.h"
 #include "engine/pendingexception.h"
+#include "objmgr/backing.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes.h"
@@ -227,7 +228,7 @@ void extension::end_native_object(COV_Session& session, const ob_native_class& i
     void* ended = std::exchange(object->underlying, nullptr);
     if (!ended) return;
     if (its_class.is_visual) {
-        if (session.session->rtdata) FN_CtlObjectEnds(session.session, object);
+        objmgr::tell_end(session.session, object);  // its control goes before the window in it
         end_windows(ended);
     }
     if (native_call* running = session.call_on(ended))

@@ -1,11 +1,11 @@
 // List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
+#include "../typedtexts.h"
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/keys.h"
 #include "objmgr/objects.h"
-#include "typedtexts.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Edits of one line and of several.
 #include "edits.h"
 
+#include "../typedtexts.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
-#include "typedtexts.h"
 
 namespace {
 

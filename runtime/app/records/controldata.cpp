@@ -107,15 +107,6 @@ FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
         [object](const FN_CTLDATA& each) { return each.object == object; });
 }
 
-void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
-    if (!windows_of(session) || !windows_of(session)->controls.size()) return;
-    FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
-    if (!record) return;
-    ob_clear_instance_ref_no_del(session, &record->object);
-    record->object = nullptr;
-    FN_CtlFree(record);
-}
-
 COB_THIS* FN_SessionFromHwnd(HWND window) {
     const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
     return record ? record->session : nullptr;

@@ -1,8 +1,8 @@
 // Check boxes and radio buttons.
 //
-// Radio buttons of one holder belong together when they stand in the same group box, or in none: checking an
-// automatic one unchecks the others, the arrow keys go through them, and the Tab key stops at one of them.
-#include "controls/controls.h"
+// Checking an automatic radio button unchecks the others of its group, the arrow keys go through them, and
+// the Tab key stops at one of them.
+#include "../radiogroups.h"
 #include "gui/controls/button/button.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
@@ -12,49 +12,11 @@ namespace {
 
 constexpr std::uint32_t no_check = 0, checked = 1, third_state = 2;
 
-struct radio_group {
-    HWND box = nullptr;  // null: none is around the button
-};
-
-bool is_radio_button(const FN_CTLDATA& control) { return control.class_id() == system_type::radiobutton::id; }
-
-// In the order in which the arrow keys go: from the left, and from the top.
-std::vector<FN_CTLDATA*> group_of(FN_CTLDATA& button) {
-    std::vector<FN_CTLDATA*> group;
-    if (!button.holder) return group;
-    const HWND box = button.attached.get<radio_group>().box;
-    for (FN_CTLDATA* each : button.holder->parts)
-        if (is_radio_button(*each) && each->attached.get<radio_group>().box == box) group.push_back(each);
-    std::ranges::stable_sort(group, {}, [](FN_CTLDATA* each) {
-        RECT area{};
-        GetWindowRect(each->window, &area);
-        return std::pair(area.left, area.top);
-    });
-    return group;
-}
-
-// The group box whose left edge is nearest among those around the button's corner.
-HWND find_box(const FN_CTLDATA& button) {
-    RECT own{}, box{};
-    GetWindowRect(button.window, &own);
-    HWND found = nullptr;
-    std::int32_t nearest = INT32_MAX;
-    for (const FN_CTLDATA* each : button.holder->parts) {
-        if (each->class_id() != system_type::groupbox::id || !GetWindowRect(each->window, &box)) continue;
-        const bool is_around =
-            own.left >= box.left && own.left < box.right && own.top >= box.top && own.top < box.bottom;
-        if (!is_around || own.left - box.left >= nearest) continue;
-        nearest = own.left - box.left;
-        found = each->window;
-    }
-    return found;
-}
-
 void set_check(HWND button, std::uint32_t state) { SendMessageW(button, BM_SETCHECK, state, 0); }
 
 void check_alone(FN_CTLDATA& button) {
     std::vector<HWND> others;
-    for (FN_CTLDATA* each : group_of(button))
+    for (FN_CTLDATA* each : radio_group_of(button))
         if (each != &button && visible_fields(*each).is_true(attribute::automatic))
             others.push_back(each->window);
     const HWND own = button.window;
@@ -63,7 +25,7 @@ void check_alone(FN_CTLDATA& button) {
 }
 
 HWND next_in_group(FN_CTLDATA& button, bool backwards) {
-    const std::vector<FN_CTLDATA*> group = group_of(button);
+    const std::vector<FN_CTLDATA*> group = radio_group_of(button);
     const std::size_t count = group.size(),
                       own = static_cast<std::size_t>(std::ranges::find(group, &button) - group.begin());
     for (std::size_t i = 1; i < count; ++i) {
@@ -140,7 +102,7 @@ const struct : control_family {
     // Radio buttons are chosen by the focus, so the Tab key must not go through all of them.
     bool is_tab_stop(FN_CTLDATA& button) const override {
         if (!is_radio_button(button)) return true;
-        const std::vector<FN_CTLDATA*> group = group_of(button);
+        const std::vector<FN_CTLDATA*> group = radio_group_of(button);
         const auto chosen = std::ranges::find_if(
             group, [](const FN_CTLDATA* each) { return visible_fields(*each).is_true(attribute::checked); });
         return &button == (chosen == group.end() ? group.front() : *chosen);
@@ -158,16 +120,3 @@ const struct : control_family {
 }  // namespace
 
 const control_family& check_boxes() { return family; }
-
-void FN_RadioGroupsBuild(FN_CTLDATA& holder) {
-    for (FN_CTLDATA* each : holder.parts)
-        if (is_radio_button(*each) && each->window) each->attached.get<radio_group>().box = find_box(*each);
-}
-
-HWND FN_RadioButtonIn(const FN_CTLDATA& box) {
-    for (FN_CTLDATA* each : box.holder->parts)
-        if (is_radio_button(*each) && each->attached.get<radio_group>().box == box.window &&
-            family.is_tab_stop(*each))
-            return each->window;
-    return nullptr;
-}

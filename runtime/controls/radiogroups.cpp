@@ -1,0 +1,55 @@
+#include "radiogroups.h"
+
+#include "windows/windows.h"
+
+namespace {
+
+struct radio_group {
+    HWND box = nullptr;  // null: none is around the button
+};
+
+// The group box whose left edge is nearest among those around the button's corner.
+HWND find_box(const FN_CTLDATA& button) {
+    RECT own{}, box{};
+    GetWindowRect(button.window, &own);
+    HWND found = nullptr;
+    std::int32_t nearest = INT32_MAX;
+    for (const FN_CTLDATA* each : button.holder->parts) {
+        if (each->class_id() != system_type::groupbox::id || !GetWindowRect(each->window, &box)) continue;
+        const bool is_around =
+            own.left >= box.left && own.left < box.right && own.top >= box.top && own.top < box.bottom;
+        if (!is_around || own.left - box.left >= nearest) continue;
+        nearest = own.left - box.left;
+        found = each->window;
+    }
+    return found;
+}
+
+}  // namespace
+
+std::vector<FN_CTLDATA*> radio_group_of(FN_CTLDATA& button) {
+    std::vector<FN_CTLDATA*> group;
+    if (!button.holder) return group;
+    const HWND box = button.attached.get<radio_group>().box;
+    for (FN_CTLDATA* each : button.holder->parts)
+        if (is_radio_button(*each) && each->attached.get<radio_group>().box == box) group.push_back(each);
+    std::ranges::stable_sort(group, {}, [](FN_CTLDATA* each) {
+        RECT area{};
+        GetWindowRect(each->window, &area);
+        return std::pair(area.left, area.top);
+    });
+    return group;
+}
+
+void FN_RadioGroupsBuild(FN_CTLDATA& holder) {
+    for (FN_CTLDATA* each : holder.parts)
+        if (is_radio_button(*each) && each->window) each->attached.get<radio_group>().box = find_box(*each);
+}
+
+HWND FN_RadioButtonIn(const FN_CTLDATA& box) {
+    for (FN_CTLDATA* each : box.holder->parts)
+        if (is_radio_button(*each) && each->attached.get<radio_group>().box == box.window &&
+            each->family.is_tab_stop(*each))
+            return each->window;
+    return nullptr;
+}
