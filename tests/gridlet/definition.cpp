@@ -123,7 +123,7 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"long id file 'x'", "1: id has no property file\n"},
         {u"long id width 99999999999", "1: width takes a whole number, not 99999999999\n"},
         {u"long id check id >\nlong id",
-         "1: An expression was expected, not the end of the line\n"
+         "1: An expression was expected, not the end of the line; in parentheses it goes on in the next one\n"
          "2: id is declared already\n"},
         {u"retrieve\nselect 1", "1: \"retrieve\" in line 1 has no \"end retrieve\"\n"},
         {u"long id\ndetail\nid x 1\nid y 1\nother\n",
