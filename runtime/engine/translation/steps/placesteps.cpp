@@ -88,8 +88,6 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
-    if constexpr (type == type_decimal && !Place::has_own_bits)
-        const_cast<rt_instruction*>(ip)->bits = static_cast<const shr_dec*>(cell)->flags & UINT8_MAX;
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);
