@@ -181,6 +181,10 @@ expression* parser::parse_primary() {
             return made;
         }
         case token_kind::name: return parse_word();
+        case token_kind::line_end:
+            fail(message::expression_expected,
+                 {u"the end of the line; in parentheses it goes on in the next one"});
+            return make_null(first.line);
         default: fail(message::expression_expected, {text_of(first)}); return make_null(first.line);
     }
 }

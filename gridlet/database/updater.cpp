@@ -96,7 +96,7 @@ void updater::take_generated() {
     for (const auto& [row, item] : generated_) {
         value key{type::int64};
         key.integer = item.second;
-        (void)rows_.fill(row, item.first, key);
+        (void)rows_.fill(row, item.first, key);  // one that does not fit is not shown
     }
 }
 
@@ -158,7 +158,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (const result shown = show(kind, made); shown != result::written) return shown;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     if (!done) {
-        (void)over_.fail(done, made.text);
+        (void)over_.fail(done, made.text);  // which tells it
         return result::failed;
     }
     std::int64_t met = done.rows;

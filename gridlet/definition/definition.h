@@ -15,6 +15,7 @@
 #include "compiler/messages.h"
 #include "properties.h"
 #include "shr/database.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -55,6 +56,7 @@ struct band {
     std::u16string kind;      // header, detail, summary or footer
     std::u16string group;     // the column of a group's band
     std::int32_t height = 0;  // 0: as high as what it shows
+    std::u16string background = {};
     std::vector<std::size_t> shown = {};
 
     std::u16string name() const { return group.empty() ? kind : kind + u" " + group; }
@@ -91,7 +93,7 @@ struct value_pair {
 // Empty for what is no list of pairs.
 std::vector<value_pair> read_pairs(std::u16string_view list);
 
-bool same_name(std::u16string_view a, std::u16string_view b);
+using shr::same_name;
 
 // What is made of a text with mistakes is not to be used.
 definition read(std::u16string_view text, quillon::report& mistakes);

@@ -107,7 +107,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
     const std::int32_t done =
         read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
     keep_current_row();
-    return done;
+    return tell_row(done);
 }
 
 std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
@@ -122,7 +122,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
             const std::string book = write_workbook(definition_, rows(), has_headings);
             return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
         }
-        case pdf: return print_pdf(file, nullptr);
+        case pdf: return printing_.save_pdf(file, nullptr);
         case report: {
             const bytes state = write_state(definition_, entry_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
@@ -166,7 +166,7 @@ std::int32_t object::import_rows(const Read& read) {
     if (!is_movable()) return answer::failed;
     const std::int32_t count = read();
     keep_current_row();
-    return count;
+    return tell_row(count);
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {

@@ -69,7 +69,7 @@ std::int32_t object::insert_row(std::int32_t row) {
         }
     if (static_cast<std::int32_t>(place) < row_) ++row_;
     keep_current_row();
-    return number_of(place + 1);
+    return tell_row(number_of(place + 1));
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
@@ -79,7 +79,7 @@ std::int32_t object::delete_row(std::int32_t row) {
     rows().erase(buffer::main, static_cast<std::size_t>(row) - 1);
     if (row < row_) --row_;
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 std::int32_t object::reset() {
@@ -102,7 +102,7 @@ std::int32_t object::rows_discard(std::int32_t first, std::int32_t last, buffer 
     if (!is_movable()) return answer::failed;
     rows().discard(in, found->first, found->count);
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
@@ -116,7 +116,7 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     const bool is_done =
         copy_rows(rows(), copied, other->rows(), to, place_before(other->rows(), to, before));
     other->keep_current_row();
-    return is_done ? answer::done : answer::failed;
+    return other->tell_row(is_done ? answer::done : answer::failed);
 }
 
 // Within the same rows they stay what they are.
@@ -132,7 +132,7 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     if (!found) return answer::not_there;
     rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 // Rows count as new then.
@@ -191,7 +191,7 @@ std::int32_t object::share_data(other_gridlet target) {
         !std::ranges::equal(rows().columns(), other->rows().columns(), has_type))
         return answer::failed;
     if (other->data_ != data_) other->take_data(data_);
-    return answer::done;
+    return other->tell_row(answer::done);
 }
 
 // Whose rows they are keeps them; the others have none then.
@@ -251,7 +251,7 @@ std::int32_t object::get_next_modified(std::int32_t row, buffer in) {
 std::int32_t object::select_row(std::int32_t row, bool select) {
     if (row && find_row(row) == rows::none) return answer::not_there;
     if (!row) selected_.clear();
-    ++choice_version_;
+    looks_.rows_are_marked();
     const std::size_t first = row ? static_cast<std::size_t>(row) - 1 : 0,
                       end = row ? first + 1 : rows().count(buffer::main);
     for (std::size_t i = first; i < end; ++i) {

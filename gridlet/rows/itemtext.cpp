@@ -1,6 +1,7 @@
 #include "itemtext.h"
 
 #include "shr/number.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -47,7 +48,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
         item.text = text;
         return true;
     }
-    item.is_null = text.find_first_not_of(u" \t\r\n\u00A0") == text.npos;
+    item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
     const std::u16string copy(text);
     if (to >= type::date) return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0;

@@ -1,7 +1,7 @@
 #include "arrangement.h"
 
-#include "gridlet/definition/shown.h"
-#include "itemeditor.h"
+#include "gridlet/rows/column.h"
+#include "items/itemkind.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
@@ -13,7 +13,6 @@ constexpr std::int32_t usual_size = 9;     // points
 constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
 constexpr std::int32_t button_width = 17;  // opens a list or a calendar
-constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
 draw::font_request font_of(const element& of, bool is_heading) {
     draw::font_request made;
@@ -25,35 +24,10 @@ draw::font_request font_of(const element& of, bool is_heading) {
     return made;
 }
 
-// An item as long as they usually get.
-value usual_item(type of) {
-    value made{of};
-    made.is_null = false;
-    if (of >= type::date && of <= type::datetime)
-        made.moment = {0, 128, 11, 28, 23, 58, 58, 0};
-    else if (of == type::decimal)
-        (void)shr_dec_from_longlong(&made.decimal, 9999999);
-    else if (of == type::real || of == type::double_)
-        made.number = 99999.99;
-    else
-        made.integer = 9999999;
-    return made;
-}
-
-std::int32_t width_of_items(const element& of, type type, const draw::font& font) {
-    std::int32_t widest = 0, all = 0;
-    for (const value_pair& each : read_pairs(of[property::values])) {
-        widest = std::max(widest, font.width(each.shown));
-        all += choice_mark + font.width(each.shown) + choice_gap;
-    }
-    if (widest) return of[property::edit] == u"radio" ? all : widest;
-    const bool is_text = type == type::text, is_offered = !of[property::child].empty();
-    if (!is_text && !is_offered) return font.width(shown_text(of, usual_item(type)));
-    const auto masked = static_cast<std::int32_t>(of[property::format].size());
-    const std::int32_t letters = is_offered || of.type.detail < 1
-                                     ? longest_text
-                                     : std::min(std::max(of.type.detail, masked), longest_text);
-    return letters * font.average_width();
+std::optional<draw::colour> colour_of(std::u16string_view number) {
+    if (number.empty()) return {};
+    const std::int32_t given = shr_text_to_long(std::u16string(number).c_str());
+    return draw::colour::of_number(static_cast<std::uint32_t>(given));
 }
 
 class arranger {
@@ -72,6 +46,7 @@ class arranger {
                 bottom = std::max(bottom, shown.area.bottom);
             }
             if (!each.height && bottom) each.height = bottom + 2;
+            if (!each.ground) each.ground = colour_of(given_.whole[property::background]);
         }
         return std::move(made_);
     }
@@ -108,36 +83,48 @@ class arranger {
         const auto font = draw::find_font(font_of(of, false));
         std::int32_t width = 0;
         if (of.kind & (kinds::column | kinds::computed))
-            width = width_of_items(of, facts_.type(of), *font);
+            width = std::max(kind_of(of, facts_.type(of)).width(of, facts_.type(of), *font),
+                             facts_.numbers ? facts_.numbers(of, *font) : 0);
         else if (of.kind & (kinds::text | kinds::button))
             width = draw::measure(*font, of[property::text]).width;
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(heading_of(of)));
-        if (can_be_edited(given_, of) && has_button(edit_kind_of(of, facts_.type(of)))) width += button_width;
+        if (can_be_edited(given_, of) && has_button(kind_of(of, facts_.type(of)))) width += button_width;
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
-    static std::int32_t usual_height(const element& of) {
+    // Without a wish all numbers are looked at.
+    std::int32_t width_of(const element& of, bool has_heading) const {
+        const bool has_wish = !of[property::width].empty();
+        return has_wish ? length_of(of, property::width, 0) : usual_width(of, has_heading);
+    }
+
+    // A form has lines, with room for the frames of its fields.
+    static std::int32_t usual_height(const element& of, bool is_in_form) {
         if (of.kind == kinds::line) return 1;
         if (of.kind & (kinds::box | kinds::picture | kinds::graph)) return 100;
-        return draw::find_font(font_of(of, false))->height();
+        const std::int32_t height = draw::find_font(font_of(of, false))->height();
+        return is_in_form && of.kind != kinds::button ? std::max(height, line) : height;
     }
 
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
         const auto kind = std::ranges::find(band_words, from.kind) - band_words;
+        const bool is_in_form =
+            static_cast<band_kind>(kind) == band_kind::detail && given_.whole[property::style] == u"form";
         arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
                            std::clamp(from.height, 0, longest)};
+        made.ground = colour_of(from.background);
         std::int32_t next = 0;
         for (const std::size_t each : from.shown) {
             const element& of = given_.elements[each];
             if (!of.is(property::visible)) continue;
             element_place placed = describe(of);
             const bool is_upright = of.kind == kinds::line && !of[property::height].empty();
-            const std::int32_t width =
-                length_of(of, property::width, is_upright ? 1 : usual_width(of, false));
-            const std::int32_t height = length_of(of, property::height, usual_height(of));
+            const std::int32_t width = is_upright ? length_of(of, property::width, 1) : width_of(of, false);
+            const std::int32_t height = length_of(of, property::height, usual_height(of, is_in_form));
+            if (is_in_form && can_be_edited(given_, of)) placed.margin = gap / 2;
             placed.area = draw::rectangle::at(
                 {length_of(of, property::x, next), length_of(of, property::y, 0)}, {width, height});
             next = placed.area.right + gap;
@@ -179,7 +166,7 @@ class arranger {
         std::int32_t x = levels ? (levels + 1) * tree_indent : 0;
         for (const element& each : given_.elements) {
             if (!is_shown(each) || (levels && level_of(each.name) <= levels)) continue;
-            const std::int32_t width = std::max(length_of(each, property::width, usual_width(each, true)), 0);
+            const std::int32_t width = std::max(width_of(each, true), 0);
             add(headings, each, true, draw::rectangle::at({x, 0}, {width, headings.height}));
             add(row, each, false, draw::rectangle::at({x, 0}, {width, line}));
             x += width;
@@ -201,8 +188,7 @@ class arranger {
             add(row, each, true, draw::rectangle::at({gap, y}, {labels + gap, line}));
             row.shown.back().align = draw::align::left;
             add(row, each, false,
-                draw::rectangle::at({labels + 3 * gap, y},
-                                    {length_of(each, property::width, usual_width(each, false)), height}));
+                draw::rectangle::at({labels + 3 * gap, y}, {width_of(each, false), height}));
             row.shown.back().align = draw::align::left;
             y += height + 4;
         }
@@ -229,6 +215,11 @@ draw::rectangle element_place::framed() const {
     const std::int32_t across = margin ? 0 : side;
     return {area.left - across, area.top - lacking / 2, area.right + across,
             area.bottom + lacking - lacking / 2};
+}
+
+bool can_be_edited(const definition& whole, const element& column) {
+    return column.kind == kinds::column && column[property::tab] != u"0" && !column.is(property::generated) &&
+           (!whole.table.empty() || whole.select.empty());
 }
 
 arrangement arrange(const definition& given, const column_facts& facts) {

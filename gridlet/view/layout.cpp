@@ -1,41 +1,72 @@
 #include "layout.h"
 
-#include "gridlet/operations/object.h"
+#include "looks.h"
+#include "numberwidth.h"
 #include "paintelement.h"
 
 namespace gridlet {
 
 // What was laid out holds for one definition, one version of the rows and one set of closed groups.
+//
+// Columns without a width have room for their numbers. These are measured when the definition changes and
+// when there are many more rows; a number that turns out to be cut on a screen gets its room with the next
+// look.
 struct layout::state {
     struct own_height {
         std::uint32_t id = 0;  // of the row that has it
         std::int32_t height = 0;
     };
 
-    object& of;
+    looks& in;
+    contents& of = in.of();
     std::optional<arrangement> bands = {};
     gridlet::strip strip = {};
     std::uint64_t version = 0;
-    object::look_version seen = {};
+    looks::version seen = {};
     std::int32_t room = 0;
-    std::vector<own_height> heights = {};  // by the rows' places in the columns
+    std::vector<own_height> heights = {};           // by the rows' places in the columns
+    bool is_stale = true;                           // what does not show in the version has changed
+    std::size_t measured = 0;                       // so many rows
+    std::map<std::int32_t, std::int32_t> cut = {};  // by columns: the room that a number lacked
+    bool has_cut = false;                           // one of them since the last time
 
     void update() {
-        const object::look_version now = of.version_of_look();
-        if (bands && now == seen) return;
+        const looks::version now = in.now();
+        if (now == seen && !is_stale) return;
         ++version;
-        if (!bands || now.definition != seen.definition)
-            bands = arrange(of.shown_definition(),
-                            {[this](const element& each) { return of.column_number(each.name); },
-                             [this](const element& each) {
-                                 return of.type_of({of.column_number(each.name)}).value_or(type::text);
-                             }});
+        const bool has_changed = now.of.definition != seen.of.definition || now.of.data != seen.of.data;
+        if (has_changed) cut.clear();
+        if (!bands || has_changed || of.shown_rows().count(buffer::main) > 2 * measured) arrange_bands(false);
         seen = now;
+        is_stale = false;
         lay_out_rows();
     }
 
-    // Somebody may be doing it now.
-    void lay_out_again() { seen.data = nullptr; }
+    void arrange_bands(bool runs_scripts) {
+        has_cut = false;
+        measured = of.shown_rows().count(buffer::main);
+        bands = arrange(of.shown_definition(),
+                        {[this](const element& each) { return of.column_number(each.name); },
+                         [this](const element& each) {
+                             return of.type_of({of.column_number(each.name)}).value_or(type::text);
+                         },
+                         [this, runs_scripts](const element& each, const draw::font& font) {
+                             const auto lacked = cut.find(of.column_number(each.name));
+                             return std::max(width_of_numbers(of, each, font, runs_scripts),
+                                             lacked == cut.end() ? 0 : lacked->second);
+                         }});
+    }
+
+    void note_if_cut(const element_place& each, std::u16string_view text) {
+        const element& column = *each.of;
+        const bool fits_itself = each.column && !each.is_heading && column[property::width].empty() &&
+                                 column[property::child].empty();
+        if (!fits_itself || !is_number(of.type_of({each.column}).value_or(type::text))) return;
+        const std::int32_t width = draw::find_font(each.font)->width(text);
+        if (width <= each.area.width() - 2 * each.margin || width <= cut[each.column]) return;
+        cut[each.column] = width;
+        has_cut = true;
+    }
 
     std::int32_t height(band_kind kind, std::int32_t level = 0) const {
         const arranged_band* found = bands->find(kind, level);
@@ -44,7 +75,7 @@ struct layout::state {
 
     void lay_out_rows() {
         const rows& rows = of.shown_rows();
-        const std::vector<std::vector<std::uint32_t>> starts = of.group_starts();
+        const std::vector<std::vector<std::uint32_t>> starts = in.groups().starts();
         strip::heights usual{height(band_kind::detail), height(band_kind::summary)};
         if (of.shown_definition().whole[property::style] == u"form") usual.row = std::max(usual.row, room);
         for (std::int32_t level = 1; level <= static_cast<std::int32_t>(starts.size()); ++level) {
@@ -55,23 +86,41 @@ struct layout::state {
             const rows::row at = rows.at(buffer::main, row);
             return at < heights.size() && heights[at].id == rows.id_of(at) ? heights[at].height : usual.row;
         };
-        const auto is_closed = [&](std::int32_t level, std::size_t row) { return of.is_closed(level, row); };
+        const auto is_closed = [&](std::int32_t level, std::size_t row) {
+            return in.groups().is_closed(level, row);
+        };
         strip = gridlet::strip(rows.count(buffer::main), usual, starts,
                                heights.empty() ? strip::row_height() : own,
-                               of.has_closed_groups() ? strip::is_closed(is_closed) : nullptr);
+                               in.groups().has_closed() ? strip::is_closed(is_closed) : nullptr);
     }
 };
 
-layout::layout(object& of) : state_(new state{of}) {}
+layout::layout(looks& of) : state_(new state{of}) {}
 layout::~layout() = default;
 
-std::uint64_t layout::version() { return state_->update(), state_->version; }
+std::uint64_t layout::version() {
+    state_->update();
+    if (state_->has_cut) {
+        state_->arrange_bands(false);
+        state_->is_stale = true;
+        state_->update();
+    }
+    return state_->version;
+}
 std::int32_t layout::width() { return state_->update(), state_->bands->width; }
 std::int64_t layout::height() { return state_->update(), state_->strip.height(); }
 
 void layout::set_room(std::int32_t height) {
-    if (std::exchange(state_->room, height) != height) state_->lay_out_again();
+    if (std::exchange(state_->room, height) != height) state_->is_stale = true;
 }
+
+void layout::fit_numbers() {
+    state_->update();
+    state_->arrange_bands(true);
+    state_->is_stale = true;
+}
+
+bool layout::has_cut() const { return state_->has_cut; }
 
 void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t height) {
     const rows& rows = state_->of.shown_rows();
@@ -80,7 +129,7 @@ void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t heig
         if (at >= state_->heights.size()) state_->heights.resize(std::size_t{at} + 1);
         state_->heights[at] = {rows.id_of(at), height};
     }
-    state_->lay_out_again();
+    state_->is_stale = true;
 }
 
 band_place layout::fixed_band(band_kind kind) {
@@ -117,6 +166,12 @@ std::vector<element_place> layout::elements(const band_place& band) {
     return found ? found->shown : std::vector<element_place>();
 }
 
+std::optional<draw::colour> layout::ground_of(const band_place& band) {
+    state_->update();
+    const arranged_band* found = state_->bands->find(band.kind, band.level);
+    return found ? found->ground : std::nullopt;
+}
+
 std::optional<element_place> layout::element_at(const band_place& band, draw::point at) {
     const std::vector<element_place> all = elements(band);
     const auto found =
@@ -128,6 +183,7 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const row_lock lock = state_->of.lock_rows();  // scripts of computed fields change nothing here
     const std::vector<element_place> all = elements(band);
     const draw::size area{width, band.height};
+    if (const auto ground = ground_of(band)) on.fill(draw::rectangle::at({}, area), *ground);
     if (look)
         look->paint_ground(on, band, area);
     else if (state_->of.shown_definition().bands.empty())
@@ -135,10 +191,11 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const draw::rectangle seen = on.clipped();
     for (const element_place& each : all) {
         if ((each.area & seen).empty()) continue;
-        const std::u16string text = state_->of.text_in_band(each, band.row);
+        const std::u16string text = state_->in.text_in_band(each, band.row);
         if (state_->of.has_ended()) return;
-        if (look && look->paint_element(on, band, each, text)) continue;
-        paint_element(on, state_->of, band, each, text, look ? look->ink(band, each.ink) : each.ink);
+        if (look && look->paint_part(on, band, each, text)) continue;
+        if (look) state_->note_if_cut(each, text);
+        paint_element(on, state_->in, band, each, text, look);
     }
 }
 

@@ -16,21 +16,23 @@
 
 #include "arrangement.h"
 #include "draw/painter.h"
+#include "gui/theme/theme.h"
 
 namespace gridlet {
 
-class object;
+class looks;
 
 // What looks different on a screen than on paper. The painter's origin is the corner of the band.
 struct screen_look {
     // Below all that stands in the band.
     virtual void paint_ground(draw::painter& on, const band_place& band, draw::size area) = 0;
-    // Whether it has drawn the element itself, as it does with headings, buttons and boxes to tick. The text
-    // is what people see.
-    virtual bool paint_element(draw::painter& on, const band_place& band, const element_place& element,
-                               std::u16string_view text) = 0;
-    // The colour of a text that usually has this one: chosen rows have another.
-    virtual draw::colour ink(const band_place& band, draw::colour usual) = 0;
+    // Whether it has drawn the element itself, as it does with headings and buttons. The text is what people
+    // see.
+    virtual bool paint_part(draw::painter& on, const band_place& band, const element_place& element,
+                            std::u16string_view text) = 0;
+    // What surrounds an item: of a field, or of the current one.
+    virtual void paint_frame(draw::painter& on, const band_place& band, const element_place& element) = 0;
+    virtual gui::theme::state state_of(const band_place& band) = 0;
 
   protected:
     ~screen_look() = default;
@@ -38,13 +40,17 @@ struct screen_look {
 
 class layout {
   public:
-    explicit layout(object& of);
+    explicit layout(looks& of);
     ~layout();
 
     // Another one whenever something may look different.
     std::uint64_t version();
     std::int32_t width();   // of the widest band
     std::int64_t height();  // of the strip
+    // Gives columns room for all of their numbers, also where functions of the application compute them.
+    // Without that, what was cut on a screen gets its room when the version is asked for next.
+    void fit_numbers();
+    bool has_cut() const;
     // A form shows one row at a time: each is at least as high as the room that there is.
     void set_room(std::int32_t height);
     // The height of rows, in place of that of their band. 0 hides them.
@@ -61,6 +67,7 @@ class layout {
     // "detail", "header city": as definitions and scripts name it.
     std::u16string name_of(const band_place& band);
 
+    std::optional<draw::colour> ground_of(const band_place& band);
     // In the order in which they are painted.
     std::vector<element_place> elements(const band_place& band);
     // The uppermost at a point of the band.

@@ -14,7 +14,7 @@ add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${fol
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
 set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
-            ${generated}/classattributes.h ${generated}/classtables.inc)
+            ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
 add_custom_command(OUTPUT ${headers} ${shared}/gridlet.def
   COMMAND make_type_header ${folder} ${generated} ${shared}
   DEPENDS make_type_header ${declarations})
@@ -34,12 +34,12 @@ add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/memb
                                             ${folder}/reader.cpp)
 set_target_properties(classes PROPERTIES OV_LAYER runtime)
 ov_precompile(classes)
-ov_link(classes PUBLIC runtime gui draw shr win)
+ov_link(classes PUBLIC runtime ${OV_PLATFORM})
 
 add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${folder}/exports.cpp)
 set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
 ov_precompile(make_system_library)
-ov_link(make_system_library PRIVATE classes runtime gui draw shr win)
+ov_link(make_system_library PRIVATE classes runtime ${OV_PLATFORM})
 set(library ${generated}/system.ovl ${generated}/system.types)
 add_custom_command(OUTPUT ${library}
   COMMAND make_system_library ${folder} ${library}

@@ -144,7 +144,22 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
     }
 }
 
+// All that hosts have open, and whether people may use them.
+struct bars_of_hosts {
+    std::mutex lock;
+    std::vector<HWND> windows;
+    std::atomic<bool> are_enabled = true;
+};
+bars_of_hosts& host_bars() {
+    static auto& all = *new bars_of_hosts;
+    return all;
+}
+
 LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_NCDESTROY) {
+        std::scoped_lock lock(host_bars().lock);
+        std::erase(host_bars().windows, bar);
+    }
     ToolBarSet* const set = set_of_bar(bar);
     if (!set) return DefWindowProcW(bar, message, wparam, lparam);
     if (drags(*set, bar) && take_drag(*set, bar, message, place_in(lparam))) return 0;
@@ -191,13 +206,41 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return DefWindowProcW(bar, message, wparam, lparam);
 }
 
+// The right and the left edge can be dragged; how high it is follows from its width.
+LRESULT hit_test(HWND bar, LPARAM on_screen) {
+    constexpr int edge = 4;
+    constexpr LRESULT at_left = 10, at_right = 11;
+    const LRESULT found = DefWindowProcW(bar, WM_NCHITTEST, 0, on_screen);
+    RECT area{};
+    GetWindowRect(bar, &area);
+    const int x = place_in(on_screen).x;
+    if (found == HTNOWHERE || found == HTCLOSE || (x >= area.left + edge && x < area.right - edge))
+        return found;
+    return x < area.left + edge ? at_left : at_right;
+}
+
+void stretch(ToolBarSet& set, ToolBarGroup& group, HWND bar, WPARAM edge, RECT& wanted) {
+    constexpr WPARAM left_edge = 1;
+    RECT outer{}, inner{};
+    GetWindowRect(bar, &outer);
+    GetClientRect(bar, &inner);
+    const int frame = outer.right - outer.left - inner.right;
+    const draw::size size = lay_out_floating(
+        group, set.metrics, std::max(1, wanted.right - wanted.left - frame), is_mirrored(set));
+    POINT corner{edge == left_edge ? wanted.right - size.width - frame : wanted.left, wanted.top};
+    ScreenToClient(set.frame, &corner);
+    group.bar->floating = draw::rectangle::at({corner.x, corner.y}, size);
+    arrange(set);
+    GetWindowRect(bar, &wanted);
+}
+
 }  // namespace
 
-LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+OV_EXPORT LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return handle(bar, message, wparam, lparam);
 }
 
-LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+OV_EXPORT LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     ToolBarSet* const set = set_of_bar(bar);
     const std::vector<ToolBarGroup*> groups = set ? set->shown_in(bar) : std::vector<ToolBarGroup*>();
     if (!groups.empty()) {
@@ -212,6 +255,12 @@ LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARA
             begin_drag(*set, id, bar, {place.x, place.y});
             return 0;
         }
+        if (message == WM_NCHITTEST && user_may_arrange(set->session)) return hit_test(bar, lparam);
+        if (message == WM_SIZING) {
+            stretch(*set, *groups.front(), bar, wparam, *reinterpret_cast<RECT*>(lparam));
+            return 1;
+        }
+        if (message == WM_EXITSIZEMOVE) tell_moved(*set, id);
     }
     return handle(bar, message, wparam, lparam);
 }
@@ -226,6 +275,22 @@ HWND toolbars::make_bar_window(ToolBarSet& set, bool floats, std::u16string_view
     const HWND made = CreateWindowExW(
         floats ? WS_EX_TOOLWINDOW : 0, floats ? u"FNFLOATBAR190" : u"FNFIXEDBAR190",
         std::u16string(title).c_str(), style, 0, 0, 1, 1, set.frame, nullptr, nullptr, nullptr);
-    if (is_of_host && alive) SetWindowLongPtrW(made, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(&set));
+    if (is_of_host && alive && made) {
+        SetWindowLongPtrW(made, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(&set));
+        std::scoped_lock lock(host_bars().lock);
+        host_bars().windows.push_back(made);
+    }
     return made;
 }
+
+void OV_EnableIDE(std::uint32_t on) {
+    std::vector<HWND> windows;
+    {
+        std::scoped_lock lock(host_bars().lock);
+        host_bars().are_enabled = on != 0;
+        windows = host_bars().windows;
+    }
+    for (HWND each : windows) EnableWindow(each, on != 0);
+}
+
+std::uint32_t OV_IsEnableIDE() { return host_bars().are_enabled; }

@@ -67,8 +67,8 @@ TEST(GridletLayout, HasRoomForAllChoicesAndNoHeadingForAnEmptyLabel) {
     const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
     ASSERT_TRUE(detail && detail->shown.size() == 2);
     const gridlet::element_place& way = detail->shown[0];
-    EXPECT_GE(way.area.width(),
-              2 * gridlet::choice_mark + draw::find_font(way.font)->width(u"by roadby sea"));
+    constexpr int mark = 18;  // before each text
+    EXPECT_GE(way.area.width(), 2 * mark + draw::find_font(way.font)->width(u"by roadby sea"));
     EXPECT_EQ(heading_of(*way.of), u"Way");
     EXPECT_EQ(heading_of(*detail->shown[1].of), u"");
 }
@@ -136,10 +136,26 @@ struct opened {
     std::shared_ptr<gridlet::object> it;
 };
 
+TEST(GridletLayout, CutsNoNumber) {
+    opened it(
+        u"decimal{2} amount format '#,##0.00'\nlong pieces\ndouble measure\n"
+        u"computed tax = amount * 10\ndecimal{2} given width 20",
+        u"99999.99,7,0.1,5\n-123456789012.5,-2000000000,3.14159265358979,5\n1,1,1,99999");
+    const std::vector<gridlet::element_place> row = it.it->layout().elements({band_kind::detail, 0, 1});
+    ASSERT_EQ(row.size(), 5U);
+    for (const gridlet::element_place& each : std::span(row).first(4))
+        for (std::int32_t line = 1; line <= 3; ++line) {
+            const std::u16string text = it.it->looks().text_in_band(each, line);
+            EXPECT_LE(draw::find_font(each.font)->width(text) + 2 * each.margin, each.area.width())
+                << narrow(text);
+        }
+    EXPECT_EQ(row[4].area.width(), 20) << "what a definition wants stays";
+}
+
 draw::picture page_of(opened& of, int number, draw::size paper) {
     draw::picture made(paper, draw::white);
     draw::painter on(made);
-    gridlet::pages all(*of.it, {paper.width - 60, paper.height - 60});
+    gridlet::pages all(of.it->looks(), {paper.width - 60, paper.height - 60});
     const auto inside = on.move_origin({30, 30});
     all.paint(on, number);
     return made;

@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
+#include "itemkind.h"
 
 namespace gridlet {
 
@@ -18,7 +19,39 @@ LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM secon
         [](HWND made) -> std::unique_ptr<gui::control> { return std::make_unique<Control>(made); });
 }
 
+class offered_kind final : public list_kind {
+  public:
+    std::optional<std::u16string> text(looks& in, const element& column, const value& item) const override {
+        return in.offered().text(column, item);
+    }
+
+    std::int32_t width(const element&, type, const draw::font& font) const override {
+        return longest_text * font.average_width();
+    }
+
+    void prepare(looks& in, std::u16string_view column) const override {
+        (void)in.offered().retrieved(column);  // without rows it offers nothing
+    }
+
+    HWND make_window(HWND view, const placed_item& item) const override {
+        const HWND made = make_editor(view, item, u"ovgt190field", 0, 0);
+        if (auto* const field = gui::control_of<child_field>(made))
+            field->offer(find_gridlet(item.in.offered().find(*item.at.of)));
+        return made;
+    }
+
+    bool is_offered(HWND editor) const override {
+        const auto* const field = gui::control_of<child_field>(editor);
+        return !field || !field->has_missed();
+    }
+};
+
 }  // namespace
+
+const item_kind& offered_items() {
+    static constexpr offered_kind kind;
+    return kind;
+}
 
 void register_child_fields() {
     gui::register_kind(u"ovgt190field", procedure<child_field>);
@@ -56,8 +89,10 @@ void child_list::drop_below(HWND field, std::int32_t row) {
 
 void child_list::look_at(std::int32_t row) {
     has_choice_ = true;
+    missed_.clear();
     go_to(row, 0);
     if (!is_lost()) invalidate();
+    InvalidateRect(field_, nullptr, false);  // it shows what would be taken
 }
 
 void child_list::move(std::uintptr_t key) {
@@ -79,8 +114,13 @@ void child_list::find(char16_t letter) {
     const std::shared_ptr<object> held = shown();
     const std::int64_t found =
         typed_.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-                    [&](std::size_t row) { return held->offered_text(static_cast<std::int32_t>(row) + 1); });
-    if (found >= 0 && !is_lost()) look_at(static_cast<std::int32_t>(found) + 1);
+                    [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
+    if (is_lost()) return;
+    if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
+    has_choice_ = false;
+    missed_ = typed_.text();
+    invalidate();
+    InvalidateRect(field_, nullptr, false);
 }
 
 std::int32_t child_list::row_at(draw::point place) {
@@ -132,13 +172,14 @@ std::int32_t child_field::row_of_text() {
     const std::u16string text = gui::kept_text(window());
     const auto its_type = child_ ? child_->type_of({1}) : std::nullopt;
     value item;
-    return its_type && read_item(text, *its_type, item) ? child_->row_offering(item) : 0;
+    return its_type && read_item(text, *its_type, item) ? child_->offers().find(item) : 0;
 }
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
+    if (list() && !list()->missed().empty()) return list()->missed();
     const std::int32_t row = list() ? list()->chosen() : row_of_text();
-    return row ? child_->offered_text(row) : gui::kept_text(window());
+    return row ? child_->offers().text(row) : gui::kept_text(window());
 }
 
 void child_field::open() {
@@ -154,16 +195,18 @@ void child_field::open() {
 }
 
 void child_field::close(bool take) {
-    const std::int32_t row = take && list() ? list()->chosen() : 0;
+    const child_list* const shown = list();
+    const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
-    std::u16string text;
-    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);
+    std::u16string text = row || !take || !shown ? u"" : shown->missed();
+    if (row || !text.empty()) has_missed_ = !row;
+    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
     tell_parent(CBN_CLOSEUP);
-    if (gone() || !row || text == gui::kept_text(window())) return;
+    if (gone() || text.empty() || text == gui::kept_text(window())) return;
     SetWindowTextW(window(), text.c_str());
     tell_parent(CBN_SELCHANGE);
 }
