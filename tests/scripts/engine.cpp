@@ -55,6 +55,22 @@ TEST(LongTexts, HaveAKnownLength) {
     EXPECT_EQ(run.call("counts_quickly"), "boolean true");
 }
 
+TEST(LongLists, Run) {
+    std::string items = "1";
+    for (int i = 2; i <= 9000; ++i) items += (i % 20 ? ", " : ",\n") + std::to_string(i);
+    temporary_folder folder;
+    write_file(folder.path() / "lists.sru",
+               "global type lists from nonvisualobject\nend type\n"
+               "public function long last ()\nlong all[] = {" +
+                   items + "}\nreturn all[9000]\nend function\n");
+    script_program program(folder.path() / "lists.sru");
+    for (which_loop loop : {which_loop::translated, which_loop::exact}) {
+        script_run run(program, loop);
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run.call("last"), "long 9000");
+    }
+}
+
 TEST(ForgottenCode, GoesWhileAScriptRuns) {
     script_program program("strains");
     script_run run(program);

@@ -140,8 +140,8 @@ inline void put(expr_stack_slot& slot, const number<type>& value, bool null = fa
 inline std::int32_t truncate32(double value) { return _mm_cvttsd_si32(_mm_set_sd(value)); }
 inline std::int64_t truncate64(double value) { return _mm_cvttsd_si64(_mm_set_sd(value)); }
 
-// Integers keep the low bits that fit. A fraction is dropped: on the way to int and long in 32 bits, else
-// in 64. A decimal out of range does as a double; a double that no decimal can hold becomes 0.
+// Integers and decimals keep the low bits that fit. A real drops its fraction on the way to int and long in
+// 32 bits, else in 64. A double that no decimal can hold becomes 0.
 template <typename To, typename From>
 inline To convert(const From& value) {
     if constexpr (std::is_same_v<To, From>) {

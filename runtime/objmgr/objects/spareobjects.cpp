@@ -25,7 +25,7 @@ bool can_wait(const OB_OBJECT_LOCAL* object) {
 }  // namespace
 
 bool objmgr::keep_spare(OB_OBJECT_LOCAL* object) {
-    constexpr std::uint32_t most = 256;
+    constexpr std::uint32_t most = 2048;
     // The address sanitizer is to find whoever uses an object after its end.
     if (OV_HEAP_CHECKED) return false;
     ob_spare_objects& spares = place_of_spares(object->session, object->runtime_class);

@@ -1,0 +1,79 @@
+// Values of type any in structures, values whose end runs a script, and blobs and lists that grow.
+type holder from structure
+    any value
+end type
+
+type mark from nonvisualobject autoinstantiate
+    long number
+end type
+
+shared long ended
+
+on mark.destroy
+    ended++
+end on
+
+global type heldvalues from nonvisualobject
+    private long list[]
+    private any found[]
+end type
+
+private function mark made (long number)
+    mark one
+    one.number = number
+    return one
+end function
+
+private subroutine put (ref long place, long value)
+    place = value
+end subroutine
+
+public subroutine test_a_structure_in_an_any_is_replaced ()
+    holder a, b
+    long i
+    for i = 1 to 3
+        b.value = i
+        a.value = b
+        a = b
+    end for
+    a.value                                                         // => long 3
+end subroutine
+
+public subroutine test_values_of_type_any_are_compared ()
+    any wanted[] = {"x", 5}
+    long i, count = 0
+    for i = 1 to 3000
+        found[i] = Mod(i, 7)
+    end for
+    for i = 1 to UpperBound(found)
+        if found[i] = wanted[2] then count++
+    end for
+    count                                                           // => 428
+end subroutine
+
+public subroutine test_every_copy_ends ()
+    mark kept
+    ended = 0
+    kept = made(5)
+    kept.number                                                     // => 5
+    ended                                                           // => 2
+end subroutine
+
+public subroutine test_a_list_has_the_item_that_is_referred_to ()
+    long none[]
+    list = none
+    put(list[2], UpperBound(list))
+    list[2]                                                         // => 2
+end subroutine
+
+public subroutine test_a_blob_grows_alone ()
+    blob all = Blob("a"), former
+    long i
+    for i = 1 to 3
+        former = all
+        all += Blob("b")
+    end for
+    String(former)                                                  // => abb
+    all += all
+    String(all)                                                     // => abbbabbb
+end subroutine
