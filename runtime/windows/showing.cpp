@@ -37,7 +37,9 @@ HWND wanted_focus(FN_CTLDATA& window) {
         FN_CTLDATA* const control = FN_CtlDataFromHwnd(last);
         FN_CTLDATA* const sheet = FN_WndActiveSheet(window);
         const bool is_own = control && control->window_around() == &window;
-        if (!is_own && sheet && !IsIconic(sheet->window)) return wanted_focus(*sheet);
+        // One that floats gets it from the area of the sheets.
+        if (!is_own && sheet && IsChild(window.window, sheet->window) && !IsIconic(sheet->window))
+            return wanted_focus(*sheet);
     }
     if (can_take_focus(window.window, last)) return last;
     const std::vector<HWND>& order = FN_WndTabOrder(window);
