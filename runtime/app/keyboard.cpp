@@ -110,7 +110,7 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
     if (FN_TabHasPage(*found)) {
-        FN_TabGoToPage(*found);
+        ctlmethods::go_to_page(*found);
         return true;
     }
     if (leads_on(*found)) {
