@@ -70,7 +70,11 @@ bool OVVariableDefLocal::has_bounds(const found_variable& found) const {
 
 OVRESULT OVVariableDefLocal::GetName(OVIString** name) {
     found_variable found = find();
-    return found ? CreateOVIString(found.name, name) : not_found;
+    if (!found) return not_found;
+    if (*found.name) return CreateOVIString(found.name, name);
+    // One that says no more than its type is called so.
+    const auto type = define_type(session_.get(), {found.group->id, found.type});
+    return type ? type->GetName(name) : not_found;
 }
 
 OVRESULT OVVariableDefLocal::GetTypeDefinition(OVITypeDef** type) {

@@ -163,7 +163,7 @@ const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame) {
                                                                                   : u"mdiclient";
 }
 
-FN_CTLDATA* FN_WndActiveSheet(const FN_CTLDATA& frame) {
+FN_CTLDATA* windows::active_sheet(const FN_CTLDATA& frame) {
     const HWND client = FN_WndSheetArea(frame.window);
     return client ? FN_CtlDataFromHwnd(reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)))
                   : nullptr;
@@ -192,7 +192,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
 void FN_WndUpdateFrame(FN_CTLDATA& record) {
     const kept_control frame(&record);
     if (!FN_WndSheetArea(record.window)) return;  // it is being made
-    FN_CTLDATA* target = FN_WndActiveSheet(record);
+    FN_CTLDATA* target = windows::active_sheet(record);
     if (!frame) return;
     if (!target) target = &record;
     const std::int32_t list = target->attached.get<place_of_sheet_list>().place;

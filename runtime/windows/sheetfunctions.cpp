@@ -70,7 +70,7 @@ OV_EXPORT std::uint32_t fnArrangeSheets(COB_THIS* session, std::uint32_t count) 
 
 OV_EXPORT std::uint32_t fnGetActiveSheet(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
-    return give_sheet(session, frame ? FN_WndActiveSheet(*frame) : nullptr);
+    return give_sheet(session, frame ? windows::active_sheet(*frame) : nullptr);
 }
 
 OV_EXPORT std::uint32_t fnGetFirstSheet(COB_THIS* session, std::uint32_t) {

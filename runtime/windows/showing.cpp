@@ -35,9 +35,11 @@ HWND wanted_focus(FN_CTLDATA& window) {
     const HWND last = window.as_window->last_focus;
     if (window.as_window->is_frame()) {
         FN_CTLDATA* const control = FN_CtlDataFromHwnd(last);
-        FN_CTLDATA* const sheet = FN_WndActiveSheet(window);
+        FN_CTLDATA* const sheet = windows::active_sheet(window);
         const bool is_own = control && control->window_around() == &window;
-        if (!is_own && sheet && !IsIconic(sheet->window)) return wanted_focus(*sheet);
+        // One that floats gets it from the area of the sheets.
+        if (!is_own && sheet && IsChild(window.window, sheet->window) && !IsIconic(sheet->window))
+            return wanted_focus(*sheet);
     }
     if (can_take_focus(window.window, last)) return last;
     const std::vector<HWND>& order = FN_WndTabOrder(window);

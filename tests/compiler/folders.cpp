@@ -187,7 +187,7 @@ TEST_F(Folders, TellWhatIsTooLarge) {
     for (int i = 0; i < 1500; ++i)
         parts += "type part" + std::to_string(i) + " from statictext within wide\nend type\n";
     put("wide.sru", "global type wide from userobject\nend type\n" + parts);
-    EXPECT_EQ(compile(), "wide:1 wide has too many parts; let some of them hold the others\n");
+    EXPECT_EQ(compile(), "failed wide.sru:1 wide has too many parts; let some of them hold the others\n");
 }
 
 TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {

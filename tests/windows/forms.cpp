@@ -55,6 +55,18 @@ TEST(Forms, GetTheFocusBackWhereItWas) {
             user.press("Ctrl+F");
             user.type(u"d");
             EXPECT_EQ(tests::text_of(first), u"ad");
+            if (kind == std::string_view("windowdocking")) {
+                user.drag({GetDlgItem(frame, 2000), {80, 10}}, draw::point{900, 600});
+                EXPECT_NE(GetActiveWindow(), frame) << "the second sheet floats";
+                user.type(u"f");
+                user.then([&] { user.press("Enter"); });
+                user.press("Ctrl+Q");
+                user.type(u"g");
+                EXPECT_EQ(tests::text_of(second), u"bcfg");
+                user.click(first);
+                user.type(u"h");
+                EXPECT_EQ(tests::text_of(first), u"adh");
+            }
             user.press("Ctrl+W");
             user.type(u"e");
             EXPECT_EQ(focused(), u"e") << "in the other window";

@@ -92,6 +92,28 @@ TEST_F(tools, PeopleDragThemToEachSide) {
     });
 }
 
+TEST_F(tools, FloatingOnesWrapToTheWidthThatTheyAreGiven) {
+    use([&] {
+        user.drag({window, {5, 13}}, {window, {200, 160}});
+        const HWND bar = ChildWindowFromPoint(window, {200, 160});
+        const auto place = [bar] {
+            RECT area{};
+            GetWindowRect(bar, &area);
+            return draw::rectangle{area.left, area.top, area.right, area.bottom};
+        };
+        const auto drag_edge = [&](int by) {
+            const draw::point edge{place().right - 2, place().top + 30};
+            user.drag(edge, edge + draw::point{by, 0});
+        };
+        const draw::rectangle before = place();
+        drag_edge(80);
+        EXPECT_GT(place().width(), before.width());
+        EXPECT_LT(place().height(), before.height());
+        drag_edge(-200);
+        EXPECT_GT(place().height(), before.height());
+    });
+}
+
 TEST_F(tools, StayWhereTheyAreWithAnotherMenu) {
     use([&] {
         user.drag({window, {5, 13}}, {window, {5, 150}});

@@ -127,8 +127,9 @@ void set_text(HWND window) {
 }
 
 void set_active_look(HWND window, bool active) {
+    const facts found = facts_of(window);
     if (std::exchange(part_of(window)->active_caption, active) != active &&
-        facts_of(window).has(WS_CAPTION) && !display_frame_of(facts_of(window)).top)
+        found.style & (WS_CAPTION | WS_THICKFRAME) && !display_frame_of(found).top)
         invalidate_frame(window);
 }
 

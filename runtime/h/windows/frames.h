@@ -9,8 +9,10 @@
 FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window);
 // The window in a frame that holds its sheets.
 HWND FN_WndSheetArea(HWND frame);
-FN_CTLDATA* FN_WndActiveSheet(const FN_CTLDATA& frame);  // null without one
 const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame);
+namespace windows {
+FN_CTLDATA* active_sheet(const FN_CTLDATA& frame);  // null without one
+}
 // Whether the frame around the window has a help line.
 bool FN_WndHasMicroHelp(HWND window);
 // What toolbars leave free for it at the frame's lower edge.

@@ -5,6 +5,8 @@ event open
     shy one, another
     Open(one)
     Open(another)
+    one.width = 32767
+    if one.width < 32000 then halt
     one.goes = true
     if one.Show() = 1 then halt
     Close(another)
