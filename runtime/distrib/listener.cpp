@@ -47,8 +47,14 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
         trace_messages, error::listener_begins,
         {0u, request.location, request.application, driver, found.error.outcome(), found.error.bits()});
     if (!door_) set_open(false);
-    if (door_) watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
+    if (door_) begin_to_watch(idle_limit);
     return std::move(found.error);
+}
+
+// A system that has no thread left serves without.
+void listener::begin_to_watch(std::uint32_t idle_limit) try {
+    watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
+} catch (const std::system_error&) {
 }
 
 void listener::set_open(bool is_open) {
