@@ -98,11 +98,13 @@ std::shared_ptr<connection> listener::find(std::uint32_t number) const {
 
 void listener::forget(const connection& ended) {
     std::shared_ptr<connection> dropped;
-    const std::scoped_lock guard(lock_);
-    const auto found = std::ranges::find(connections_, &ended, &std::shared_ptr<connection>::get);
-    if (found == connections_.end()) return;
-    dropped = std::move(*found);
-    connections_.erase(found);
+    {
+        const std::scoped_lock guard(lock_);
+        const auto found = std::ranges::find(connections_, &ended, &std::shared_ptr<connection>::get);
+        if (found == connections_.end()) return;
+        dropped = std::move(*found);
+        connections_.erase(found);
+    }
     trace_->message(trace_messages, error::listener_forgets_connection,
                     {0u, ended.number(), failure().outcome(), 0u});
 }
