@@ -119,8 +119,9 @@ bool renewal::put() {
     if (resembles_) return made_->put(true);
     file& made = made_->contents();
     const std::int64_t size = made.size();
-    return former_.reserve(0, size) && made.seek(0, FILE_BEGIN) == 0 && copy_bytes(made, former_) &&
-           former_.resize(size) && former_.close();
+    if (size && !former_.reserve(0, size) && GetLastError() == ERROR_DISK_FULL) return false;
+    return made.seek(0, FILE_BEGIN) == 0 && copy_bytes(made, former_) && former_.resize(size) &&
+           former_.close();
 }
 
 bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {

@@ -47,8 +47,14 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
         trace_messages, error::listener_begins,
         {0u, request.location, request.application, driver, found.error.outcome(), found.error.bits()});
     if (!door_) set_open(false);
-    if (door_) watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
+    if (door_) begin_to_watch(idle_limit);
     return std::move(found.error);
+}
+
+// A system that has no thread left serves without.
+void listener::begin_to_watch(std::uint32_t idle_limit) try {
+    watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
+} catch (const std::system_error&) {
 }
 
 void listener::set_open(bool is_open) {
@@ -92,11 +98,13 @@ std::shared_ptr<connection> listener::find(std::uint32_t number) const {
 
 void listener::forget(const connection& ended) {
     std::shared_ptr<connection> dropped;
-    const std::scoped_lock guard(lock_);
-    const auto found = std::ranges::find(connections_, &ended, &std::shared_ptr<connection>::get);
-    if (found == connections_.end()) return;
-    dropped = std::move(*found);
-    connections_.erase(found);
+    {
+        const std::scoped_lock guard(lock_);
+        const auto found = std::ranges::find(connections_, &ended, &std::shared_ptr<connection>::get);
+        if (found == connections_.end()) return;
+        dropped = std::move(*found);
+        connections_.erase(found);
+    }
     trace_->message(trace_messages, error::listener_forgets_connection,
                     {0u, ended.number(), failure().outcome(), 0u});
 }

@@ -39,6 +39,7 @@ class listener final : public std::enable_shared_from_this<listener> {
     listener(std::shared_ptr<connection_trace> trace, service_maker maker, std::function<void()> stop_asked);
     void set_open(bool is_open);
     void accept(std::unique_ptr<link> arrived);
+    void begin_to_watch(std::uint32_t idle_limit);
     void watch(std::uint32_t idle_limit);
 
     const std::shared_ptr<connection_trace> trace_;
