@@ -14,7 +14,7 @@ std::u16string copier::definition_of_refused(const definition& of) {
     return gridlet::write(made);
 }
 
-outcome copier::insert(std::span<const value> items) {
+std::u16string copier::insert_text(std::size_t rows) const {
     std::u16string sql, markers;
     for (const element* each : columns_) {
         sql += (sql.empty() ? u"insert into " + of_.table + u" (" : u", ") + sql_name(*each);
@@ -22,8 +22,12 @@ outcome copier::insert(std::span<const value> items) {
     }
     markers += u')';
     sql += u") values " + markers;
-    for (std::size_t i = columns_.size(); i < items.size(); i += columns_.size()) sql += u", " + markers;
-    return inserting_.execute(sql, items);
+    while (--rows) sql += u", " + markers;
+    return sql;
+}
+
+outcome copier::insert(std::span<const value> items) {
+    return inserting_.execute(insert_text(items.size() / columns_.size()), items);
 }
 
 void copier::write(std::span<const value> items) {
@@ -72,6 +76,11 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
         mistake = u"The arguments are not those of the select";
         return answer::failed;
     }
+    // A table or column that is not there would refuse every row.
+    if (const outcome found = inserting_.describe(insert_text(1)); !found) {
+        mistake = found.message;
+        return answer::failed;
+    }
     for (const element* each : columns_) row.push_back({each->type.type});
     shr::db::statement query(from);
     outcome read = query.execute(sql, parameters);
@@ -79,7 +88,7 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
         mistake = u"The select gives another number of columns than the definition has";
         return answer::failed;
     }
-    while (read && (read = query.fetch(row))) {
+    while (read && (read = query.fetch_exactly(row))) {
         keep(row);
         const bool is_hundred = ++counts_.read % 100 == 0;
         if (is_hundred || kept_.size() + row.size() > most_items) write_kept();

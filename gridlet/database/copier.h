@@ -31,6 +31,7 @@ class copier {
     static std::u16string definition_of_refused(const definition& of);
 
   private:
+    std::u16string insert_text(std::size_t rows) const;
     // Writes one row, or several that stand one behind the other.
     shr::db::outcome insert(std::span<const value> items);
     void write(std::span<const value> items);

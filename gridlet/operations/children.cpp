@@ -47,8 +47,7 @@ number object::child_of(std::u16string_view column) {
         end_gridlet(made);
         return 0;
     }
-    if (connection_) child->use_connection(connection_);
-    if (database_.login()) child->use_login(*database_.login());
+    child->database_.use_that_of(database_);
     children_[key_of(*of)] = made;
     return made;
 }
@@ -61,7 +60,7 @@ std::shared_ptr<object> object::retrieved_child_of(std::u16string_view column) {
 
 // Once. Those that want arguments are left to scripts.
 void object::retrieve_children() {
-    if (has_children_ || !row_count() || (!connection_ && !login())) return;
+    if (has_children_ || !row_count() || !database_.is_connected()) return;
     has_children_ = true;
     std::vector<std::u16string> names;
     for (const element& each : definition_.elements)

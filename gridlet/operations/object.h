@@ -57,7 +57,7 @@ class object final : public semantic_functions {
 
     gridlet::host& host() const { return host_; }
     void end();
-    void connection_ends(const shr::db::connection& ended);
+    void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
 
     // How it looks. Whoever keeps it holds the Gridlet.
     gridlet::layout& layout() { return layout_; }
@@ -121,8 +121,8 @@ class object final : public semantic_functions {
     std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
                              std::u16string& text) override;
     std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
-    void use_connection(std::shared_ptr<shr::db::connection> given) override;
-    void use_login(const shr::db::settings& given) override;
+    void use_connection(current_connection given) override { database_.use(std::move(given)); }
+    void use_login(const shr::db::settings& given) override { database_.use(given); }
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
     gridlet::number child_of(std::u16string_view column) override;
@@ -175,6 +175,7 @@ class object final : public semantic_functions {
     std::int32_t refuse_text(const element& of, std::u16string message);
     // Whether the text being edited may stand in the item; its value is then in `item`.
     std::int32_t check_text(const element& of, std::size_t place, value& item);
+    void leave_to_database(buffer in, std::size_t first, std::size_t count);
     gridlet::rows without_rows() const;  // of the same columns
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);
@@ -229,7 +230,6 @@ class object final : public semantic_functions {
     std::unique_ptr<crosstab_source> crosstab_;      // null when what was retrieved is shown
     std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
     database_access database_;
-    std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
     std::map<std::u16string, gridlet::number> children_;  // by columns and entries
     bool has_children_ = false;                           // they have been retrieved

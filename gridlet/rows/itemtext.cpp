@@ -57,7 +57,15 @@ bool read_item(std::u16string_view text, type to, value& item) {
         return true;
     }
     item.type = type::decimal;
-    return shr_dec_from_string(&item.decimal, copy.c_str()) && convert(item, to);
+    return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
+}
+
+std::u16string_view wanted_by(type of) {
+    if (of == type::date) return u"a date, such as 2026-12-31";
+    if (of == type::time) return u"a time, such as 18:30";
+    if (of == type::datetime) return u"a date and time, such as 2026-12-31 18:30";
+    if (of == type::boolean) return u"1 or 0";
+    return is_whole(of) ? u"a whole number" : u"a number";
 }
 
 bool is_equal(const value& a, const value& b) {
