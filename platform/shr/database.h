@@ -148,6 +148,8 @@ class connection {
     std::vector<std::u16string_view> find_names(std::u16string_view sql) const;
     // The only table that a query reads, as it names it; empty when there are none or several.
     std::u16string_view find_table(std::u16string_view sql) const;
+    // SQLite tells no type of what a query computes: here sums, counts and the like get one by its text.
+    void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
 

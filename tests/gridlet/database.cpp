@@ -6,6 +6,7 @@
 #include <random>
 
 #include "../postgres.h"
+#include "gridlet/database/copier.h"
 #include "gridlet/exchange/text.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
@@ -361,6 +362,20 @@ TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
     EXPECT_EQ(ask(u"select id from orders order by id"), "1 2 3 ");
 }
 
+TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
+    sample given(
+        u"update nowhere\nretrieve\nselect id, city from orders\nend retrieve\nlong id\nstring city\n");
+    sample refused(gridlet::copier::definition_of_refused(given.definition));
+    const gridlet::copier::listener tell = [](const auto&) { return true; };
+    std::u16string mistake;
+    gridlet::copier copying(given.definition, other, refused.rows, tell);
+    EXPECT_EQ(copying.copy(db, {}, mistake), -1);
+    EXPECT_NE(mistake.find(u"nowhere"), mistake.npos) << win::to_utf8(mistake);
+    given.definition.table = u"orders";
+    EXPECT_EQ(copying.copy(db, {}, mistake), 1) << win::to_utf8(mistake);
+    EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
+}
+
 TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
     std::u16string mistake;
     const std::u16string made = gridlet::definition_from_select(
@@ -372,6 +387,12 @@ TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
               "\"order\", amount "
               "from orders;\nend retrieve\n\nlong id key generated\nstring full_name source \"full name\"\n"
               "string order\ndecimal amount\n");
+    const std::u16string sums = gridlet::definition_from_select(
+        db,
+        u"select city, sum(amount) as total, count(*) as orders, city || count(*) from orders group by city",
+        u"", mistake);
+    for (const std::u16string_view line : {u"\ndecimal total", u"\nlonglong orders", u"\nstring city"})
+        EXPECT_NE(sums.find(line), sums.npos) << narrow(sums);
     EXPECT_EQ(gridlet::definition_from_select(db, u"select nobody from orders", u"", mistake), u"");
     EXPECT_NE(mistake, u"");
     EXPECT_EQ(gridlet::definition_from_select(db, u"select id from orders", u"style round", mistake), u"");

@@ -81,6 +81,31 @@ std::u16string_view connection::find_table(std::u16string_view sql) const {
     return end == tables.size() ? text_of(tables.first(length)) : std::u16string_view();
 }
 
+void connection::find_types(std::u16string_view query, std::span<column> columns) const {
+    constexpr std::pair<std::string_view, type> functions[] = {
+        {"count", type::int64}, {"length", type::int64},  {"sum", type::decimal}, {"total", type::decimal},
+        {"avg", type::decimal}, {"round", type::decimal}, {"abs", type::decimal}};
+    const sql_text text(query, link_->spoken);
+    std::vector<std::vector<token>> computed(1);  // the parts between the commas
+    int depth = 0;
+    for (const token& each : text.tokens().subspan(std::min<std::size_t>(1, text.tokens().size()))) {
+        depth += each.is(u'(') - each.is(u')');
+        if (!depth && each.is("from")) break;
+        if (!depth && each.is(u','))
+            computed.emplace_back();
+        else
+            computed.back().push_back(each);
+    }
+    if (link_->spoken != dialect::sqlite || computed.size() != columns.size()) return;
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const std::vector<token>& part = computed[i];
+        const bool joins = std::ranges::any_of(part, [](const token& each) { return each.is(u'|'); });
+        if (columns[i].type != type::text || joins || part.size() < 3 || !part[1].is(u'(')) continue;
+        for (const auto& [name, given] : functions)
+            if (part[0].is(name)) columns[i].type = given;
+    }
+}
+
 outcome connection::find_keys(std::u16string_view table, std::vector<key_column>& found) {
     found.clear();
     if (link_->spoken == dialect::standard) return {};
