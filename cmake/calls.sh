@@ -19,7 +19,7 @@ objects() {
 objects | xargs nm -ApC | awk -v list="$list" '
     BEGIN {
         split("win shr com combus orb dotnet draw ink gui access screenx11 browser embed core runtime", layers)
-        for (i in layers) height[layers[i]] = i
+        for (i in layers) height[layers[i]] = i + 0
         while ((getline line < list) > 0) if (line !~ /^(#|$)/) allowed[line] = 1
     }
     {

@@ -3,6 +3,7 @@
 // The database gets most statements as they stand. In these the parser only looks for host variables, `into`,
 // and `using` with the transaction object at the end.
 #include "parser.h"
+#include "shr/textview.h"
 
 namespace quillon {
 
@@ -38,7 +39,7 @@ const sql_word* verb_at(const token& next) {
     return nullptr;
 }
 
-bool is_blank(char16_t unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
+using shr::is_blank;
 
 }  // namespace
 

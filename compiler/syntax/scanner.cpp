@@ -1,10 +1,11 @@
 #include "scanner.h"
+#include "shr/textview.h"
 
 namespace quillon {
 
 namespace {
 
-bool is_digit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
+using shr::is_digit;
 bool is_blank(char16_t unit) {
     return unit == u' ' || unit == u'\t' || unit == u'\r' || unit == u'\f' || unit == 0xA0 || unit == 0xFEFF;
 }

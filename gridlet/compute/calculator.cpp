@@ -1,4 +1,5 @@
 #include "calculator.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -92,7 +93,7 @@ type calculator::type_of(std::size_t element) {
 
 bool calculator::set_filter(std::u16string_view condition) {
     quillon::report mistakes;
-    const bool is_empty = condition.find_first_not_of(u" \t\r\n") == condition.npos;
+    const bool is_empty = shr::trimmed(condition).empty();
     if (is_empty)
         definition_.whole.set.erase(property::filter);
     else if (analyser(names(false), mistakes).analyse_condition(condition, 1))

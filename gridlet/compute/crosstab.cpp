@@ -85,10 +85,7 @@ class crosstab_maker {
 
     // No value is another one than an empty text.
     static std::u16string key_of(const value& item) {
-        std::u16string text = text_of(item);
-        if (item.type == type::decimal && text.find(u'.') != text.npos)  // 1.50 is 1.5
-            text.resize(text.find_last_not_of(u'.', text.find_last_not_of(u'0')) + 1);
-        return item.is_null ? u"" : u"=" + text;
+        return item.is_null ? u"" : u"=" + comparable_text(item);
     }
 
     static element column_for(const element& like, std::u16string name, type type) {

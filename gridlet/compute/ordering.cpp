@@ -1,17 +1,16 @@
 // The order of rows: by the columns of the groups, then by what the Gridlet's `sort` names.
 #include "calculator.h"
 #include "compiler/syntax/parser.h"
+#include "shr/textview.h"
 #include "sort.h"
 
 namespace gridlet {
 
 namespace {
 
-bool is_blank(char16_t unit) { return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r'; }
-
 // The name that comes next, if there is one, and whether it is this word. It is taken then.
 bool take_word(std::u16string_view text, std::uint32_t& place, std::u16string_view word) {
-    while (place < text.size() && is_blank(text[place])) ++place;
+    while (place < text.size() && shr::is_blank(text[place])) ++place;
     const std::u16string_view next = text.substr(place, word.size());
     const std::size_t end = place + word.size();
     if (!same_name(next, word) || (end < text.size() && quillon::continues_name(text[end]))) return false;

@@ -23,10 +23,6 @@ constexpr std::pair<std::u16string_view, element_kind> words[] = {
 
 }  // namespace
 
-bool same_name(std::u16string_view a, std::u16string_view b) {
-    return std::ranges::equal(a, b, {}, shr_fold_case, shr_fold_case);
-}
-
 std::optional<shr::db::type> find_type(std::u16string_view name) {
     for (const auto& [known, type] : types)
         if (known == name) return type;

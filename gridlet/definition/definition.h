@@ -15,6 +15,7 @@
 #include "compiler/messages.h"
 #include "properties.h"
 #include "shr/database.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -91,7 +92,7 @@ struct value_pair {
 // Empty for what is no list of pairs.
 std::vector<value_pair> read_pairs(std::u16string_view list);
 
-bool same_name(std::u16string_view a, std::u16string_view b);
+using shr::same_name;
 
 // What is made of a text with mistakes is not to be used.
 definition read(std::u16string_view text, quillon::report& mistakes);

@@ -14,6 +14,12 @@ constexpr property_row rows[] = {
 #undef PROPERTY
 };
 
+constexpr std::u16string_view editors =
+#define ITEM_KIND(word, made_by) u## #word u" "
+#include "itemkinds.def"
+#undef ITEM_KIND
+    ;
+
 }  // namespace
 
 const property_row& row_of(property each) { return rows[static_cast<std::size_t>(each)]; }
@@ -28,7 +34,7 @@ std::u16string_view words_of(property_value kind) {
     switch (kind) {
         case property_value::yes_or_no: return u"yes no ";
         case property_value::style: return u"grid form tree ";
-        case property_value::editor: return u"field mask list check radio date rich ";
+        case property_value::editor: return editors;
         case property_value::alignment: return u"left center right ";
         default: return {};
     }

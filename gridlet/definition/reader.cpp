@@ -7,6 +7,7 @@
 #include "draw/papers.h"
 #include "gridletgraph.h"
 #include "shr/number.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -18,17 +19,11 @@ bool is_band(std::u16string_view word) {
     return word == u"header" || word == u"detail" || word == u"summary" || word == u"footer";
 }
 
-std::u16string_view trimmed(std::u16string_view text) {
-    constexpr std::u16string_view blanks = u" \t\r\n";
-    const std::size_t first = text.find_first_not_of(blanks);
-    return first == text.npos ? u"" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
-}
-
 // Whether this is the line "end retrieve". A comment may follow.
 bool ends_select(std::u16string_view line) {
-    line = trimmed(line);
+    line = shr::trimmed(line);
     if (!same_name(line.substr(0, 3), u"end")) return false;
-    const std::u16string_view rest = trimmed(line.substr(3));
+    const std::u16string_view rest = shr::trimmed(line.substr(3));
     constexpr std::u16string_view word = u"retrieve";
     return rest.size() + 3 < line.size() && same_name(rest.substr(0, word.size()), word) &&
            (rest.size() == word.size() || !quillon::continues_name(rest[word.size()]));
@@ -181,8 +176,8 @@ void reader::read_select() {
     for (std::size_t place = start; place < text_.size(); ++line) {
         const std::size_t end = std::min(text_.find(u'\n', place), text_.size());
         if (ends_select(text_.substr(place, end - place))) {
-            std::u16string_view select = trimmed(text_.substr(start, place - start));
-            if (select.ends_with(u';')) select = trimmed(select.substr(0, select.size() - 1));
+            std::u16string_view select = shr::trimmed(text_.substr(start, place - start));
+            if (select.ends_with(u';')) select = shr::trimmed(select.substr(0, select.size() - 1));
             made_.select = select;
             scanner_.move_to(static_cast<std::uint32_t>(place), line);
             scanner_.next();
@@ -372,7 +367,8 @@ std::u16string reader::read_word(const property_row& row) {
         return word;
     }
     if (row.takes != property_value::yes_or_no)
-        fail(message::property_value, {row.name, u"one of: " + std::u16string(trimmed(words)), spelling()});
+        fail(message::property_value,
+             {row.name, u"one of: " + std::u16string(shr::trimmed(words)), spelling()});
     return u"yes";
 }
 

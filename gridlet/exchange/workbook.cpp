@@ -9,7 +9,7 @@ namespace gridlet {
 
 namespace {
 
-constexpr std::size_t most_rows = 1'048'576, most_columns = 16'384;
+constexpr std::size_t most_rows = 1'048'576, most_columns = 16'384, most_letters = 32'767;
 
 constexpr char content_types[] =
     R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
@@ -88,7 +88,9 @@ class sheet {
             return;
         }
         to() += " t=\"inlineStr\"><is><t xml:space=\"preserve\">";
-        for (const char each : win::to_utf8(with_escapes(text)))
+        const std::u16string escaped = with_escapes(text);
+        has_room_ &= escaped.size() <= most_letters;
+        for (const char each : win::to_utf8(escaped))
             if (each == '<')
                 to() += "&lt;";
             else if (each == '>')
@@ -129,6 +131,8 @@ class sheet {
                                      : "0." + zeros);
     }
 
+    // False for a text that no cell can hold.
+    bool has_room() const { return has_room_; }
     // A sheet shows a number or date that has no room as "####".
     std::vector<std::string> finish() {
         std::string start = sheet_start;
@@ -193,6 +197,7 @@ class sheet {
     std::vector<std::size_t> widest_;  // letters that the longest item of each column has
     std::vector<std::string> masks_;
     std::size_t lines_ = 0;
+    bool has_room_ = true;
     std::string line_;
 };
 
@@ -218,6 +223,7 @@ std::string write_workbook(const definition& of, const rows& from, bool has_head
         }
         made.end_row();
     }
+    if (!made.has_room()) return {};
     const std::vector<std::string> sheet = made.finish();
     const std::string fixed[] = {content_types, relations, book, relations_of_book, made.styles()};
     const shr::packed_part parts[] = {

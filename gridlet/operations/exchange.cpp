@@ -122,7 +122,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
             const std::string book = write_workbook(definition_, rows(), has_headings);
             return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
         }
-        case pdf: return print_pdf(file, nullptr);
+        case pdf: return printing_.save_pdf(file, nullptr);
         case report: {
             const bytes state = write_state(definition_, entry_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
@@ -163,9 +163,9 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
 
 template <typename Read>
 std::int32_t object::import_rows(const Read& read) {
-    message_.clear();
-    if (!is_movable()) return answer::failed;
-    const std::int32_t count = read(message_);
+    std::u16string mistake;
+    const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
+    edited_.tell(std::move(mistake));
     keep_current_row();
     return count;
 }
@@ -186,7 +186,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
     const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
     if (!bytes) {
-        message_ = std::u16string(file) + u" can't be read";
+        edited_.tell(std::u16string(file) + u" can't be read");
         return answer::failed;
     }
     if (known == xlsx || known == other_xlsx)
@@ -195,7 +195,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         });
     if (known != report) return import_text(decode(*bytes), known, range);
     const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));
-    message_ = done < 0 ? u"The report can't be read" : u"";
+    edited_.tell(done < 0 ? u"The report can't be read" : u"");
     return done < 0 ? done : row_count();
 }
 

@@ -1,32 +1,31 @@
 #include "object.h"
 
-#include "gridlet/rows/itemtext.h"
-#include "shr/text.h"
-
 namespace gridlet {
 
 object::object(gridlet::number number, gridlet::host& host)
-    : number_(number), host_(host), database_([this](event happened, std::initializer_list<value> arguments) {
+    : contents(number, host), database_([this](event happened, std::initializer_list<value> arguments) {
           return notify(happened, arguments);
-      }) {
-    take_data(std::make_shared<row_data>(gridlet::rows({})));
-    data_->owner = this;
+      }) {}
+
+void object::end() {
+    has_ended_ = true;
+    database_.end();
+    children_.end();
 }
 
 void object::take_data(std::shared_ptr<row_data> taken) {
-    calculator_.reset();
-    data_ = std::move(taken);
+    use_data(std::move(taken));
     selected_.clear();
     keep_current_row();
 }
 
 bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) {
     quillon::report found;
-    definition made = read(text, found);
+    gridlet::definition made = read(text, found);
     if (found.is_empty()) check_expressions(made, &host_, found);
     mistakes = text_of(found);
     if (!mistakes.empty() || !is_movable()) return false;
-    end_children();
+    children_.end();
     is_from_outside_ = false;
     entry_ = entry;
     take_definition(std::move(made));
@@ -34,70 +33,15 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
     return true;
 }
 
-rows object::without_rows() const {
-    std::vector<column_type> types;
-    for (const column& each : rows().columns()) types.push_back(each.type());
-    return gridlet::rows(types);
-}
-
 // Without rows.
 void object::take_definition(gridlet::definition given) {
-    calculator_.reset();
-    edited_.reset();
-    formats_.clear();
-    definition_ = std::move(given);
-    has_definition_ = true;
-    closed_ = {};
-    has_children_ = false;
-    chosen_groups_.clear();
-    std::vector<column_type> types;
-    columns_.clear();
-    for (const element_kind kind : {kinds::column, kinds::computed})
-        for (std::size_t i = 0; i < definition_.elements.size(); ++i)
-            if (const element& each = definition_.elements[i]; each.kind == kind) {
-                columns_.push_back(i);
-                if (kind == kinds::column) types.push_back(each.type);
-            }
-    stored_ = types.size();
-    take_data(std::make_shared<row_data>(gridlet::rows(types)));
-    data_->owner = this;
+    edited_.forget();
+    groups_.clear();
+    children_.forget();
+    use_definition(std::move(given));
+    selected_.clear();
+    keep_current_row();
     column_ = columns_.empty() ? 0 : 1;
-    ++definition_version_;
-}
-
-element* object::find_column(column_place column) {
-    const auto place = static_cast<std::uint32_t>(column.number) - 1;
-    return place < columns_.size() ? &definition_.elements[columns_[place]] : nullptr;
-}
-
-std::optional<std::size_t> object::stored_place(column_place column) const {
-    const auto place = static_cast<std::uint32_t>(column.number) - 1;
-    return place < stored_ ? std::optional<std::size_t>(place) : std::nullopt;
-}
-
-std::int32_t object::column_number(std::u16string_view name) const {
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        if (same_name(definition_.elements[columns_[i]].name, name)) return static_cast<std::int32_t>(i + 1);
-    return 0;
-}
-
-// The place in the definition's elements of a computed field; none for all others.
-std::optional<std::size_t> object::computed_element(column_place column) const {
-    const auto place = static_cast<std::uint32_t>(column.number) - 1;
-    if (place < stored_ || place >= columns_.size()) return {};
-    return columns_[place];
-}
-
-std::optional<type> object::type_of(column_place column) {
-    if (const auto place = stored_place(column)) return rows().columns()[*place].type().type;
-    const auto computed = computed_element(column);
-    if (!computed) return {};
-    return compute([&](gridlet::calculator& by) { return by.type_of(*computed); });
-}
-
-rows::row object::find_row(std::int32_t row, buffer in) const {
-    const auto place = static_cast<std::uint32_t>(row) - 1;
-    return place < rows().count(in) ? rows().at(in, place) : rows::none;
 }
 
 void object::keep_current_row() {
@@ -105,16 +49,15 @@ void object::keep_current_row() {
     row_ = std::clamp(row_, std::min(count, 1), count);
 }
 
-std::int32_t object::get_item(std::int32_t row, column_place column, buffer in, bool retrieved, value& item) {
-    const rows::row found = find_row(row, in);
-    if (found == rows::none || !find_column(column)) return answer::not_there;
-    if (const auto place = stored_place(column))
-        item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
-    else
-        item = compute([&](gridlet::calculator& by) {
-            return by.compute(*computed_element(column), in, static_cast<std::size_t>(row) - 1);
-        });
-    return item.is_null ? answer::null : answer::done;
+// It begins with this one's connection, and is empty until somebody retrieves it.
+number object::child_of(std::u16string_view column) {
+    const element* of = definition_.find(column);
+    if (has_ended_ || !of) return 0;
+    if (const gridlet::number known = children_.find(*of)) return known;
+    const gridlet::number made = children_.make(*of);
+    const std::shared_ptr<object> child = find_gridlet(made);
+    if (child) child->database_.use_that_of(database_);
+    return made;
 }
 
 std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
@@ -122,18 +65,13 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
     value item;
     const std::int32_t found = get_item(row, column, in, retrieved, item);
     if (found != answer::not_there)
-        text = formatted ? shown_text_of(*find_column(column), item) : text_of(item);
+        text = formatted ? looks_.text_of(*find_column(column), item) : text_of(item);
     return found;
 }
 
-std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
-    const rows::row found = find_row(row);
-    const auto place = stored_place(column);
-    if (found == rows::none || !place) return answer::not_there;
-    value converted = item;  // as an assignment does it
-    return convert(converted, rows().columns()[*place].type().type) && rows().set(found, *place, converted)
-               ? answer::done
-               : answer::failed;
-}
+std::int32_t object::set_text(std::u16string_view text) { return edited_.set(text); }
+std::u16string object::get_text() { return edited_.text(); }
+std::int32_t object::accept_text() { return edited_.accept(); }
+std::u16string object::get_message_text() { return edited_.message(); }
 
 }  // namespace gridlet

@@ -265,7 +265,7 @@ std::int32_t object::get_next_modified(std::int32_t row, buffer in) {
 std::int32_t object::select_row(std::int32_t row, bool select) {
     if (row && find_row(row) == rows::none) return answer::not_there;
     if (!row) selected_.clear();
-    ++choice_version_;
+    looks_.rows_are_marked();
     const std::size_t first = row ? static_cast<std::size_t>(row) - 1 : 0,
                       end = row ? first + 1 : rows().count(buffer::main);
     for (std::size_t i = first; i < end; ++i) {

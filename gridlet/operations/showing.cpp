@@ -46,10 +46,7 @@ std::u16string object::get_band_at_pointer() {
     return found;
 }
 
-void object::mark_current_row(const row_mark& mark) {
-    mark_ = mark;
-    ++choice_version_;
-}
+void object::mark_current_row(const row_mark& mark) { looks_.mark_current_row(mark); }
 
 void object::set_width(column_place column, std::int32_t width) {
     (void)set_property(column, property::width, quillon::digits(width));

@@ -1,6 +1,7 @@
 #include "itemtext.h"
 
 #include "shr/number.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -47,7 +48,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
         item.text = text;
         return true;
     }
-    item.is_null = text.find_first_not_of(u" \t\r\n\u00A0") == text.npos;
+    item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
     const std::u16string copy(text);
     if (to >= type::date) return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0;
@@ -58,6 +59,17 @@ bool read_item(std::u16string_view text, type to, value& item) {
     }
     item.type = type::decimal;
     return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
+}
+
+std::u16string comparable_text(value item) {
+    const bool has_places = is_number(item.type) && convert(item, type::decimal);
+    if (item.type == type::date) (void)convert(item, type::datetime);
+    std::u16string text = text_of(item);
+    if (has_places && text.find(u'.') != text.npos) {
+        text.erase(text.find_last_not_of(u'0') + 1);
+        if (text.back() == u'.') text.pop_back();
+    }
+    return text;
 }
 
 std::u16string_view wanted_by(type of) {

@@ -1,7 +1,7 @@
 #include "arrangement.h"
 
-#include "gridlet/definition/shown.h"
-#include "itemeditor.h"
+#include "gridlet/rows/column.h"
+#include "items/itemkind.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
@@ -13,7 +13,6 @@ constexpr std::int32_t usual_size = 9;     // points
 constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
 constexpr std::int32_t button_width = 17;  // opens a list or a calendar
-constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
 draw::font_request font_of(const element& of, bool is_heading) {
     draw::font_request made;
@@ -23,37 +22,6 @@ draw::font_request font_of(const element& of, bool is_heading) {
     made.italic = of.is(property::italic) && !is_heading;
     made.underlined = of.is(property::underline) && !is_heading;
     return made;
-}
-
-// An item as long as they usually get.
-value usual_item(type of) {
-    value made{of};
-    made.is_null = false;
-    if (of >= type::date && of <= type::datetime)
-        made.moment = {0, 128, 11, 28, 23, 58, 58, 0};
-    else if (of == type::decimal)
-        (void)shr_dec_from_longlong(&made.decimal, 9999999);
-    else if (of == type::real || of == type::double_)
-        made.number = 99999.99;
-    else
-        made.integer = 9999999;
-    return made;
-}
-
-std::int32_t width_of_items(const element& of, type type, const draw::font& font) {
-    std::int32_t widest = 0, all = 0;
-    for (const value_pair& each : read_pairs(of[property::values])) {
-        widest = std::max(widest, font.width(each.shown));
-        all += choice_mark + font.width(each.shown) + choice_gap;
-    }
-    if (widest) return of[property::edit] == u"radio" ? all : widest;
-    const bool is_text = type == type::text, is_offered = !of[property::child].empty();
-    if (!is_text && !is_offered) return font.width(shown_text(of, usual_item(type)));
-    const auto masked = static_cast<std::int32_t>(of[property::format].size());
-    const std::int32_t letters = is_offered || of.type.detail < 1
-                                     ? longest_text
-                                     : std::min(std::max(of.type.detail, masked), longest_text);
-    return letters * font.average_width();
 }
 
 class arranger {
@@ -108,13 +76,13 @@ class arranger {
         const auto font = draw::find_font(font_of(of, false));
         std::int32_t width = 0;
         if (of.kind & (kinds::column | kinds::computed))
-            width = width_of_items(of, facts_.type(of), *font);
+            width = kind_of(of, facts_.type(of)).width(of, facts_.type(of), *font);
         else if (of.kind & (kinds::text | kinds::button))
             width = draw::measure(*font, of[property::text]).width;
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(heading_of(of)));
-        if (can_be_edited(given_, of) && has_button(edit_kind_of(of, facts_.type(of)))) width += button_width;
+        if (can_be_edited(given_, of) && has_button(kind_of(of, facts_.type(of)))) width += button_width;
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
@@ -229,6 +197,11 @@ draw::rectangle element_place::framed() const {
     const std::int32_t across = margin ? 0 : side;
     return {area.left - across, area.top - lacking / 2, area.right + across,
             area.bottom + lacking - lacking / 2};
+}
+
+bool can_be_edited(const definition& whole, const element& column) {
+    return column.kind == kinds::column && column[property::tab] != u"0" && !column.is(property::generated) &&
+           (!whole.table.empty() || whole.select.empty());
 }
 
 arrangement arrange(const definition& given, const column_facts& facts) {

@@ -16,8 +16,6 @@
 namespace gridlet {
 
 inline constexpr std::int32_t tree_indent = 20;  // of each level of a tree
-inline constexpr std::int32_t choice_mark = 18;  // a radio button, before its text
-inline constexpr std::int32_t choice_gap = 8;    // behind the text
 inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"summary",
                                                      u"footer"};  // by their kinds
 
@@ -56,6 +54,9 @@ struct column_facts {
     std::function<shr::db::type(const element&)> type;
 };
 arrangement arrange(const definition& given, const column_facts& facts);
+
+// What comes from a select without a table, such as a report, can't be written back.
+bool can_be_edited(const definition& whole, const element& column);
 
 // How people are told of a column.
 std::u16string label_of(const element& column);

@@ -1,6 +1,6 @@
 #include "layout.h"
 
-#include "gridlet/operations/object.h"
+#include "looks.h"
 #include "paintelement.h"
 
 namespace gridlet {
@@ -12,19 +12,20 @@ struct layout::state {
         std::int32_t height = 0;
     };
 
-    object& of;
+    looks& in;
+    contents& of = in.of();
     std::optional<arrangement> bands = {};
     gridlet::strip strip = {};
     std::uint64_t version = 0;
-    object::look_version seen = {};
+    looks::version seen = {};
     std::int32_t room = 0;
     std::vector<own_height> heights = {};  // by the rows' places in the columns
 
     void update() {
-        const object::look_version now = of.version_of_look();
+        const looks::version now = in.now();
         if (bands && now == seen) return;
         ++version;
-        if (!bands || now.definition != seen.definition)
+        if (!bands || now.of.definition != seen.of.definition)
             bands = arrange(of.shown_definition(),
                             {[this](const element& each) { return of.column_number(each.name); },
                              [this](const element& each) {
@@ -35,7 +36,7 @@ struct layout::state {
     }
 
     // Somebody may be doing it now.
-    void lay_out_again() { seen.data = nullptr; }
+    void lay_out_again() { seen.of.data = nullptr; }
 
     std::int32_t height(band_kind kind, std::int32_t level = 0) const {
         const arranged_band* found = bands->find(kind, level);
@@ -44,7 +45,7 @@ struct layout::state {
 
     void lay_out_rows() {
         const rows& rows = of.shown_rows();
-        const std::vector<std::vector<std::uint32_t>> starts = of.group_starts();
+        const std::vector<std::vector<std::uint32_t>> starts = in.groups().starts();
         strip::heights usual{height(band_kind::detail), height(band_kind::summary)};
         if (of.shown_definition().whole[property::style] == u"form") usual.row = std::max(usual.row, room);
         for (std::int32_t level = 1; level <= static_cast<std::int32_t>(starts.size()); ++level) {
@@ -55,14 +56,16 @@ struct layout::state {
             const rows::row at = rows.at(buffer::main, row);
             return at < heights.size() && heights[at].id == rows.id_of(at) ? heights[at].height : usual.row;
         };
-        const auto is_closed = [&](std::int32_t level, std::size_t row) { return of.is_closed(level, row); };
+        const auto is_closed = [&](std::int32_t level, std::size_t row) {
+            return in.groups().is_closed(level, row);
+        };
         strip = gridlet::strip(rows.count(buffer::main), usual, starts,
                                heights.empty() ? strip::row_height() : own,
-                               of.has_closed_groups() ? strip::is_closed(is_closed) : nullptr);
+                               in.groups().has_closed() ? strip::is_closed(is_closed) : nullptr);
     }
 };
 
-layout::layout(object& of) : state_(new state{of}) {}
+layout::layout(looks& of) : state_(new state{of}) {}
 layout::~layout() = default;
 
 std::uint64_t layout::version() { return state_->update(), state_->version; }
@@ -135,10 +138,10 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const draw::rectangle seen = on.clipped();
     for (const element_place& each : all) {
         if ((each.area & seen).empty()) continue;
-        const std::u16string text = state_->of.text_in_band(each, band.row);
+        const std::u16string text = state_->in.text_in_band(each, band.row);
         if (state_->of.has_ended()) return;
-        if (look && look->paint_element(on, band, each, text)) continue;
-        paint_element(on, state_->of, band, each, text, look ? look->ink(band, each.ink) : each.ink);
+        if (!look || !look->paint_part(on, band, each, text))
+            paint_element(on, state_->in, band, each, text, look);
     }
 }
 

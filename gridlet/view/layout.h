@@ -16,21 +16,23 @@
 
 #include "arrangement.h"
 #include "draw/painter.h"
+#include "gui/theme/theme.h"
 
 namespace gridlet {
 
-class object;
+class looks;
 
 // What looks different on a screen than on paper. The painter's origin is the corner of the band.
 struct screen_look {
     // Below all that stands in the band.
     virtual void paint_ground(draw::painter& on, const band_place& band, draw::size area) = 0;
-    // Whether it has drawn the element itself, as it does with headings, buttons and boxes to tick. The text
-    // is what people see.
-    virtual bool paint_element(draw::painter& on, const band_place& band, const element_place& element,
-                               std::u16string_view text) = 0;
-    // The colour of a text that usually has this one: chosen rows have another.
-    virtual draw::colour ink(const band_place& band, draw::colour usual) = 0;
+    // Whether it has drawn the element itself, as it does with headings and buttons. The text is what people
+    // see.
+    virtual bool paint_part(draw::painter& on, const band_place& band, const element_place& element,
+                            std::u16string_view text) = 0;
+    // What surrounds an item: of a field, or of the current one.
+    virtual void paint_frame(draw::painter& on, const band_place& band, const element_place& element) = 0;
+    virtual gui::theme::state state_of(const band_place& band) = 0;
 
   protected:
     ~screen_look() = default;
@@ -38,7 +40,7 @@ struct screen_look {
 
 class layout {
   public:
-    explicit layout(object& of);
+    explicit layout(looks& of);
     ~layout();
 
     // Another one whenever something may look different.

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "draw/papers.h"
-#include "gridlet/operations/object.h"
+#include "looks.h"
 
 namespace gridlet {
 
@@ -17,7 +17,7 @@ std::int64_t total_of(std::span<const band_place> bands) {
 
 }  // namespace
 
-pages::pages(object& of, draw::size room) : of_(of) {
+pages::pages(looks& of, draw::size room) : of_(of) {
     layout& layout = of.layout();
     scale_ = std::clamp(static_cast<double>(room.width) / std::max(layout.width(), 1), 0.01, 1.0);
     const auto larger = [&](int length) { return static_cast<int>(std::floor(length / scale_)); };

@@ -10,7 +10,7 @@ namespace gridlet {
 
 class pages {
   public:
-    pages(object& of, draw::size room);
+    pages(looks& of, draw::size room);
 
     std::int32_t count() const { return static_cast<std::int32_t>(starts_.size()) - 1; }
     // From 1. The corner of the room is the painter's origin.
@@ -21,7 +21,7 @@ class pages {
     // Headers of groups that go on at this place.
     std::vector<band_place> repeated(std::int64_t start) const;
 
-    object& of_;
+    looks& of_;
     double scale_;
     draw::size room_;  // before it is made smaller
     band_place header_, footer_;

@@ -1,7 +1,8 @@
 #include "paintelement.h"
 
 #include "gridlet/graph/graph.h"
-#include "gridlet/operations/object.h"
+#include "items/itemkind.h"
+#include "looks.h"
 
 namespace gridlet {
 
@@ -36,52 +37,51 @@ void paint_text(draw::painter& on, const element_place& each, std::u16string_vie
     on.write(each.area.shrunk(each.margin, options.wrap ? each.margin / 2 : 0), text, *font, ink, options);
 }
 
-void paint_tick(draw::painter& on, const element_place& each, bool is_ticked, draw::colour ink) {
-    constexpr int side = 11;
-    const draw::rectangle& area = each.area;
-    const draw::point corner{
-        each.align == draw::align::centre ? (area.left + area.right - side) / 2 : area.left + each.margin,
-        (area.top + area.bottom - side) / 2};
-    on.shape(draw::shape_kind::rectangle, draw::rectangle::at(corner, {side, side}), ink, {});
-    const draw::point tick[]{corner + draw::point{2, 5}, corner + draw::point{4, 8},
-                             corner + draw::point{8, 2}};
-    if (is_ticked) on.lines(tick, {ink, 1.5});
-}
-
-void paint_picture(draw::painter& on, object& of, const element_place& each) {
-    const auto found = of.host().find_picture((*each.of)[property::file]);
+void paint_picture(draw::painter& on, const looks& in, const element_place& each) {
+    const auto found = in.of().host().find_picture((*each.of)[property::file]);
     if (found) on.put(each.area.corner(), *found, {.area = each.area.area()});
 }
 
-void paint_graph(draw::painter& on, object& of, const band_place& band, const element_place& each) {
-    graph shown = of.graph_in_band(*each.of, band);
-    if (of.has_ended()) return;
+void paint_graph(draw::painter& on, looks& in, const band_place& band, const element_place& each) {
+    graph shown = in.graph_in_band(*each.of, band);
+    if (in.of().has_ended()) return;
     shown.text = {draw::find_font(each.font), each.ink};
     paint(on, each.area, shown);
 }
 
+bool paint_item(draw::painter& on, looks& in, const band_place& band, const element_place& each,
+                const item_look& look) {
+    if (!each.column || each.is_heading || band.kind != band_kind::detail) return false;
+    const placed_item item{in, each, band.row, in.of().type_of({each.column}).value_or(type::text)};
+    return kind_of(*each.of, item.its_type).paint(on, item, look);
+}
+
 }  // namespace
 
-void paint_element(draw::painter& on, object& of, const band_place& band, const element_place& each,
-                   std::u16string_view text, draw::colour ink) {
+void paint_element(draw::painter& on, looks& in, const band_place& band, const element_place& each,
+                   std::u16string_view text, screen_look* look) {
+    using gui::theme::state;
     const element& shown = *each.of;
     const draw::rectangle& area = each.area;
+    item_look how{each.ink};
+    if (look) how.on_screen = look->state_of(band);
+    if (look && *how.on_screen & (state::chosen | state::disabled))
+        how.ink = gui::theme::text_colour(gui::theme::part::row, *how.on_screen);
     const std::int32_t ground = number_of(shown, property::background, -1);
     const draw::brush fill =
         ground < 0 ? draw::brush() : draw::colour::of_number(static_cast<std::uint32_t>(ground));
     switch (shown.kind) {
-        case kinds::line: return on.line(area.corner(), {area.right - 1, area.bottom - 1}, ink);
-        case kinds::box: return on.shape(draw::shape_kind::rectangle, area, ink, fill);
-        case kinds::picture: return paint_picture(on, of, each);
-        case kinds::graph: return paint_graph(on, of, band, each);
+        case kinds::line: return on.line(area.corner(), {area.right - 1, area.bottom - 1}, how.ink);
+        case kinds::box: return on.shape(draw::shape_kind::rectangle, area, how.ink, fill);
+        case kinds::picture: return paint_picture(on, in, each);
+        case kinds::graph: return paint_graph(on, in, band, each);
         case kinds::button: return;  // nobody presses it on paper
         default:;
     }
     if (fill.fills() && !each.is_heading) on.fill(area, fill);
-    if (!each.is_heading) paint_border(on, each, ink);
-    if (shown[property::edit] == u"check" && !each.is_heading && band.row)
-        return paint_tick(on, each, of.is_ticked(band.row, {each.column}), ink);
-    paint_text(on, each, text, ink);
+    if (!each.is_heading) paint_border(on, each, how.ink);
+    if (look && !each.is_heading) look->paint_frame(on, band, each);
+    if (!paint_item(on, in, band, each, how)) paint_text(on, each, text, how.ink);
 }
 
 void paint_lines(draw::painter& on, const band_place& band, draw::size area) {

@@ -1,4 +1,5 @@
-// Paints what stands in a band as paper shows it.
+// Paints what stands in a band, on a screen as on paper: its ground and border, then the item as its kind
+// shows it (items/itemkind.h).
 #pragma once
 
 #include "arrangement.h"
@@ -6,10 +7,12 @@
 
 namespace gridlet {
 
-class object;
+class looks;
+struct screen_look;
 
-void paint_element(draw::painter& on, object& of, const band_place& band, const element_place& each,
-                   std::u16string_view text, draw::colour ink);
+// Without a look as on paper. The text is what people read there.
+void paint_element(draw::painter& on, looks& in, const band_place& band, const element_place& each,
+                   std::u16string_view text, screen_look* look);
 // Between the rows of a grid, and below its headings.
 void paint_lines(draw::painter& on, const band_place& band, draw::size area);
 

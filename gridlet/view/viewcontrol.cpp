@@ -1,10 +1,10 @@
 #include "viewcontrol.h"
 
-#include "childfield.h"
 #include "gui/accessible.h"
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
+#include "items/childfield.h"
 
 namespace gridlet {
 
@@ -177,8 +177,8 @@ bool view_control::can_edit(const element_place& item) {
     return enabled() && can_be_edited(of_->shown_definition(), *item.of);
 }
 
-edit_kind view_control::kind_of(const element_place& item) {
-    return edit_kind_of(*item.of, of_->type_of({item.column}).value_or(type::text));
+placed_item view_control::placed(const element_place& item) {
+    return {of_->looks(), item, of_->get_row(), of_->type_of({item.column}).value_or(type::text)};
 }
 
 bool view_control::accept() {
@@ -209,7 +209,7 @@ void view_control::look_again() {
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
-    std::shared_ptr(of_)->retrieve_children();
+    std::shared_ptr(of_)->children().retrieve_all();
     if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->get_row(), column = of_->get_column();
@@ -221,7 +221,7 @@ void view_control::look_again() {
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
-    if (const std::u16string refusal = of_->refusal(); std::exchange(refusal_, refusal) != refusal)
+    if (const std::u16string refusal = of_->edited().refusal(); std::exchange(refusal_, refusal) != refusal)
         invalidate();
     if (!editor_) return;
     if (of_->get_row_id(row, 0) != static_cast<std::int32_t>(edited_row_) || column != edited_column_)
@@ -236,31 +236,27 @@ void view_control::look_again() {
 std::optional<element_place> view_control::item_to_edit() {
     auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return {};
-    const edit_kind kind = kind_of(*item);
-    return kind == edit_kind::check || kind == edit_kind::radio ? std::nullopt : std::move(item);
+    const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
+    return kind.changes == item_kind::change::by_press ? std::nullopt : std::move(item);
 }
 
 bool view_control::begin_edit() {
     const std::int32_t row = of_->get_row(), column = of_->get_column();
     auto item = item_to_edit();
     if (editor_ || !item) return false;
-    const bool drops = drops_list(kind_of(*item));
+    const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
+    const std::u16string name = item->of->name;
     reveal(row);
-    if (drops && !is_lost()) notify(event::dropdown, {});
+    if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
+    if (!is_lost()) kind.prepare(of_->looks(), name);
     if (is_lost() || of_->get_row() != row || of_->get_column() != column) return false;
-    // The script may have changed the definition, and what follows may run others.
+    // The scripts may have changed the definition.
     item = item_to_edit();
     if (!item) return false;
-    const element its_column = *item->of;
-    item->of = &its_column;
-    const type its_type = of_->type_of({column}).value_or(type::text);
-    std::shared_ptr<object> child;
-    if (kind_of(*item) == edit_kind::child) child = of_->retrieved_child_of(item->of->name);
-    if (is_lost()) return false;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
     text_ = of_->get_text();
-    if (!editor_.open(window(), *item, its_type, std::move(child), text_)) return false;
+    if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
     if (!is_lost() && editor_) SetFocus(editor_.window());
     return !is_lost() && editor_;
@@ -284,7 +280,6 @@ void view_control::place_editor() {
 }
 
 void view_control::typed() {
-    if (editor_.is_at_work()) return;
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->get_row();
     of_->set_text(text);
@@ -309,14 +304,15 @@ void view_control::focus_left() {
 }
 
 void view_control::answer_editor(std::uint16_t code) {
-    if (code == (editor_.is_list() ? CBN_KILLFOCUS : EN_KILLFOCUS)) return focus_left();
-    if (!editor_.is_list()) {
-        if (code == EN_CHANGE) typed();
-    } else if (code == CBN_SELCHANGE && !editor_.is_at_work()) {
-        typed();
-        if (!is_lost() && accept()) end_edit();
-    } else if (code == CBN_CLOSEUP) {
-        notify(event::closedropdown, {});
+    switch (editor_.event_of(code)) {
+        case editor_event::nothing: return;
+        case editor_event::typed: return typed();
+        case editor_event::chosen:
+            typed();
+            if (!is_lost() && accept()) end_edit();
+            return;
+        case editor_event::closed: notify(event::closedropdown, {}); return;
+        case editor_event::left: return focus_left();
     }
 }
 
@@ -332,7 +328,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
     if (row < 1 || row > of_->row_count()) return;
     what.role = gui::accessible_role::row;
     for (const element_place& each : items()) {
-        const std::u16string text = of_->text_in_band(each, row);
+        const std::u16string text = of_->looks().text_in_band(each, row);
         if (is_lost()) return;
         (what.name += what.name.empty() ? u"" : u", ") += label_of(*each.of) + u": " + text;
     }

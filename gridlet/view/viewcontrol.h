@@ -87,7 +87,8 @@ class view_control : public gui::control, private screen_look {
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
-    edit_kind kind_of(const element_place& item);
+    // Of the current row.
+    placed_item placed(const element_place& item);
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
     bool accept();
@@ -107,7 +108,8 @@ class view_control : public gui::control, private screen_look {
     bool move_to_end(bool last, bool of_rows);
     band_place shown_band_of(std::int32_t row);
     void type_letter(char16_t letter);
-    void toggle(const element_place& item);
+    // An item that has no editor is changed at once; without a place by the space key.
+    bool press_kind(const element_place& item, std::optional<draw::point> place);
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
@@ -118,19 +120,16 @@ class view_control : public gui::control, private screen_look {
     void move_pointer(draw::point place);
     void release(draw::point place);
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
-    // The place among the values that stand beside each other; -1 for none.
-    std::int32_t choice_at(const element_place& item, std::int32_t x) const;
 
     // viewlook.cpp
     void paint_ground(draw::painter& on, const band_place& band, draw::size area) override;
-    bool paint_element(draw::painter& on, const band_place& band, const element_place& element,
-                       std::u16string_view text) override;
-    draw::colour ink(const band_place& band, draw::colour usual) override;
+    bool paint_part(draw::painter& on, const band_place& band, const element_place& element,
+                    std::u16string_view text) override;
+    void paint_frame(draw::painter& on, const band_place& band, const element_place& element) override;
+    gui::theme::state state_of(const band_place& band) override { return state_of_row(band); }
     void paint_heading(draw::painter& on, const element_place& element, std::u16string_view text);
     void paint_button(draw::painter& on, const band_place& band, const element_place& element,
                       std::u16string_view text);
-    bool paint_item(draw::painter& on, const band_place& band, const element_place& element);
-    void paint_choices(draw::painter& on, const band_place& band, const element_place& element);
     void paint_refusal(draw::painter& on);
     bool is_current(const band_place& band, const element_place& element);
 

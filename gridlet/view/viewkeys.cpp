@@ -27,7 +27,7 @@ band_place view_control::shown_band_of(std::int32_t row) {
 std::int32_t view_control::next_row(std::int32_t row, std::int32_t by) {
     layout& shown = of_->layout();
     const std::int32_t count = of_->row_count();
-    if (!of_->has_closed_groups()) return std::clamp(row + by, std::min(count, 1), count);
+    if (!of_->groups().has_closed()) return std::clamp(row + by, std::min(count, 1), count);
     const std::int64_t room = 8 * std::int64_t{line_height()};
     for (; by && row; by += by < 0 ? 1 : -1) {
         const band_place now = shown_band_of(row);
@@ -127,30 +127,22 @@ bool view_control::leave_by_tab(bool backwards) {
     return !accept() || notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
 }
 
-void view_control::toggle(const element_place& item) {
-    const std::vector<value_pair> pairs = read_pairs((*item.of)[property::values]);
-    const bool is_ticked = of_->is_ticked(of_->get_row(), {item.column});
-    if (pairs.size() < 2) return set_item_text(is_ticked ? u"0" : u"1");
-    if (edit_kind_of(*item.of, type::text) == edit_kind::check)
-        return set_item_text(pairs[is_ticked ? 1 : 0].shown);
-    // Among several the next one.
-    const std::u16string now = of_->get_text();
-    const auto chosen = std::ranges::find(pairs, now, &value_pair::shown);
-    set_item_text((chosen == pairs.end() || chosen + 1 == pairs.end() ? pairs.front() : chosen[1]).shown);
+bool view_control::press_kind(const element_place& item, std::optional<draw::point> place) {
+    const placed_item pressed = placed(item);
+    const item_kind& kind = kind_of(*item.of, pressed.its_type);
+    if (kind.changes != item_kind::change::by_press) return false;
+    if (const std::optional<std::u16string> text = kind.pressed(pressed, place)) set_item_text(*text);
+    return true;
 }
 
 void view_control::type_letter(char16_t letter) {
     if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
     const auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return;
-    const edit_kind kind = kind_of(*item);
-    if (kind == edit_kind::check || kind == edit_kind::radio) {
-        if (letter == u' ') toggle(*item);
-    } else if (begin_edit()) {
-        if (editor_.is_list()) editor_.drop_down();
-        if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
-            SendMessageW(editor_.window(), WM_CHAR, letter, 0);
-    }
+    if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
+    if (editor_.is_list()) editor_.drop_down();
+    if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
+        SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
 // 1 when the key has done something. Others are for the editor, or for whatever is around the view.
@@ -167,7 +159,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             if (editor_.take_choice() && !is_lost()) typed();
             return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
-            if (!of_->forget_text() && !edits) return 0;
+            if (!of_->edited().forget() && !edits) return 0;
             return end_edit(), 1;
         case VK_RETURN:
             if (notify(event::processenter, {}) || is_lost()) return 1;

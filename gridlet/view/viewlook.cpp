@@ -17,19 +17,6 @@ draw::text_options in_middle(draw::align across) {
     return options;
 }
 
-// The places of values that stand beside each other, each with its mark.
-std::vector<draw::rectangle> choices_in(const element_place& item, const std::vector<value_pair>& pairs) {
-    const auto font = draw::find_font(item.font);
-    std::vector<draw::rectangle> places;
-    std::int32_t left = item.area.left + item.margin;
-    for (const value_pair& each : pairs) {
-        const std::int32_t right = left + choice_mark + font->width(each.shown) + choice_gap;
-        places.push_back({left, item.area.top, right, item.area.bottom});
-        left = right;
-    }
-    return places;
-}
-
 }  // namespace
 
 bool view_control::is_current(const band_place& band, const element_place& element) {
@@ -40,7 +27,7 @@ bool view_control::is_current(const band_place& band, const element_place& eleme
 state view_control::state_of_row(const band_place& band) {
     const bool is_row = band.kind == band_kind::detail && of_->is_selected(band.row);
     const bool is_group =
-        band.kind == band_kind::header && band.level && of_->is_group_chosen(band.row, band.level);
+        band.kind == band_kind::header && band.level && of_->groups().is_chosen(band.row, band.level);
     return gui::theme::when(is_row || is_group, state::chosen) |
            gui::theme::when(!has_focus(), state::inactive) | gui::theme::when(!enabled(), state::disabled);
 }
@@ -55,7 +42,7 @@ void view_control::paint_ground(draw::painter& on, const band_place& band, draw:
                                     ? band.row == of_->get_row()
                                     : band.kind == band_kind::header && !band.is_open &&
                                           shown_band_of(of_->get_row()).top == band.top;
-    const row_mark& mark = of_->mark();
+    const row_mark& mark = of_->looks().mark();
     const bool is_marked = is_current_row && mark.kind == row_mark::usual && has_lines;
     gui::theme::paint(on, part::row, state_of_row(band) | gui::theme::when(is_marked, state::hot), whole);
     if (has_lines)
@@ -78,29 +65,6 @@ void view_control::paint_heading(draw::painter& on, const element_place& element
              gui::theme::text_colour(part::header, how), in_middle(element.align));
 }
 
-std::int32_t view_control::choice_at(const element_place& item, std::int32_t x) const {
-    const std::vector<draw::rectangle> places = choices_in(item, read_pairs((*item.of)[property::values]));
-    const auto found =
-        std::ranges::find_if(places, [x](const auto& each) { return x >= each.left && x < each.right; });
-    return found == places.end() ? -1 : static_cast<std::int32_t>(found - places.begin());
-}
-
-void view_control::paint_choices(draw::painter& on, const band_place& band, const element_place& element) {
-    const std::vector<value_pair> pairs = read_pairs((*element.of)[property::values]);
-    const std::vector<draw::rectangle> places = choices_in(element, pairs);
-    const auto inside = on.clip(element.area);
-    value now;
-    (void)of_->get_item(band.row, {element.column}, buffer::main, false, now);
-    for (std::size_t i = 0; i < pairs.size(); ++i) {
-        const draw::rectangle& place = places[i];
-        const state how = gui::theme::when(is_stored(pairs[i], now), state::checked) |
-                          gui::theme::when(!enabled(), state::disabled);
-        gui::theme::paint(on, part::radio_mark, how, {place.left, place.top, place.left + 14, place.bottom});
-        on.write({place.left + choice_mark, place.top, place.right, place.bottom}, pairs[i].shown,
-                 *draw::find_font(element.font), ink(band, element.ink), in_middle(draw::align::left));
-    }
-}
-
 void view_control::paint_button(draw::painter& on, const band_place& band, const element_place& element,
                                 std::u16string_view text) {
     const bool is_held =
@@ -112,49 +76,32 @@ void view_control::paint_button(draw::painter& on, const band_place& band, const
              in_middle(draw::align::centre));
 }
 
-bool view_control::paint_element(draw::painter& on, const band_place& band, const element_place& element,
-                                 std::u16string_view text) {
-    if (element.is_heading) {
-        if (band.kind == band_kind::header) paint_heading(on, element, text);
-        return band.kind == band_kind::header;
-    }
-    if (element.of->kind == kinds::button) return paint_button(on, band, element, text), true;
-    return band.kind == band_kind::detail && element.column && paint_item(on, band, element);
+bool view_control::paint_part(draw::painter& on, const band_place& band, const element_place& element,
+                              std::u16string_view text) {
+    const bool is_heading = element.is_heading && band.kind == band_kind::header;
+    const bool is_button = !element.is_heading && element.of->kind == kinds::button;
+    if (is_heading) paint_heading(on, element, text);
+    if (is_button) paint_button(on, band, element, text);
+    return is_heading || is_button;
 }
 
-// False where its text is still missing.
-bool view_control::paint_item(draw::painter& on, const band_place& band, const element_place& element) {
-    const state of_control = gui::theme::when(!enabled(), state::disabled);
-    const edit_kind kind = kind_of(element);
+void view_control::paint_frame(draw::painter& on, const band_place& band, const element_place& element) {
+    if (band.kind != band_kind::detail || !element.column) return;
+    const item_kind& kind = kind_of(*element.of, of_->type_of({element.column}).value_or(type::text));
     const bool edits = can_edit(element), is_now = is_current(band, element) && has_focus();
-    if (edits && of_->shown_definition().whole[property::style] == u"form" && kind != edit_kind::check &&
-        kind != edit_kind::radio)
-        gui::theme::paint(on, part::field, of_control, element.area);
+    if (edits && of_->shown_definition().whole[property::style] == u"form" &&
+        kind.changes != item_kind::change::by_press)
+        gui::theme::paint(on, part::field, gui::theme::when(!enabled(), state::disabled), element.area);
     if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
     if (edits && is_now && has_button(kind) && element.area.width() > 60)
         gui::theme::paint(
             on, part::drop_button, state::normal,
             {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});
-    if (element.of->kind == kinds::column && kind == edit_kind::radio)
-        return paint_choices(on, band, element), true;
-    if (element.of->kind != kinds::column || kind != edit_kind::check) return false;
-    draw::rectangle box = element.area.shrunk(element.margin, 0);
-    const std::int32_t side = gui::theme::size_of(part::check_mark).width;
-    if (element.align != draw::align::centre) box.right = box.left + side;
-    gui::theme::paint(
-        on, part::check_mark,
-        of_control | gui::theme::when(of_->is_ticked(band.row, {element.column}), state::checked), box);
-    return true;
-}
-
-draw::colour view_control::ink(const band_place& band, draw::colour usual) {
-    const state how = state_of_row(band);
-    return how & (state::chosen | state::disabled) ? gui::theme::text_colour(part::row, how) : usual;
 }
 
 // Below the item, or above it when there is no room.
 void view_control::paint_refusal(draw::painter& on) {
-    const std::u16string reason = of_->refusal();
+    const std::u16string reason = of_->edited().refusal();
     const auto item = item_of(of_->get_column());
     if (reason.empty() || !item) return;
     constexpr std::int32_t margin = 8, bar = 3;

@@ -99,15 +99,8 @@ void view_control::press_item(const spot& where, draw::point place) {
     if (!go_to(row, column) || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
-    const edit_kind kind = kind_of(*item);
-    if (kind == edit_kind::check) return toggle(*item);
-    if (kind == edit_kind::radio) {
-        const std::int32_t chosen = choice_at(*item, place.x - where.corner.x);
-        const std::vector<value_pair> pairs = read_pairs((*item->of)[property::values]);
-        if (chosen >= 0) set_item_text(pairs[static_cast<std::size_t>(chosen)].shown);
+    if (press_kind(*item, draw::point{place.x - where.corner.x, place.y - where.corner.y}) || !begin_edit())
         return;
-    }
-    if (!begin_edit()) return;
     if (editor_.is_list()) return editor_.drop_down();
     editor_.press(place);
 }

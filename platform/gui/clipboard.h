@@ -1,12 +1,35 @@
-// Texts to and from the clipboard that all programs share.
+// What goes to and comes from the clipboard that all programs share.
+//
+// The same thing can be offered in several kinds, which are media types; the first one is the best. Each is
+// made when somebody asks for it:
+//
+//     gui::put_on_clipboard({{"text/rtf", [copy] { return rtf_of(*copy); }},
+//     gui::text_for_clipboard(plain)});
 #pragma once
 
+#include <cstddef>
+#include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace gui {
 
-// Lines end as this system's programs expect; here they end with CR and LF.
+// `make` may run on any thread, also after whoever offered it has gone: it owns what it needs, and uses no
+// window.
+struct clipboard_kind {
+    std::string media_type;
+    std::function<std::vector<std::byte>()> make;
+};
+
+void put_on_clipboard(std::vector<clipboard_kind> kinds);  // none: the clipboard is empty
+std::vector<std::string> kinds_on_clipboard();
+// Waits for the program that has it. Nothing when it is not there, or that program doesn't answer.
+std::optional<std::vector<std::byte>> fetch_from_clipboard(const std::string& media_type);
+
+// Texts. Lines end as this system's programs expect; here they end with CR and LF.
+clipboard_kind text_for_clipboard(std::u16string_view text);
 void put_text_on_clipboard(std::u16string_view text);
 std::u16string text_on_clipboard();  // empty when it holds none
 bool clipboard_has_text();

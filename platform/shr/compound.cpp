@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "win/latelibrary.h"
 #include "win/utf8.h"
 
@@ -101,15 +102,11 @@ bool write_members(GsfOutfile* folder, const compound_member& from) {
     return true;
 }
 
-bool is_same_name(std::u16string_view one, std::u16string_view other) {
-    return std::ranges::equal(one, other, {}, shr_fold_case, shr_fold_case);
-}
-
 }  // namespace
 
 std::shared_ptr<compound_member> compound_member::find(std::u16string_view member) const {
     const auto found =
-        std::ranges::find_if(members, [&](const auto& each) { return is_same_name(each->name, member); });
+        std::ranges::find_if(members, [&](const auto& each) { return same_name(each->name, member); });
     return found == members.end() ? nullptr : *found;
 }
 

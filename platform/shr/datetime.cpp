@@ -9,6 +9,7 @@
 
 #include "shr/daynumbers.h"
 #include "shr/maskcode.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -88,8 +89,8 @@ void put_counted_date(shr_datetime& record, std::int32_t days) {
              month < 10 ? month + 3 : month - 9, day_of_year - (month * 153 + 2) / 5 + 1);
 }
 
-bool is_digit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
-bool is_blank(char16_t unit) { return unit == u' ' || (unit >= 9 && unit <= 13) || unit == 0xA0; }
+using shr::is_blank, shr::is_digit;
+
 char16_t lower(char16_t unit) {
     return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit + 32) : unit;
 }

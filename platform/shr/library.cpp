@@ -2,6 +2,7 @@
 
 #include "shr/icu.h"
 #include "shr/library_source.h"
+#include "shr/textview.h"
 #include "win/replacement.h"
 
 #include <sys/stat.h>
@@ -76,7 +77,7 @@ class name_pattern {
         if (!expression_)
             return std::ranges::any_of(endings_, [&](const std::u16string& each) {
                 return name.size() >= each.size() + least_ &&
-                       same_name(name.substr(name.size() - each.size()), each);
+                       shr::same_name(name.substr(name.size() - each.size()), each);
             });
         set_text_(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
         return matches_(expression_, -1, &status_) && valid();
@@ -263,7 +264,7 @@ std::int32_t shr_lib_enum_entries(shr_lib* lib, const char16_t* pattern, shr_lib
 }
 
 std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_entry_data* data) {
-    if (lib->open == shr_lib::state::reading && same_name(lib->current.name, view(entry))) {
+    if (lib->open == shr_lib::state::reading && shr::same_name(lib->current.name, view(entry))) {
         *data = {lib->current.time, static_cast<std::uint32_t>(lib->current.bytes.size())};
         return SHR_LIB_OK;
     }

@@ -2,6 +2,7 @@
 
 #include "shr/library_store.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "win/module.h"
 #include "win/path.h"
 

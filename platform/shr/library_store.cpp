@@ -183,10 +183,6 @@ sqlite3* open(const std::string& path, int flags) {
 
 }  // namespace
 
-bool same_name(std::u16string_view left, std::u16string_view right) {
-    return left.size() == right.size() && (left == right || win::folded(left) == win::folded(right));
-}
-
 std::unique_ptr<store> store::create_in_memory() {
     sqlite3* database = open(":memory:", SQLITE_OPEN_READWRITE);
     if (!database) return nullptr;

@@ -100,6 +100,4 @@ class store {
     std::array<sqlite3_stmt*, statement_count> statements_{};
 };
 
-bool same_name(std::u16string_view left, std::u16string_view right);
-
 }  // namespace shr::library

@@ -1,6 +1,7 @@
 // Reads number text, in UTF-16 or in bytes, by the grammar of number.h.
 #pragma once
 
+#include "shr/textview.h"
 #include "shr/wide.h"
 
 namespace shr {
@@ -14,17 +15,6 @@ struct scanned_number {
     int exponent = 0;
     bool negative = false;
 };
-
-template <typename Unit>
-bool is_blank(Unit unit) {
-    const auto code = static_cast<std::uint32_t>(unit);
-    return code == ' ' || (code >= 9 && code <= 13) || code == 0xA0;
-}
-
-template <typename Unit>
-bool is_digit(Unit unit) {
-    return unit >= '0' && unit <= '9';
-}
 
 template <typename Unit>
 const Unit* skip_blanks(const Unit* at) {

@@ -1,7 +1,5 @@
 #include "shr/process.h"
 
-#include <signal.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -11,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "shr/cleanstart.h"
 #include "win/path.h"
 #include "win/sync.h"
 #include "win/utf8.h"
@@ -44,30 +43,6 @@ std::string take_word(std::string_view& line) {
     }
     return word;
 }
-
-// What a new process must not inherit: open files, and signals that are blocked or ignored.
-struct clean_start {
-    clean_start() {
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
-        posix_spawnattr_init(&attributes);
-        sigset_t signals;
-        sigemptyset(&signals);
-        posix_spawnattr_setsigmask(&attributes, &signals);
-        sigaddset(&signals, SIGPIPE);
-        posix_spawnattr_setsigdefault(&attributes, &signals);
-        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
-    }
-    ~clean_start() {
-        posix_spawnattr_destroy(&attributes);
-        posix_spawn_file_actions_destroy(&files);
-    }
-    clean_start(const clean_start&) = delete;
-    clean_start& operator=(const clean_start&) = delete;
-
-    posix_spawn_file_actions_t files;
-    posix_spawnattr_t attributes;
-};
 
 // A process that has ended stays in the system's table until somebody asks for it.
 void collect_later(pid_t child) {
@@ -103,17 +78,9 @@ class told_environment {
 };
 
 bool start(std::vector<std::string> words, int show_command = -1) {
-    std::vector<char*> arguments;
-    for (std::string& word : words) arguments.push_back(word.data());
-    arguments.push_back(nullptr);
-    // What we have written comes before what the program writes.
-    std::fflush(stdout);
-    clean_start clean;
     const told_environment environment(show_command);
-    pid_t child;
-    if (posix_spawnp(&child, arguments[0], &clean.files, &clean.attributes, arguments.data(),
-                     environment.data()) != 0)
-        return false;
+    const pid_t child = shr::clean_start().run(std::move(words), environment.data());
+    if (child < 0) return false;
     collect_later(child);
     return true;
 }

@@ -10,6 +10,7 @@
 #include <iterator>
 
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "win/file.h"
 #include "win/path.h"
 #include "win/replacement.h"
@@ -22,20 +23,14 @@ namespace {
 constexpr std::u16string_view blanks = u" \t";
 constexpr std::size_t npos = std::string_view::npos;
 
-std::u16string_view trimmed(std::u16string_view text) {
-    std::size_t start = text.find_first_not_of(blanks);
-    if (start == npos) return {};
-    return text.substr(start, text.find_last_not_of(blanks) - start + 1);
-}
-
 std::u16string_view unquoted(std::u16string_view value) {
     const bool is_quoted =
         value.size() >= 2 && value.front() == value.back() && (value[0] == u'"' || value[0] == u'\'');
     return is_quoted ? value.substr(1, value.size() - 2) : value;
 }
 
-bool same_name(std::u16string_view left, std::u16string_view right) {
-    return std::ranges::equal(trimmed(left), trimmed(right), {}, shr_fold_case, shr_fold_case);
+bool same_setting(std::u16string_view left, std::u16string_view right) {
+    return same_name(trimmed(left), trimmed(right));
 }
 
 const settings& product_settings() {
@@ -132,11 +127,11 @@ settings::place settings::locate(std::u16string_view section, std::u16string_vie
         const std::u16string_view line = trimmed(text);
         if (line.empty() || line[0] == u';') continue;
         if (const std::size_t close = line[0] == u'[' ? line.find(u']') : npos; close != npos)
-            is_within = same_name(line.substr(1, close - 1), section);
+            is_within = same_setting(line.substr(1, close - 1), section);
         if (!is_within) continue;
         if (line[0] != u'#') found.section_end = end;
         const std::size_t equals = line[0] == u'[' ? npos : line.find(u'=');
-        if (equals == npos || equals == 0 || !same_name(line.substr(0, equals), key)) continue;
+        if (equals == npos || equals == 0 || !same_setting(line.substr(0, equals), key)) continue;
 
         found.value = unquoted(trimmed(line.substr(equals + 1)));
         const std::size_t before = std::min(text.find_first_not_of(blanks, text.find(u'=') + 1), text.size());

@@ -7,7 +7,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "shr/text.h"
 #include "win/icu.h"
+#include "win/names.h"
 
 namespace shr {
 
@@ -154,6 +156,17 @@ std::u16string_view trim_right(std::u16string_view text, bool all_white) {
     while (!text.empty() && is_trimmed(text.back(), all_white)) text.remove_suffix(1);
     return text;
 }
+
+std::u16string_view trimmed(std::u16string_view text) {
+    while (!text.empty() && is_blank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && is_blank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+bool same_name(std::u16string_view a, std::u16string_view b) {
+    return std::ranges::equal(a, b, {}, shr_fold_case, shr_fold_case);
+}
+std::u16string folded(std::u16string_view name) { return win::folded(name); }
 
 void make_upper(std::span<char16_t> text) {
     change_case(text, u'a', u'z', [] { return ICU(u_toupper); });

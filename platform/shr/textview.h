@@ -1,4 +1,4 @@
-// Texts of known length, which need no ending 0: search, trim and case.
+// Texts of known length, which need no ending 0: search, blanks, digits, case, names.
 //
 // Searching looks at eight places at a time, for the first and the last unit of what is sought; only where
 // both stand is the rest compared.
@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace shr {
@@ -15,6 +16,23 @@ std::size_t find(std::u16string_view text, std::u16string_view sought, std::size
 std::size_t find_last(std::u16string_view text, std::u16string_view sought);
 
 bool is_ascii(std::u16string_view text);
+
+template <typename Unit>
+constexpr bool is_digit(Unit unit) {
+    return unit >= '0' && unit <= '9';
+}
+// White space of ASCII, and the space at which no line breaks.
+template <typename Unit>
+constexpr bool is_blank(Unit unit) {
+    const auto code = static_cast<char32_t>(unit);
+    return code == ' ' || (code >= '\t' && code <= '\r') || code == 0xA0;
+}
+// The text without the blanks at both ends.
+std::u16string_view trimmed(std::u16string_view text);
+
+// Names are equal without regard to case. Folded ones are equal as they stand.
+bool same_name(std::u16string_view a, std::u16string_view b);
+std::u16string folded(std::u16string_view name);
 
 // The text without its spaces there or, with `all_white`, without all white space.
 std::u16string_view trim_left(std::u16string_view text, bool all_white = false);

@@ -14,14 +14,15 @@ std::string text_of(const xmlChar* given) { return given ? reinterpret_cast<cons
 
 struct reader::parser {
     xmlTextReader* reader;
+    type_name named;
 };
 
-reader::reader(std::string_view bytes) {
+reader::reader(std::string_view bytes, type_name named) {
     if (!library() || bytes.size() > INT32_MAX) return;
     static const auto open = XML(xmlReaderForMemory);
     xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,
                                XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA);
-    if (made) parser_.reset(new parser{made});
+    if (made) parser_.reset(new parser{made, named});
 }
 
 reader::~reader() {
@@ -52,10 +53,18 @@ piece reader::next() {
                 text_ = text_of(value(parser_->reader));
                 return piece::text;
             case XML_READER_TYPE_DOCUMENT_TYPE:
+                if (!passes_over_type()) return piece::mistake;
+                break;
             case XML_READER_TYPE_ENTITY_REFERENCE: return piece::mistake;
             default: break;  // comments and instructions
         }
     }
+}
+
+bool reader::passes_over_type() const {
+    static const auto current = XML(xmlTextReaderCurrentNode);
+    const auto* const type = reinterpret_cast<const xmlDtd*>(current(parser_->reader));
+    return parser_->named == type_name::passed_over && type && !type->children;
 }
 
 std::string reader::attribute(const char* name) const {

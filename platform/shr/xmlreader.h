@@ -1,5 +1,6 @@
-// Reads a document piece by piece, without its tree. A document with a type of its own is refused, so that no
-// entity and no other file plays a part. libxml2 does the work, loaded at first use.
+// Reads a document piece by piece, without its tree. No entity and no other file plays a part: a document
+// that declares a type of its own is refused, and mostly also one that names a type. libxml2 does the work,
+// loaded at first use.
 #pragma once
 
 #include <memory>
@@ -10,11 +11,14 @@ namespace shr::xml {
 
 enum class piece { mistake, end, element, element_end, text };
 
+// A line that names a document's type, which is not loaded.
+enum class type_name { refused, passed_over };
+
 class reader {
   public:
     // The bytes stay the caller's. Texts of programs are given as UTF-8 without a declaration of another
     // encoding.
-    explicit reader(std::string_view bytes);
+    explicit reader(std::string_view bytes, type_name named = type_name::refused);
     ~reader();
     reader(const reader&) = delete;
     reader& operator=(const reader&) = delete;
@@ -29,6 +33,8 @@ class reader {
 
   private:
     struct parser;
+    bool passes_over_type() const;
+
     std::unique_ptr<parser> parser_;
     std::string text_;
     bool ends_next_ = false;

@@ -1,4 +1,4 @@
-// Unique ids, and each thread's count of component initialisations.
+// Unique ids.
 #pragma once
 
 #include "win/types.h"
@@ -14,6 +14,3 @@ static_assert(sizeof(GUID) == 16);
 
 // 0, or 0x80004005 when the system gives no random bytes.
 std::int32_t CoCreateGuid(GUID* guid);
-// 0 the first time on a thread, 1 after that. Each call needs its OleUninitialize.
-std::int32_t OleInitialize(void* reserved);
-void OleUninitialize();

@@ -67,7 +67,6 @@ struct thread : std::enable_shared_from_this<thread> {
     waitable* handle = nullptr;                           // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows
-    std::int32_t ole_count = 0;
     void* signal_stack = nullptr;
     thread_slot slots[slot_count] = {};
 };

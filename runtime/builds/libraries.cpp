@@ -7,6 +7,7 @@
 #include "objmgr/libraryfiles.h"
 #include "objmgr/names.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "tracing/tracecategories.h"
 #include "win/sync.h"
 
@@ -15,8 +16,7 @@ namespace {
 // Sources, what the compiler notes about them, and properties, which belong to the development environment.
 // Pipelines are their own sources.
 bool stays_behind(std::u16string_view entry) {
-    std::u16string extension(objmgr::extension_of(entry));
-    for (char16_t& letter : extension) letter = shr_fold_case(letter);
+    const std::u16string extension = shr::folded(objmgr::extension_of(entry));
     if (extension == u"srp" || extension == u"srq") return false;
     return extension.starts_with(u"sr") || extension.starts_with(u"pr") || extension == u"zur" ||
            entry == source_notes_entry;

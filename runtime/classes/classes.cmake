@@ -34,12 +34,12 @@ add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/memb
                                             ${folder}/reader.cpp)
 set_target_properties(classes PROPERTIES OV_LAYER runtime)
 ov_precompile(classes)
-ov_link(classes PUBLIC runtime gui draw shr win)
+ov_link(classes PUBLIC runtime ${OV_PLATFORM})
 
 add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${folder}/exports.cpp)
 set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
 ov_precompile(make_system_library)
-ov_link(make_system_library PRIVATE classes runtime gui draw shr win)
+ov_link(make_system_library PRIVATE classes runtime ${OV_PLATFORM})
 set(library ${generated}/system.ovl ${generated}/system.types)
 add_custom_command(OUTPUT ${library}
   COMMAND make_system_library ${folder} ${library}

@@ -7,14 +7,14 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/names.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace {
 
 // The declaration of the function goes into a block of its own behind that of the type. Nothing when the text
 // has another form.
 std::optional<std::u16string> convert_function(const std::u16string& text) {
-    std::u16string folded = text;
-    for (char16_t& each : folded) each = shr_fold_case(each);
+    const std::u16string folded = shr::folded(text);
     const auto find = [&](std::u16string_view wanted, std::size_t from) {
         return from == folded.npos ? from : folded.find(wanted, from);
     };

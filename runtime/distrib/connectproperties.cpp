@@ -32,10 +32,6 @@ bool take_value(std::u16string_view& text, std::u16string& value) {
 
 }  // namespace
 
-bool same_name(std::u16string_view a, std::u16string_view b) {
-    return std::ranges::equal(a, b, {}, shr_fold_case, shr_fold_case);
-}
-
 std::int32_t leading_number(std::u16string_view text) {
     text = shr::trim_left(text, true);
     const bool negative = text.starts_with(u'-');

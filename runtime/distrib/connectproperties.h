@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "objmgr/status.h"
+#include "shr/textview.h"
 
 namespace distrib {
 
@@ -28,7 +29,7 @@ struct named_text {
     std::u16string name, value;
 };
 
-bool same_name(std::u16string_view a, std::u16string_view b);
+using shr::same_name;
 // The number at the start of the text: blanks, a sign, digits. 0 when there is none.
 std::int32_t leading_number(std::u16string_view text);
 // Takes the options before the first that is malformed, and fails then.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace extension {
 
@@ -38,13 +39,12 @@ constexpr keyword keywords[] = {{u"class", token_kind::class_},
                                 {u"forward", token_kind::forward_},
                                 {u"type", token_kind::type_}};
 
-bool is_digit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
 // Letters are those that may stand in a name of the language.
 bool is_letter(char16_t unit) { return (unit >= u'a' && unit <= u'z') || unit >= 0xAA; }
 
 bool is_word(std::u16string_view text) {
     auto continues = [](char16_t unit) {
-        return is_letter(unit) || is_digit(unit) ||
+        return is_letter(unit) || shr::is_digit(unit) ||
                std::u16string_view(u"-_$#%").find(unit) != std::u16string_view::npos;
     };
     return text.size() <= longest_word && (is_letter(text[0]) || text[0] == u'_') &&
@@ -54,7 +54,7 @@ bool is_word(std::u16string_view text) {
 token_kind kind_of(std::u16string_view text) {
     const keyword* known = std::ranges::find(keywords, text, &keyword::text);
     if (known != std::end(keywords)) return known->kind;
-    if (std::ranges::all_of(text, is_digit)) return token_kind::number;
+    if (std::ranges::all_of(text, shr::is_digit<char16_t>)) return token_kind::number;
     return is_word(text) ? token_kind::word : token_kind::unknown;
 }
 

@@ -3,17 +3,17 @@
 #include <string>
 
 #include "gui/keys.h"
+#include "shr/textview.h"
 
 namespace {
 
 std::uint32_t key_named(std::u16string_view word) {
     if (word == u"DEL") return VK_DELETE;
     if (word == u"INS") return VK_INSERT;
-    const auto is_digit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-    if (word.size() == 1 && (is_digit(word[0]) || (word[0] >= u'A' && word[0] <= u'Z'))) return word[0];
-    if (word.size() < 2 || word.size() > 3 || word[0] != u'F' || !is_digit(word[1])) return 0;
+    if (word.size() == 1 && (shr::is_digit(word[0]) || (word[0] >= u'A' && word[0] <= u'Z'))) return word[0];
+    if (word.size() < 2 || word.size() > 3 || word[0] != u'F' || !shr::is_digit(word[1])) return 0;
     std::uint32_t number = word[1] - u'0';
-    if (word.size() == 3) number = is_digit(word[2]) ? number * 10 + (word[2] - u'0') : 0;
+    if (word.size() == 3) number = shr::is_digit(word[2]) ? number * 10 + (word[2] - u'0') : 0;
     return number >= 1 && number <= 12 ? VK_F1 + number - 1 : 0;
 }
 

@@ -5,6 +5,7 @@
 #include "objmgr/objects.h"
 #include "reflect/reflection.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace reflection {
 
@@ -19,7 +20,7 @@ class type_reader {
         if (!take_word(u"readonly")) read.by_reference = take_word(u"ref");
         std::size_t end = std::min(rest_.find(u'['), rest_.size());
         read.type = rest_.substr(0, end);
-        while (!read.type.empty() && is_space(read.type.back())) read.type.pop_back();
+        while (!read.type.empty() && shr::is_blank(read.type.back())) read.type.pop_back();
         rest_.remove_prefix(end);
         read.is_array = take(u'[');
         if (read.is_array && !take(u']') && !read_bounds(read.bounds)) return std::nullopt;
@@ -27,9 +28,8 @@ class type_reader {
     }
 
   private:
-    static bool is_space(char16_t unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
     void skip_space() {
-        while (!rest_.empty() && is_space(rest_.front())) rest_.remove_prefix(1);
+        while (!rest_.empty() && shr::is_blank(rest_.front())) rest_.remove_prefix(1);
     }
     bool take(char16_t unit) {
         if (rest_.empty() || rest_.front() != unit) return false;
@@ -39,7 +39,7 @@ class type_reader {
     }
     // With a space behind it.
     bool take_word(std::u16string_view word) {
-        if (!rest_.starts_with(word) || rest_.size() == word.size() || !is_space(rest_[word.size()]))
+        if (!rest_.starts_with(word) || rest_.size() == word.size() || !shr::is_blank(rest_[word.size()]))
             return false;
         rest_.remove_prefix(word.size());
         skip_space();
@@ -81,9 +81,8 @@ class type_reader {
 }  // namespace
 
 std::optional<argument_text> argument_text::read(std::u16string_view text) {
-    std::u16string lower(text);
-    for (char16_t& unit : lower) unit = shr_fold_case(unit);
-    return type_reader(lower).run();
+    const std::u16string small = shr::folded(text);
+    return type_reader(small).run();
 }
 
 // The class's own entry knows types that no other one does.

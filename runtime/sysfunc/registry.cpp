@@ -4,6 +4,7 @@
 
 #include "objmgr/arrays.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "sysfunc/arguments.h"
 
 using namespace sysfunc;
@@ -25,7 +26,7 @@ template <typename Result>
 Result from_root(std::u16string_view path, Result (*call)(HKEY, std::u16string_view)) {
     const std::u16string_view first = path.substr(0, path.find(u'\\'));
     for (const auto& [name, root] : roots)
-        if (std::ranges::equal(first, name.substr(0, first.size()), {}, shr_fold_case, shr_fold_case))
+        if (shr::same_name(first, name.substr(0, first.size())))
             return call(root, path.substr(std::min(first.size() + 1, path.size())));
     return {};
 }

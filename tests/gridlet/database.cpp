@@ -368,11 +368,13 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
     sample refused(gridlet::copier::definition_of_refused(given.definition));
     const gridlet::copier::listener tell = [](const auto&) { return true; };
     std::u16string mistake;
-    gridlet::copier copying(given.definition, other, refused.rows, tell);
-    EXPECT_EQ(copying.copy(db, {}, mistake), -1);
+    const auto copy = [&] {
+        return gridlet::copier(given.definition, other, refused.rows, tell).copy(db, {}, mistake);
+    };
+    EXPECT_EQ(copy(), -1);
     EXPECT_NE(mistake.find(u"nowhere"), mistake.npos) << win::to_utf8(mistake);
     given.definition.table = u"orders";
-    EXPECT_EQ(copying.copy(db, {}, mistake), 1) << win::to_utf8(mistake);
+    EXPECT_EQ(copy(), 1) << win::to_utf8(mistake);
     EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
 }
 

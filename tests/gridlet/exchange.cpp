@@ -152,6 +152,8 @@ TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
     EXPECT_EQ(it->save_as(file.u16string(), 17, true, 0), 1);
     EXPECT_TRUE(read_file(file).starts_with("%PDF"));
+    ASSERT_EQ(it->import_text(std::u16string(32'768, u'x'), 1, {}), 1);
+    EXPECT_EQ(it->save_as(file.u16string(), 7, true, 0), -1) << "a cell holds less";
     gridlet::end_gridlet(number);
 }
 

@@ -67,8 +67,8 @@ TEST(GridletLayout, HasRoomForAllChoicesAndNoHeadingForAnEmptyLabel) {
     const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
     ASSERT_TRUE(detail && detail->shown.size() == 2);
     const gridlet::element_place& way = detail->shown[0];
-    EXPECT_GE(way.area.width(),
-              2 * gridlet::choice_mark + draw::find_font(way.font)->width(u"by roadby sea"));
+    constexpr int mark = 18;  // before each text
+    EXPECT_GE(way.area.width(), 2 * mark + draw::find_font(way.font)->width(u"by roadby sea"));
     EXPECT_EQ(heading_of(*way.of), u"Way");
     EXPECT_EQ(heading_of(*detail->shown[1].of), u"");
 }
@@ -139,7 +139,7 @@ struct opened {
 draw::picture page_of(opened& of, int number, draw::size paper) {
     draw::picture made(paper, draw::white);
     draw::painter on(made);
-    gridlet::pages all(*of.it, {paper.width - 60, paper.height - 60});
+    gridlet::pages all(of.it->looks(), {paper.width - 60, paper.height - 60});
     const auto inside = on.move_origin({30, 30});
     all.paint(on, number);
     return made;

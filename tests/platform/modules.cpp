@@ -40,13 +40,7 @@ TEST(Strings, AreLookedUpByNumber) {
     EXPECT_EQ(win::error_text(0x80004005), u"Error 2147500037 (0x80004005).");
 }
 
-TEST(Com, CountsForEachThreadAndMakesNewIds) {
-    EXPECT_EQ(OleInitialize(nullptr), 0);
-    EXPECT_EQ(OleInitialize(nullptr), 1);
-    OleUninitialize();
-    OleUninitialize();
-    EXPECT_EQ(OleInitialize(nullptr), 0);
-    OleUninitialize();
+TEST(Ids, AreNewEachTime) {
     GUID one, other;
     EXPECT_EQ(CoCreateGuid(&one), 0);
     EXPECT_EQ(CoCreateGuid(&other), 0);

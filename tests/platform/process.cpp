@@ -2,11 +2,15 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
 
+#include "shr/watchedprogram.h"
 #include "win/sync.h"
 
 namespace {
@@ -76,6 +80,84 @@ TEST_F(StartedPrograms, OpenAHyperlinkAsOneArgument) {
     EXPECT_NE(shr_open_hyperlink(u"--version"), 0);
     ASSERT_EQ(shr_open_hyperlink(u"http://x/a b\"; c"), 0);
     EXPECT_EQ(told(), "[http://x/a b\"; c]");
+}
+
+using shr::program_end, shr::watched_program;
+
+std::unique_ptr<watched_program> run_script(const std::string& script,
+                                            std::uint32_t milliseconds = INFINITE) {
+    return watched_program::start(
+        {{"sh", "-c", script}, {"GIVEN=a b", "HOME"}, "/usr", {3, 4}, milliseconds});
+}
+
+// What a program tells of its children, which end with it.
+void expect_ended(const std::string& process) {
+    const std::string entry = "/proc/" + process.substr(0, process.find('\n'));
+    auto goes_on = [&] {
+        std::ifstream in(entry + "/stat");
+        std::string number, name, state;
+        return in >> number >> name >> state && state != "Z";
+    };
+    for (int i = 0; i < 2000 && goes_on(); ++i) Sleep(5);
+    EXPECT_FALSE(goes_on()) << process;
+}
+
+TEST(WatchedPrograms, GetPipesEnvironmentAndFolder) {
+    auto program =
+        run_script("read line <&3; echo \"$line,$GIVEN,${HOME-none},$(pwd)\" >&4; cat <&0; exit 7");
+    ASSERT_TRUE(program);
+    EXPECT_FALSE(program->wait(0));
+    send(program->pipe(3), "hello\n", 6, MSG_NOSIGNAL);
+    EXPECT_EQ(program->read_rest(4), "hello,a b,none,/usr\n");
+    const auto end = program->wait();
+    EXPECT_EQ(end->how, program_end::reason::exited);
+    EXPECT_EQ(end->code, 7);
+    EXPECT_EQ(send(program->pipe(3), "x", 1, MSG_NOSIGNAL), -1);
+    EXPECT_FALSE(watched_program::start({{"/no/such/program"}}));
+}
+
+TEST(WatchedPrograms, EndAsAWhole) {
+    const struct {
+        const char* last_words;
+        program_end::reason how;
+        int code;
+    } ends[] = {{"exit 0", program_end::reason::exited, 0},
+                {"kill -SEGV $$", program_end::reason::crashed, SIGSEGV},
+                {"sleep 600", program_end::reason::timed_out, SIGKILL},
+                {"echo; sleep 600", program_end::reason::stopped, SIGKILL}};
+    for (const auto& [last_words, how, code] : ends) {
+        SCOPED_TRACE(last_words);
+        const bool is_late = how == program_end::reason::timed_out;
+        auto program =
+            run_script(std::string("sleep 600 & echo $! >&4; ") + last_words, is_late ? 300 : INFINITE);
+        ASSERT_TRUE(program);
+        char told[32] = {};
+        ASSERT_GT(read(program->pipe(4), told, sizeof told - 1), 0);
+        if (how == program_end::reason::stopped) program->stop();
+        const auto end = program->wait();
+        EXPECT_EQ(end->how, how);
+        EXPECT_EQ(end->code, code);
+        expect_ended(told);
+    }
+}
+
+TEST(WatchedPrograms, EndWhenTheirOwnerDies) {
+    int telling[2];
+    ASSERT_EQ(pipe(telling), 0);
+    const pid_t owner = fork();
+    if (owner == 0) {
+        auto program = run_script("sleep 600 & echo $! >&4; wait");
+        char told[32];
+        const ssize_t count = read(program->pipe(4), told, sizeof told);
+        if (write(telling[1], told, static_cast<std::size_t>(count)) != count) _exit(1);
+        pause();
+    }
+    char told[32] = {};
+    ASSERT_GT(read(telling[0], told, sizeof told - 1), 0);
+    kill(owner, SIGKILL);
+    waitpid(owner, nullptr, 0);
+    expect_ended(told);
+    for (int each : telling) close(each);
 }
 
 }  // namespace

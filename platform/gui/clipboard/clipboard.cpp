@@ -13,23 +13,29 @@ namespace {
 
 constexpr const char* text_kind = "text/plain;charset=utf-8";
 
-struct offered_text {
+using kinds = std::vector<clipboard_kind>;
+
+struct offered_kinds {
     std::mutex lock;
-    std::string text;
+    std::shared_ptr<const kinds> all = std::make_shared<kinds>();
 };
 
 // The screen's thread may ask while the process ends.
-offered_text& own_text() {
-    static offered_text& only = *new offered_text;
+offered_kinds& own_kinds() {
+    static offered_kinds& only = *new offered_kinds;
     return only;
 }
 
-std::vector<std::byte> give(std::string_view kind) {
-    if (kind != text_kind) return {};
-    offered_text& own = own_text();
-    const std::scoped_lock guard(own.lock);
-    const auto* const begin = reinterpret_cast<const std::byte*>(own.text.data());
-    return {begin, begin + own.text.size()};
+// What is being made stays when something else is offered meanwhile.
+std::vector<std::byte> give(std::string_view media_type) {
+    std::shared_ptr<const kinds> all;
+    {
+        offered_kinds& own = own_kinds();
+        const std::scoped_lock guard(own.lock);
+        all = own.all;
+    }
+    const auto found = std::ranges::find(*all, media_type, &clipboard_kind::media_type);
+    return found == all->end() ? std::vector<std::byte>{} : found->make();
 }
 
 // Before any thread can ask.
@@ -37,29 +43,48 @@ const bool known = (clipboard_source = give) != nullptr;
 
 }  // namespace
 
-void put_text_on_clipboard(std::u16string_view text) {
+void put_on_clipboard(kinds offered) {
     screen* const shown_on = open_screen();
     if (!shown_on) return;
-    std::string plain = win::to_utf8(text);
-    std::erase(plain, '\r');
+    std::vector<std::string> names;
+    for (const clipboard_kind& kind : offered) names.push_back(kind.media_type);
+    auto replaced = std::make_shared<const kinds>(std::move(offered));
     {
-        offered_text& own = own_text();
+        offered_kinds& own = own_kinds();
         const std::scoped_lock guard(own.lock);
-        own.text = std::move(plain);
+        own.all.swap(replaced);
     }
-    shown_on->offer({text_kind});
+    shown_on->offer(std::move(names));
 }
 
-bool clipboard_has_text() {
+std::vector<std::string> kinds_on_clipboard() {
     screen* const shown_on = open_screen();
-    if (!shown_on) return false;
-    const std::vector<std::string> kinds = shown_on->offered();
-    return std::ranges::find(kinds, text_kind) != kinds.end();
+    return shown_on ? shown_on->offered() : std::vector<std::string>{};
+}
+
+std::optional<std::vector<std::byte>> fetch_from_clipboard(const std::string& media_type) {
+    screen* const shown_on = open_screen();
+    return shown_on ? shown_on->fetch(media_type) : std::nullopt;
+}
+
+clipboard_kind text_for_clipboard(std::u16string_view text) {
+    std::string plain = win::to_utf8(text);
+    std::erase(plain, '\r');
+    return {text_kind, [plain = std::move(plain)] {
+                const auto* const begin = reinterpret_cast<const std::byte*>(plain.data());
+                return std::vector<std::byte>(begin, begin + plain.size());
+            }};
+}
+
+void put_text_on_clipboard(std::u16string_view text) { put_on_clipboard({text_for_clipboard(text)}); }
+
+bool clipboard_has_text() {
+    const std::vector<std::string> offered = kinds_on_clipboard();
+    return std::ranges::find(offered, text_kind) != offered.end();
 }
 
 std::u16string text_on_clipboard() {
-    screen* const shown_on = open_screen();
-    const auto found = shown_on ? shown_on->fetch(text_kind) : std::nullopt;
+    const auto found = fetch_from_clipboard(text_kind);
     if (!found) return {};
     const std::u16string text = win::from_utf8({reinterpret_cast<const char*>(found->data()), found->size()});
     std::u16string result;

@@ -17,22 +17,12 @@ struct attribute {
     std::u16string name, value;
 };
 
-std::u16string lower(std::u16string_view text) {
-    std::u16string made(text);
-    make_lower(made);
-    return made;
-}
-
-std::u16string trimmed(std::u16string_view text) {
-    return std::u16string(trim_left(trim_right(text, true), true));
-}
-
 // NAME=VALUE, NAME='VALUE'; a quote inside quotes is doubled. Names come in small letters.
 bool read_parameters(std::u16string_view text, std::vector<attribute>& found) {
     while (!(text = trim_left(text, true)).empty()) {
         const std::size_t equals = text.find(u'=');
         if (equals == text.npos) return false;
-        attribute next{lower(trimmed(text.substr(0, equals)))};
+        attribute next{folded(trimmed(text.substr(0, equals)))};
         text = trim_left(text.substr(equals + 1), true);
         std::size_t at = 0;
         while (at < text.size() && text[at] == u'\'') {
@@ -51,7 +41,7 @@ bool read_parameters(std::u16string_view text, std::vector<attribute>& found) {
 
 // True when the parameter is one of the layer's.
 bool take_option(const attribute& given, options& taken) {
-    const std::u16string word = lower(given.value);
+    const std::u16string word = folded(given.value);
     const bool is_on = word == u"1" || word == u"yes" || word == u"true";
     if (given.name == u"disablebind")
         taken.disables_binding = is_on;
@@ -76,7 +66,7 @@ std::optional<std::u16string> find_listed(Lister list, std::u16string_view wante
          SQL_SUCCEEDED(list(odbc().environment, step, odbc_text(name), sizeof name, &length,
                             odbc_text(description), sizeof description, &length));
          step = SQL_FETCH_NEXT)
-        if (lower(win::from_utf8(name)) == lower(wanted)) return win::from_utf8(description);
+        if (folded(win::from_utf8(name)) == folded(wanted)) return win::from_utf8(description);
     return {};
 }
 
@@ -121,9 +111,9 @@ class builder {
     bool choose_driver() {
         const std::u16string& source = wanted_.source;
         std::u16string driver = source;
-        if (lower(source) == u"postgresql") {
+        if (folded(source) == u"postgresql") {
             driver = u"psqlodbcw.so";
-        } else if (source.empty() || lower(source) == u"sqlite") {
+        } else if (source.empty() || folded(source) == u"sqlite") {
             driver = u"libsqlite3odbc.so";
         } else if (auto its_driver = find_listed(odbc().SQLDataSources, source)) {
             driver = *its_driver;
@@ -236,7 +226,7 @@ options options_in(std::u16string_view parameters) {
 outcome make_connect_text(const settings& wanted, connect_text& made) { return builder(wanted, made).run(); }
 
 dialect dialect_named(std::u16string_view name) {
-    const std::u16string small = lower(name);
+    const std::u16string small = folded(name);
     auto has = [&](std::u16string_view part) { return small.find(part) != small.npos; };
     return has(u"sqlite")                     ? dialect::sqlite
            : has(u"postgres") || has(u"psql") ? dialect::postgresql

@@ -4,6 +4,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "systemtypes.h"
 #include "values/convert.h"
 
@@ -72,9 +73,8 @@ ob_flag ob_is_class_enum(COB_THIS* session, ob_class_hndl handle) {
 }
 
 ob_flag ob_validate_type_name(COB_THIS* session, std::uint16_t group_id, const char16_t* name) {
-    std::u16string lower(name);
-    for (char16_t& unit : lower) unit = shr_fold_case(unit);
-    return ob_find_type_by_name(session, find_group(session, group_id), lower.c_str()) != no_class;
+    return ob_find_type_by_name(session, find_group(session, group_id), shr::folded(name).c_str()) !=
+           no_class;
 }
 
 std::uint32_t ob_get_obinst_group_flag(COB_THIS*, OB_OBJECT* object) {

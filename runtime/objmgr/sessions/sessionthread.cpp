@@ -1,10 +1,10 @@
 // The threads of sessions that have none of their own.
 #include "app/app.h"
+#include "com/calls.h"
 #include "engine/engine.h"
 #include "objmgr/requestqueue.h"
 #include "sessionobject.h"
 #include "tracing/tracecategories.h"
-#include "win/com.h"
 #include "win/guard.h"
 
 namespace {

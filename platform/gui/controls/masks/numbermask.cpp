@@ -6,14 +6,13 @@
 
 #include "gui/controls/masks/textmask.h"
 #include "shr/number.h"
+#include "shr/textview.h"
 
 namespace gui {
 
 namespace {
 
 constexpr int most_digits = 28;
-
-bool is_digit(char16_t letter) { return letter >= u'0' && letter <= u'9'; }
 
 void drop_last_zeros(std::u16string& places) { places.resize(places.find_last_not_of(u'0') + 1); }
 
@@ -95,7 +94,7 @@ class number_mask final : public text_mask {
     }
 
     bool takes(char16_t letter) const override {
-        return is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',';
+        return shr::is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',';
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -156,7 +155,7 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     const span all = digits_in(text);
     std::size_t at = std::min(text.find(u'.', all.begin), all.end);
     if (in_places) return std::min(at + 1 + digits, all.end);
-    while (digits && at > all.begin) digits -= is_digit(text[--at]);
+    while (digits && at > all.begin) digits -= shr::is_digit(text[--at]);
     return at;
 }
 
@@ -175,7 +174,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     bool typed = false;
     for (const char16_t letter : with) {
         if (letter == u'-') number.negative = !number.negative;
-        if (is_digit(letter)) left += letter, typed = true;
+        if (shr::is_digit(letter)) left += letter, typed = true;
         if (letter != u'.' || !above_.most_places || left.find(u'.') != left.npos) continue;
         const std::size_t point = right.find(u'.');
         left += right.substr(0, point) + u'.';

@@ -16,8 +16,6 @@ namespace {
 
 constexpr char16_t gap = u'_';
 
-bool is_digit(char16_t letter) { return letter >= u'0' && letter <= u'9'; }
-
 struct place {
     enum kind : unsigned char { fixed, any, digit, large, small, half } what = fixed;
     char16_t letter = 0;  // of a fixed one
@@ -30,7 +28,7 @@ struct place {
         char16_t taken = typed;
         if (what == large || what == half) shr::make_upper({&taken, 1});
         if (what == small) shr::make_lower({&taken, 1});
-        const bool fits = what == digit  ? is_digit(typed)
+        const bool fits = what == digit  ? shr::is_digit(typed)
                           : what == half ? taken == u'A' || taken == u'P'
                                          : what != fixed;
         return fits ? taken : u'\0';
@@ -200,7 +198,7 @@ std::optional<int> date_mask::number_in(const std::u16string& text, int field) c
     int number = 0;
     for (std::size_t at = place.begin; at < place.end; ++at) {
         if (text[at] == gap) return std::nullopt;
-        number = is_digit(text[at]) ? 10 * number + (text[at] - u'0') : text[at] == u'P';
+        number = shr::is_digit(text[at]) ? 10 * number + (text[at] - u'0') : text[at] == u'P';
     }
     const bool is_short =
         fields_[static_cast<std::size_t>(field)].what == date_field::year && place.end - place.begin == 2;

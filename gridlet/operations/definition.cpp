@@ -18,7 +18,7 @@ std::u16string object::modify(std::u16string_view lines) {
     if (!found.is_empty()) return text_of(found, false);
     const bool has_other_margin = changed.whole[property::margin] != definition_.whole[property::margin];
     definition_ = std::move(changed);
-    change_definition();
+    definition_has_changed();
     if (has_other_margin) notify(event::printmarginchange, {});
     return {};
 }
@@ -30,14 +30,14 @@ std::u16string object::get_property(column_place column, property which) {
 
 // An empty text takes it away.
 std::int32_t object::set_property(column_place column, property which, std::u16string_view text) {
-    element* found = find_column(column);
-    if (!found) return answer::not_there;
+    if (!find_column(column)) return answer::not_there;
+    element* found = &definition_.elements[columns_[static_cast<std::size_t>(column.number) - 1]];
     if (!is_movable() || !(row_of(which).of & found->kind)) return answer::failed;
     if (text.empty())
         found->set.erase(which);
     else
         found->set[which] = text;
-    change_definition();
+    definition_has_changed();
     return answer::done;
 }
 
@@ -103,7 +103,7 @@ std::int32_t object::set_position(std::u16string_view name, std::u16string_view 
     for (band& each : definition_.bands) std::erase(each.shown, place);
     to->shown.insert(first ? to->shown.begin() : to->shown.end(), place);
     moved->set[property::band] = to->name();
-    change_definition();
+    definition_has_changed();
     return answer::done;
 }
 

@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
+#include "itemkind.h"
 
 namespace gridlet {
 
@@ -18,7 +19,34 @@ LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM secon
         [](HWND made) -> std::unique_ptr<gui::control> { return std::make_unique<Control>(made); });
 }
 
+class offered_kind final : public list_kind {
+  public:
+    std::optional<std::u16string> text(looks& in, const element& column, const value& item) const override {
+        return in.offered().text(column, item);
+    }
+
+    std::int32_t width(const element&, type, const draw::font& font) const override {
+        return longest_text * font.average_width();
+    }
+
+    void prepare(looks& in, std::u16string_view column) const override {
+        (void)in.offered().retrieved(column);  // without rows it offers nothing
+    }
+
+    HWND make_window(HWND view, const placed_item& item) const override {
+        const HWND made = make_editor(view, item, u"ovgt190field", 0, 0);
+        if (auto* const field = gui::control_of<child_field>(made))
+            field->offer(find_gridlet(item.in.offered().find(*item.at.of)));
+        return made;
+    }
+};
+
 }  // namespace
+
+const item_kind& offered_items() {
+    static constexpr offered_kind kind;
+    return kind;
+}
 
 void register_child_fields() {
     gui::register_kind(u"ovgt190field", procedure<child_field>);
@@ -79,7 +107,7 @@ void child_list::find(char16_t letter) {
     const std::shared_ptr<object> held = shown();
     const std::int64_t found =
         typed_.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-                    [&](std::size_t row) { return held->offered_text(static_cast<std::int32_t>(row) + 1); });
+                    [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (found >= 0 && !is_lost()) look_at(static_cast<std::int32_t>(found) + 1);
 }
 
@@ -132,13 +160,13 @@ std::int32_t child_field::row_of_text() {
     const std::u16string text = gui::kept_text(window());
     const auto its_type = child_ ? child_->type_of({1}) : std::nullopt;
     value item;
-    return its_type && read_item(text, *its_type, item) ? child_->row_offering(item) : 0;
+    return its_type && read_item(text, *its_type, item) ? child_->offers().find(item) : 0;
 }
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
     const std::int32_t row = list() ? list()->chosen() : row_of_text();
-    return row ? child_->offered_text(row) : gui::kept_text(window());
+    return row ? child_->offers().text(row) : gui::kept_text(window());
 }
 
 void child_field::open() {

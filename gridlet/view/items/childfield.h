@@ -6,9 +6,9 @@
 // focus, so the field hands on its keys.
 #pragma once
 
+#include "gridlet/view/viewcontrol.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/typeahead.h"
-#include "viewcontrol.h"
 
 namespace gridlet {
 

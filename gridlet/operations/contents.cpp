@@ -1,0 +1,101 @@
+#include "contents.h"
+
+namespace gridlet {
+
+contents::contents(gridlet::number number, gridlet::host& host)
+    : number_(number), host_(host), data_(std::make_shared<row_data>(gridlet::rows({}))) {
+    data_->owner = this;
+}
+
+void contents::use_data(std::shared_ptr<row_data> given) {
+    calculator_.reset();
+    data_ = std::move(given);
+}
+
+void contents::definition_has_changed() {
+    if (calculator_) calculator_->forget();
+    ++definition_version_;
+}
+
+gridlet::rows contents::without_rows() const {
+    std::vector<column_type> types;
+    for (const column& each : rows().columns()) types.push_back(each.type());
+    return gridlet::rows(types);
+}
+
+void contents::use_definition(gridlet::definition given) {
+    calculator_.reset();
+    definition_ = std::move(given);
+    has_definition_ = true;
+    std::vector<column_type> types;
+    columns_.clear();
+    for (const element_kind kind : {kinds::column, kinds::computed})
+        for (std::size_t i = 0; i < definition_.elements.size(); ++i)
+            if (const element& each = definition_.elements[i]; each.kind == kind) {
+                columns_.push_back(i);
+                if (kind == kinds::column) types.push_back(each.type);
+            }
+    stored_ = types.size();
+    use_data(std::make_shared<row_data>(gridlet::rows(types)));
+    data_->owner = this;
+    ++definition_version_;
+}
+
+const element* contents::find_column(column_place column) const {
+    const auto place = static_cast<std::uint32_t>(column.number) - 1;
+    return place < columns_.size() ? &definition_.elements[columns_[place]] : nullptr;
+}
+
+std::optional<std::size_t> contents::stored_place(column_place column) const {
+    const auto place = static_cast<std::uint32_t>(column.number) - 1;
+    return place < stored_ ? std::optional<std::size_t>(place) : std::nullopt;
+}
+
+std::int32_t contents::column_number(std::u16string_view name) const {
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (same_name(definition_.elements[columns_[i]].name, name)) return static_cast<std::int32_t>(i + 1);
+    return 0;
+}
+
+std::optional<std::size_t> contents::computed_element(column_place column) const {
+    const auto place = static_cast<std::uint32_t>(column.number) - 1;
+    if (place < stored_ || place >= columns_.size()) return {};
+    return columns_[place];
+}
+
+std::optional<type> contents::type_of(column_place column) {
+    if (const auto place = stored_place(column)) return rows().columns()[*place].type().type;
+    const auto computed = computed_element(column);
+    if (!computed) return {};
+    return compute([&](gridlet::calculator& by) { return by.type_of(*computed); });
+}
+
+rows::row contents::find_row(std::int32_t row, buffer in) const {
+    const auto place = static_cast<std::uint32_t>(row) - 1;
+    return place < rows().count(in) ? rows().at(in, place) : rows::none;
+}
+
+std::int32_t contents::get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                value& item) {
+    const rows::row found = find_row(row, in);
+    if (found == rows::none || !find_column(column)) return answer::not_there;
+    if (const auto place = stored_place(column))
+        item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
+    else
+        item = compute([&](gridlet::calculator& by) {
+            return by.compute(*computed_element(column), in, static_cast<std::size_t>(row) - 1);
+        });
+    return item.is_null ? answer::null : answer::done;
+}
+
+std::int32_t contents::set_item(std::int32_t row, column_place column, const value& item) {
+    const rows::row found = find_row(row);
+    const auto place = stored_place(column);
+    if (found == rows::none || !place) return answer::not_there;
+    value converted = item;  // as an assignment does it
+    return convert(converted, rows().columns()[*place].type().type) && rows().set(found, *place, converted)
+               ? answer::done
+               : answer::failed;
+}
+
+}  // namespace gridlet

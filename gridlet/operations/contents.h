@@ -1,0 +1,114 @@
+// What a Gridlet holds: its definition, its rows, and what is computed of them. All its parts build on it,
+// and ask for anything else by the operations that scripts use.
+//
+// Whoever runs scripts asks after each whether the Gridlet `has_ended`, and holds a `row_lock` while it
+// counts on the order of the rows: all that would change it fails meanwhile.
+#pragma once
+
+#include "gridlet.h"
+#include "gridlet/compute/calculator.h"
+#include "gridlet/database/access.h"
+
+namespace gridlet {
+
+class contents;
+
+// What Gridlets share that share their data.
+struct row_data {
+    explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
+
+    gridlet::rows rows;
+    const contents* owner = nullptr;  // whose rows they are; null when they are nobody's any more
+    int locks = 0;
+};
+
+class row_lock {
+  public:
+    explicit row_lock(std::shared_ptr<row_data> data) : data_(std::move(data)) { ++data_->locks; }
+    ~row_lock() { --data_->locks; }
+    row_lock(const row_lock&) = delete;
+    row_lock& operator=(const row_lock&) = delete;
+
+  private:
+    std::shared_ptr<row_data> data_;
+};
+
+class contents : public semantic_functions {
+  public:
+    contents(const contents&) = delete;
+    contents& operator=(const contents&) = delete;
+
+    gridlet::host& host() const { return host_; }
+    bool has_ended() const { return has_ended_; }
+    // Whether there is a database to retrieve from.
+    virtual bool is_connected() const = 0;
+    // What the script answers. It may have destroyed the Gridlet.
+    std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
+        return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});
+    }
+
+    const gridlet::definition& shown_definition() const { return definition_; }
+    const gridlet::rows& shown_rows() const { return data_->rows; }
+    // Another one after each change of the definition, of the rows, and of the rows in use.
+    struct version {
+        const void* data = nullptr;
+        std::uint64_t rows = 0, definition = 0;
+
+        bool operator==(const version&) const = default;
+    };
+    version now() const { return {data_.get(), data_->rows.version(), definition_version_}; }
+
+    row_lock lock_rows() const { return row_lock(data_); }
+    // Whether rows may come, go and change places now.
+    bool is_movable() const { return !data_->locks; }
+    // Computing may call functions of the application.
+    template <typename Work>
+    auto compute(const Work& work) {
+        const row_lock lock(data_);
+        if (!calculator_) calculator_.emplace(definition_, data_->rows, &host_, is_from_outside_);
+        return work(*calculator_);
+    }
+
+    // Null for a number that is not there.
+    const element* find_column(column_place column) const;
+    // The place of a column that is stored; none for all others.
+    std::optional<std::size_t> stored_place(column_place column) const;
+    // The place in the definition's elements of a computed field; none for all others.
+    std::optional<std::size_t> computed_element(column_place column) const;
+    // The place in the columns; none for a row that is not there.
+    gridlet::rows::row find_row(std::int32_t row, buffer in = buffer::main) const;
+
+    bool has_definition() const override { return has_definition_; }
+    std::int32_t column_number(std::u16string_view name) const override;
+    std::optional<type> type_of(column_place column) override;
+    std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
+                          value& item) override;
+    std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
+
+  protected:
+    contents(gridlet::number number, gridlet::host& host);
+    ~contents() = default;
+
+    gridlet::rows& rows() { return data_->rows; }
+    const gridlet::rows& rows() const { return data_->rows; }
+    gridlet::rows without_rows() const;              // of the same columns
+    void use_definition(gridlet::definition given);  // without rows
+    void use_data(std::shared_ptr<row_data> given);
+    void definition_has_changed();
+
+    const gridlet::number number_;
+    gridlet::host& host_;
+    bool has_ended_ = false, has_definition_ = false;
+    // The definition came with a state: it calls nothing that does more than compute.
+    bool is_from_outside_ = false;
+    gridlet::definition definition_;
+    std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
+    std::size_t stored_ = 0;            // so many are stored
+    std::shared_ptr<row_data> data_;
+
+  private:
+    std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
+    std::uint64_t definition_version_ = 0;
+};
+
+}  // namespace gridlet

@@ -1,0 +1,109 @@
+#include "editedtext.h"
+
+#include "gridlet/definition/shown.h"
+#include "gridlet/view/arrangement.h"
+
+namespace gridlet {
+
+namespace {
+
+enum : std::int32_t { stays = 1, goes_on = 2 };  // answers of scripts
+
+// What is shown for one of the column's values stands for it.
+std::u16string stored_text(const element& of, std::u16string_view text) {
+    for (const value_pair& each : read_pairs(of[property::values]))
+        if (each.shown == text) return each.stored;
+    return std::u16string(text);
+}
+
+}  // namespace
+
+std::int32_t edited_text::set(std::u16string_view text) {
+    const rows::row row = of_.find_row(of_.get_row());
+    const column_place column{of_.get_column()};
+    if (row == rows::none || !of_.stored_place(column)) return answer::not_there;
+    edited_ = {of_.shown_rows().id_of(row), column.number, std::u16string(text)};
+    return answer::done;
+}
+
+std::u16string edited_text::text() {
+    if (edited_) return edited_->text;
+    const column_place column{of_.get_column()};
+    const element* its_column = of_.find_column(column);
+    if (!its_column) return {};
+    // What is chosen among values goes by what is shown; all else reads back as it is.
+    std::u16string text;
+    (void)of_.get_text_of(of_.get_row(), column, buffer::main, false,
+                          !(*its_column)[property::values].empty(), text);
+    return text;
+}
+
+// A script may let the old value stand, or say something else.
+std::int32_t edited_text::refuse(const element& column, std::u16string message) {
+    const std::u16string name = column.name, text = edited_->text;
+    message_ = std::move(message);
+    const std::int32_t answer = of_.notify(event::itemvalidationerror,
+                                           {number_value(of_.get_row()), text_value(name), text_value(text)});
+    if (answer == goes_on) edited_.reset();
+    if (answer == goes_on) return answer::done;
+    const std::u16string told = message_;
+    if (answer != stays) of_.notify(event::messagetext, {text_value(told)});
+    if (edited_) edited_->refusal = answer == stays ? u"" : told;
+    return answer::refused;
+}
+
+std::int32_t edited_text::check(const element& column, std::size_t place, value& item) {
+    const type to = column.type.type;
+    const std::u16string text = edited_->text;  // a script may change it
+    const std::u16string label = label_of(column);
+    if (!read_item(text, to, item))
+        return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
+    if (to == type::text && column.type.detail >= 0 &&
+        text.size() > static_cast<std::size_t>(column.type.detail))
+        return refuse(column,
+                      label + u" takes up to " + quillon::digits(column.type.detail) + u" characters");
+    if (column.is(property::required) && shr::trimmed(text).empty())
+        return refuse(column, label + u" must have a value");
+    const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());
+    // A field may be emptied unless it is required.
+    if (!item.is_null && column.set.contains(property::check) &&
+        !of_.compute([&](calculator& by) { return by.meets_check(element, place, item); })) {
+        const std::u16string_view told = column[property::tell];
+        return refuse(column, told.empty() ? label + u" can't be " + text : std::u16string(told));
+    }
+    return answer::done;
+}
+
+std::int32_t edited_text::accept() {
+    if (!edited_) return answer::done;
+    if (is_accepting_) return answer::failed;
+    const std::uint32_t id = edited_->row;
+    const column_place column{edited_->column};
+    const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(id), 0);
+    const element* its_column = of_.find_column(column);
+    if (!row || !its_column) edited_.reset();  // there is no such item any more
+    if (!edited_) return answer::done;
+    is_accepting_ = true;
+    const std::u16string typed = edited_->text, name = its_column->name;
+    edited_->text = stored_text(*its_column, typed);
+    value item;
+    std::int32_t answer = check(*its_column, static_cast<std::size_t>(row) - 1, item);
+    if (answer == answer::done && edited_) {
+        const std::u16string text = edited_->text;
+        const std::int32_t told =
+            of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
+        if (told == stays) answer = answer::refused;
+        // The script may have taken the row away, and the text is this function's own.
+        const std::int32_t now = edited_ ? of_.get_row_from_id(static_cast<std::int32_t>(id), 0) : 0;
+        if (told != stays && told != goes_on && now && !of_.has_ended()) {
+            (void)read_item(text, item.type, item);
+            answer = of_.set_item(now, column, item);
+        }
+        if (told != stays) edited_.reset();
+    }
+    if (edited_) edited_->text = typed;
+    is_accepting_ = false;
+    return answer;
+}
+
+}  // namespace gridlet

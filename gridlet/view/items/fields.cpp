@@ -1,0 +1,87 @@
+// Items that are typed: as text, through a mask, or as dates with a calendar.
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/masks/editmask.h"
+#include "gui/keys.h"
+#include "itemkind.h"
+
+namespace gridlet {
+
+namespace {
+
+std::uint32_t align_of(const placed_item& item) {
+    if (item.at.align == draw::align::left) return 0;
+    return item.at.align == draw::align::right ? ES_RIGHT : ES_CENTER;
+}
+
+gui::mask_kind mask_kind_of(type its_type) {
+    switch (its_type) {
+        case type::text: return gui::mask_kind::text;
+        case type::date: return gui::mask_kind::date;
+        case type::time: return gui::mask_kind::time;
+        case type::datetime: return gui::mask_kind::datetime;
+        default: return gui::mask_kind::number;
+    }
+}
+
+class typed_kind final : public item_kind {
+  public:
+    constexpr typed_kind() : item_kind(change::by_field) {}
+
+    HWND make_window(HWND view, const placed_item& item) const override {
+        const bool has_lines = item.at.area.height() >= 2 * draw::find_font(item.at.font)->height() + 4;
+        const std::uint32_t lines = has_lines ? ES_MULTILINE | ES_AUTOVSCROLL : ES_AUTOHSCROLL;
+        const HWND made = make_editor(view, item, u"edit", align_of(item) | lines);
+        const std::int32_t longest = item.at.of->type.detail;
+        if (item.its_type == type::text && longest > 0)
+            SendMessageW(made, EM_LIMITTEXT, static_cast<WPARAM>(longest), 0);
+        return made;
+    }
+};
+
+class masked_kind final : public item_kind {
+  public:
+    explicit constexpr masked_kind(change how) : item_kind(how) {}
+
+    HWND make_window(HWND view, const placed_item& item) const override {
+        const HWND made = make_editor(view, item, u"editmask", ES_AUTOHSCROLL | align_of(item));
+        const gui::mask_kind kind = mask_kind_of(item.its_type);
+        if (!gui::edit_mask::set_mask(made, kind, (*item.at.of)[property::format]) &&
+            !gui::edit_mask::set_mask(made, kind, u"")) {
+            if (made) DestroyWindow(made);
+            return nullptr;
+        }
+        if (changes == change::by_calendar && item.its_type != type::time)
+            gui::edit_mask::set_calendar(made, gui::edit_mask::calendar_colours());
+        return made;
+    }
+
+    // A part of a date is no value, and still no reason to forget what was there.
+    std::u16string text_in(HWND editor) const override {
+        if (std::u16string value = gui::edit_mask::value(editor); !value.empty()) return value;
+        std::u16string text = item_kind::text_in(editor);
+        return text.find_first_of(u"0123456789") == text.npos ? u"" : text;
+    }
+
+    void drop_down(HWND editor) const override {
+        if (changes == change::by_calendar) SendMessageW(editor, WM_SYSKEYDOWN, VK_DOWN, 0);
+    }
+};
+
+}  // namespace
+
+const item_kind& typed_items() {
+    static constexpr typed_kind kind;
+    return kind;
+}
+
+const item_kind& masked_items() {
+    static constexpr masked_kind kind(item_kind::change::by_field);
+    return kind;
+}
+
+const item_kind& dated_items() {
+    static constexpr masked_kind kind(item_kind::change::by_calendar);
+    return kind;
+}
+
+}  // namespace gridlet

@@ -1,0 +1,90 @@
+#include "itemkind.h"
+
+#include "gridlet/definition/shown.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/numbers.h"
+
+namespace gridlet {
+
+namespace {
+
+// An item as long as they usually get.
+value usual_item(type of) {
+    value made{of};
+    made.is_null = false;
+    if (of >= type::date && of <= type::datetime)
+        made.moment = {0, 128, 11, 28, 23, 58, 58, 0};
+    else if (of == type::decimal)
+        (void)shr_dec_from_longlong(&made.decimal, 9999999);
+    else if (of == type::real || of == type::double_)
+        made.number = 99999.99;
+    else
+        made.integer = 9999999;
+    return made;
+}
+
+}  // namespace
+
+const item_kind& kind_of(const element& column, type its_type) {
+    if (column.kind != kinds::column) return typed_items();
+    const std::u16string_view wanted = column[property::edit];
+    if (!column[property::child].empty() && (wanted.empty() || wanted == u"list")) return offered_items();
+#define ITEM_KIND(word, made_by) \
+    if (wanted == u## #word) return made_by();
+#include "gridlet/definition/itemkinds.def"
+#undef ITEM_KIND
+    if (!column[property::values].empty()) return listed_items();
+    if (its_type == type::boolean) return ticked_items();
+    return its_type >= type::date && its_type <= type::datetime ? dated_items() : typed_items();
+}
+
+std::optional<std::u16string> item_kind::text(looks&, const element&, const value&) const { return {}; }
+
+std::int32_t item_kind::width(const element& column, type its_type, const draw::font& font) const {
+    std::int32_t widest = 0;
+    for (const value_pair& each : read_pairs(column[property::values]))
+        widest = std::max(widest, font.width(each.shown));
+    if (widest) return widest;
+    if (its_type != type::text) return font.width(shown_text(column, usual_item(its_type)));
+    const auto masked = static_cast<std::int32_t>(column[property::format].size());
+    const std::int32_t letters =
+        column.type.detail < 1 ? longest_text : std::min(std::max(column.type.detail, masked), longest_text);
+    return letters * font.average_width();
+}
+
+bool item_kind::paint(draw::painter&, const placed_item&, const item_look&) const { return false; }
+
+std::optional<std::u16string> item_kind::pressed(const placed_item&, std::optional<draw::point>) const {
+    return {};
+}
+
+void item_kind::prepare(looks&, std::u16string_view) const {}
+
+HWND item_kind::make_window(HWND, const placed_item&) const { return nullptr; }
+
+std::u16string item_kind::text_in(HWND editor) const {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(editor)) + 1, u'\0');
+    text.resize(static_cast<std::size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
+void item_kind::set_text(HWND editor, const std::u16string& text) const {
+    SetWindowTextW(editor, text.c_str());
+    SendMessageW(editor, EM_SETSEL, 0, -1);
+}
+
+void item_kind::drop_down(HWND) const {}
+
+editor_event item_kind::event_of(std::uint16_t code) const {
+    return code == EN_CHANGE      ? editor_event::typed
+           : code == EN_KILLFOCUS ? editor_event::left
+                                  : editor_event::nothing;
+}
+
+HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,
+                 std::uint32_t frame) {
+    return CreateWindowExW(frame, window_kind, u"", WS_CHILD | WS_CLIPSIBLINGS | style, 0, 0,
+                           item.at.area.width(), item.at.area.height(), view, nullptr, nullptr, nullptr);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,81 @@
+#include "printing.h"
+
+#include "gui/dialogs.h"
+#include "pages.h"
+
+namespace gridlet {
+
+// Where `printpage` ends it, what has been painted is printed; `PrintCancel` prints nothing.
+std::int32_t printing::print_pages(draw::size room, const semantic_functions::next_page& next,
+                                   gui::long_work& work, std::int32_t first, std::int32_t last) {
+    if (is_printing_) return answer::failed;
+    is_printing_ = true;
+    is_cancelled_ = false;
+    of_.offered().retrieve_all();
+    contents& printed = of_.of();
+    const row_lock lock = printed.lock_rows();
+    pages all(of_, room);
+    if (last < first || last > all.count()) last = all.count();
+    std::int32_t done = 0;
+    const std::int32_t count = std::max(last - first + 1, 0);
+    const auto goes_on = [&] { return !printed.has_ended() && !is_cancelled_; };
+    if (printed.notify(event::printstart, {number_value(count)}) == 1) is_cancelled_ = true;
+    for (std::int32_t page = first; page <= last && goes_on(); ++page) {
+        if (!work.goes_on(u"Page", done + 1, count)) is_cancelled_ = true;
+        if (!goes_on() || printed.notify(event::printpage, {number_value(page), number_value(1)}) == 1) break;
+        draw::painter* const on = goes_on() ? next() : nullptr;
+        if (!on) break;
+        all.paint(*on, page);
+        ++done;
+    }
+    is_printing_ = false;
+    printed.notify(event::printend, {number_value(done)});
+    return printed.has_ended() || is_cancelled_ || !done ? answer::failed : answer::done;
+}
+
+std::int32_t printing::print_job(std::u16string_view title, const gui::printer_choice& choice,
+                                 HWND dialog_over) {
+    const auto job = draw::print_job::open(title, choice.settings);
+    if (!job) return answer::failed;
+    const draw::rectangle room = room_of(of_.of().shown_definition(), *job);
+    std::optional<draw::painter::scope> inside;
+    const auto next = [&, is_first = true]() mutable {
+        inside.reset();
+        if (!std::exchange(is_first, false)) job->next_page();
+        inside.emplace(job->page().move_origin(room.corner()));
+        return &job->page();
+    };
+    gui::long_work work(dialog_over, u"Printing");
+    const std::int32_t printed = print_pages(room.area(), next, work, choice.first_page, choice.last_page);
+    inside.reset();
+    if (printed != answer::done) {
+        job->cancel();
+        return printed;
+    }
+    return job->close() ? answer::done : answer::failed;
+}
+
+std::int32_t printing::print(const gui::printer_choice& choice, std::u16string_view title, bool has_dialog) {
+    return print_job(title, choice, has_dialog ? GetActiveWindow() : nullptr);
+}
+
+std::int32_t printing::print_on(draw::size room, const semantic_functions::next_page& next) {
+    gui::long_work work(nullptr, {});
+    return print_pages(room, next, work);
+}
+
+std::int32_t printing::save_pdf(std::u16string_view file, std::string* bytes) {
+    gui::printer_choice choice;
+    choose_paper(of_.of().shown_definition(), choice.settings);
+    choice.settings.file = file;
+    choice.settings.bytes = bytes;
+    return print_job({}, choice);
+}
+
+std::int32_t printing::cancel() {
+    if (!is_printing_) return answer::failed;
+    is_cancelled_ = true;
+    return answer::done;
+}
+
+}  // namespace gridlet

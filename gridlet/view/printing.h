@@ -1,0 +1,34 @@
+// Prints a Gridlet: into a job, into a PDF document, or on pages that somebody else has opened.
+#pragma once
+
+#include "looks.h"
+
+namespace gui {
+class long_work;
+}
+
+namespace gridlet {
+
+class printing {
+  public:
+    explicit printing(looks& of) : of_(of) {}
+
+    // With a dialog that can end it.
+    std::int32_t print(const gui::printer_choice& choice, std::u16string_view title, bool has_dialog);
+    std::int32_t print_on(draw::size room, const semantic_functions::next_page& next);
+    std::int32_t save_pdf(std::u16string_view file, std::string* bytes);
+    // In an event of the printing.
+    std::int32_t cancel();
+
+  private:
+    // Up to a last page below the first one: all that follow.
+    std::int32_t print_pages(draw::size room, const semantic_functions::next_page& next, gui::long_work& work,
+                             std::int32_t first = 1, std::int32_t last = 0);
+    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice,
+                           HWND dialog_over = nullptr);
+
+    looks& of_;
+    bool is_printing_ = false, is_cancelled_ = false;
+};
+
+}  // namespace gridlet

@@ -1,0 +1,110 @@
+// Arrays that components hand to each other: any number of dimensions, each with its lower bound.
+//
+// Dimensions count from 1, and an item is named by one index for each, the first dimension's first. That one
+// changes fastest from item to item in memory. Texts, objects and variants in an array are its own: what is
+// put in is copied, and what is taken out belongs to the caller.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "com/variant.h"
+
+struct SAFEARRAYBOUND {
+    std::uint32_t cElements;
+    std::int32_t lLbound;
+};
+
+inline constexpr std::uint16_t FADF_AUTO = 0x0001;       // neither the record nor the items are freed
+inline constexpr std::uint16_t FADF_STATIC = 0x0002;     // the same
+inline constexpr std::uint16_t FADF_FIXEDSIZE = 0x0010;  // keeps its bounds
+inline constexpr std::uint16_t FADF_HAVEVARTYPE = 0x0080;
+inline constexpr std::uint16_t FADF_BSTR = 0x0100;
+inline constexpr std::uint16_t FADF_UNKNOWN = 0x0200;
+inline constexpr std::uint16_t FADF_DISPATCH = 0x0400;
+inline constexpr std::uint16_t FADF_VARIANT = 0x0800;
+
+struct SAFEARRAY {
+    std::uint16_t cDims;
+    std::uint16_t fFeatures;
+    std::uint32_t cbElements;
+    std::uint32_t cLocks;
+    void* pvData;
+    SAFEARRAYBOUND rgsabound[1];  // one for each dimension, the last one first
+};
+static_assert(sizeof(SAFEARRAY) == 32);
+
+// The bounds have the first dimension first. Null when the type can't be in an array, or without memory.
+[[nodiscard]] SAFEARRAY* SafeArrayCreate(VARTYPE type, std::uint32_t dimensions,
+                                         const SAFEARRAYBOUND* bounds);
+[[nodiscard]] SAFEARRAY* SafeArrayCreateVector(VARTYPE type, std::int32_t lower, std::uint32_t count);
+// DISP_E_ARRAYISLOCKED while somebody uses it.
+HRESULT SafeArrayDestroy(SAFEARRAY* array);
+[[nodiscard]] HRESULT SafeArrayCopy(SAFEARRAY* array, SAFEARRAY** copy);
+// Other bounds for the last dimension, of which rgsabound has the first place; items stay where they are.
+[[nodiscard]] HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* last);
+
+std::uint32_t SafeArrayGetDim(const SAFEARRAY* array);
+std::uint32_t SafeArrayGetElemsize(const SAFEARRAY* array);
+[[nodiscard]] HRESULT SafeArrayGetVartype(const SAFEARRAY* array, VARTYPE* type);
+[[nodiscard]] HRESULT SafeArrayGetLBound(const SAFEARRAY* array, std::uint32_t dimension,
+                                         std::int32_t* bound);
+[[nodiscard]] HRESULT SafeArrayGetUBound(const SAFEARRAY* array, std::uint32_t dimension,
+                                         std::int32_t* bound);
+
+// The items as they lie in memory. While somebody uses them, the array can't be freed or changed in size.
+[[nodiscard]] HRESULT SafeArrayAccessData(SAFEARRAY* array, void** items);
+HRESULT SafeArrayUnaccessData(SAFEARRAY* array);
+[[nodiscard]] HRESULT SafeArrayPtrOfIndex(const SAFEARRAY* array, const std::int32_t* indices, void** item);
+// For texts and objects `item` leads to the pointer here,
+[[nodiscard]] HRESULT SafeArrayGetElement(SAFEARRAY* array, const std::int32_t* indices, void* item);
+// and is the pointer itself here.
+[[nodiscard]] HRESULT SafeArrayPutElement(SAFEARRAY* array, const std::int32_t* indices, const void* item);
+
+namespace com {
+
+struct array_deleter {
+    void operator()(SAFEARRAY* array) const { SafeArrayDestroy(array); }
+};
+using owned_array = std::unique_ptr<SAFEARRAY, array_deleter>;
+
+// The type of the items; VT_EMPTY for an array of records.
+VARTYPE item_type(const SAFEARRAY& array);
+// How many items all dimensions have together.
+std::size_t item_count(const SAFEARRAY& array);
+// The bytes of an item of this type; 0 when it can't be in an array.
+std::size_t item_size(VARTYPE type);
+
+// Bytes count from 0. Null without memory.
+owned_array array_of_bytes(std::span<const std::byte> bytes);
+
+// Uses the items of an array for a block; `items` has none when the array's are not of this size.
+template <class Item>
+class array_items {
+  public:
+    explicit array_items(SAFEARRAY& array) : array_(array) {
+        void* data = nullptr;
+        if (FAILED(SafeArrayAccessData(&array, &data))) return;
+        is_used_ = true;
+        if (array.cbElements == sizeof(Item)) items_ = {static_cast<Item*>(data), item_count(array)};
+    }
+    ~array_items() {
+        if (is_used_) SafeArrayUnaccessData(&array_);
+    }
+    array_items(const array_items&) = delete;
+    array_items& operator=(const array_items&) = delete;
+
+    Item* begin() const { return items_.data(); }
+    Item* end() const { return items_.data() + items_.size(); }
+    std::size_t size() const { return items_.size(); }
+    Item& operator[](std::size_t place) const { return items_[place]; }
+
+  private:
+    SAFEARRAY& array_;
+    std::span<Item> items_;
+    bool is_used_ = false;
+};
+
+}  // namespace com

@@ -1,0 +1,107 @@
+// Classes: who makes their objects, and what they are called.
+//
+// The registry comes first: a ProgID is a key below HKEY_CLASSES_ROOT with the class's id in its key `CLSID`,
+// and below `CLSID\{id}` stands the shared object that makes its objects, `InProcServer32`. A name on the bus
+// is a class, too, whose id is made of the name. Classes that the program registers itself go before both.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "com/text.h"
+#include "com/unknown.h"
+
+// Where an object may live: in a shared object here, in another program, on another machine.
+inline constexpr std::uint32_t CLSCTX_INPROC_SERVER = 0x01;
+inline constexpr std::uint32_t CLSCTX_INPROC_HANDLER = 0x02;
+inline constexpr std::uint32_t CLSCTX_LOCAL_SERVER = 0x04;
+inline constexpr std::uint32_t CLSCTX_REMOTE_SERVER = 0x10;
+
+class IClassFactory : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id = com::classic_id(1);
+
+    virtual HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) = 0;
+    virtual HRESULT LockServer(std::int32_t lock) = 0;
+
+  protected:
+    ~IClassFactory() = default;
+};
+
+struct LICINFO {
+    std::int32_t cbLicInfo;
+    std::int32_t fRuntimeKeyAvail;
+    std::int32_t fLicVerified;
+};
+
+// Makes objects for those who have a licence: the machine, or a key.
+class IClassFactory2 : public IClassFactory {
+  public:
+    using parent = IClassFactory;
+    static constexpr IID id{0xB196B28F, 0xBAB4, 0x101A, {0xB6, 0x9C, 0x00, 0xAA, 0x00, 0x34, 0x1D, 0x07}};
+
+    virtual HRESULT GetLicInfo(LICINFO* info) = 0;
+    virtual HRESULT RequestLicKey(std::uint32_t reserved, BSTR* key) = 0;
+    virtual HRESULT CreateInstanceLic(IUnknown* outer, IUnknown* reserved, const IID& interface, BSTR key,
+                                      void** object) = 0;
+
+  protected:
+    ~IClassFactory2() = default;
+};
+
+// CO_E_CLASSSTRING for what is no class.
+[[nodiscard]] HRESULT CLSIDFromProgID(const char16_t* name, CLSID* id);
+[[nodiscard]] HRESULT CLSIDFromString(const char16_t* text, CLSID* id);
+// The caller frees the name.
+[[nodiscard]] HRESULT ProgIDFromCLSID(const CLSID& id, char16_t** name);
+
+struct COSERVERINFO {
+    std::uint32_t dwReserved1;
+    const char16_t* pwszName;
+    void* pAuthInfo;
+    std::uint32_t dwReserved2;
+};
+struct MULTI_QI {
+    const IID* pIID;
+    IUnknown* pItf;
+    HRESULT hr;
+};
+
+// REGDB_E_CLASSNOTREG when nobody makes such objects at any of the places, E_NOINTERFACE when they have no
+// such interface. A server without a name means this machine; there E_ACCESSDENIED and
+// RPC_E_SERVER_UNAVAILABLE tell why it can't be reached.
+[[nodiscard]] HRESULT CoCreateInstance(const CLSID& id, IUnknown* outer, std::uint32_t where,
+                                       const IID& interface, void** object);
+// CO_S_NOTALLINTERFACES when some are missing.
+[[nodiscard]] HRESULT CoCreateInstanceEx(const CLSID& id, IUnknown* outer, std::uint32_t where,
+                                         const COSERVERINFO* server, std::uint32_t count,
+                                         MULTI_QI* interfaces);
+[[nodiscard]] HRESULT CoGetClassObject(const CLSID& id, std::uint32_t where, const COSERVERINFO* server,
+                                       const IID& interface, void** factory);
+
+// Makes a class of this program known to it, until the number is given back.
+[[nodiscard]] HRESULT CoRegisterClassObject(const CLSID& id, IUnknown* factory, std::uint32_t where,
+                                            std::uint32_t flags, std::uint32_t* number);
+HRESULT CoRevokeClassObject(std::uint32_t number);
+
+namespace com {
+
+struct class_entry {
+    CLSID id;
+    std::u16string prog_id;
+    std::u16string name;    // for people
+    std::u16string server;  // the shared object, or the name on the bus
+    std::u16string icon;    // a file, with `,NUMBER` when it has several
+    bool insertable;        // documents may hold its objects
+    bool control;           // for windows
+    bool programmable;      // scripts may use its objects
+};
+enum class class_kind { all, insertable, control, programmable };
+
+// By name.
+std::vector<class_entry> classes(class_kind kind);
+
+}  // namespace com

@@ -1,0 +1,20 @@
+// Components: objects with interfaces, the values that they exchange, and classes that are found by name.
+// Knows no window and no bus.
+#pragma once
+
+#include "com/array.h"
+#include "com/calls.h"
+#include "com/classes.h"
+#include "com/description.h"
+#include "com/dispatch.h"
+#include "com/errors.h"
+#include "com/events.h"
+#include "com/ids.h"
+#include "com/memory.h"
+#include "com/objects.h"
+#include "com/text.h"
+#include "com/threaduse.h"
+#include "com/transport.h"
+#include "com/typeinfo.h"
+#include "com/unknown.h"
+#include "com/variant.h"

@@ -1,0 +1,42 @@
+#include "com/dates.h"
+
+#include <cmath>
+#include <cstdint>
+
+namespace com {
+
+namespace {
+
+constexpr shr_datetime first_day{0, -1, 11, 30, 0, 0, 0, 0};
+constexpr std::int64_t second = 1'000'000, day = 86'400 * second;
+constexpr double farthest = 4'000'000;  // beyond the year 9999, within 32 bits
+
+}  // namespace
+
+std::optional<shr_datetime> datetime_of(DATE date) {
+    if (!(std::abs(date) < farthest)) return std::nullopt;
+    double days = std::trunc(date);
+    auto rest = static_cast<std::int64_t>(std::llround(std::abs(date - days) * static_cast<double>(day)));
+    if (rest == day) {  // rounded up to midnight
+        rest = 0;
+        days += 1;
+    }
+    shr_datetime result;
+    if (!shr_date_add_days(&result, &first_day, static_cast<std::int32_t>(days))) return std::nullopt;
+    result.hour = static_cast<std::uint8_t>(rest / (3600 * second));
+    result.minute = static_cast<std::uint8_t>(rest / (60 * second) % 60);
+    result.second = static_cast<std::uint8_t>(rest / second % 60);
+    result.microsecond = static_cast<std::uint32_t>(rest % second);
+    return result;
+}
+
+DATE date_of(const shr_datetime& record) {
+    const std::int64_t time =
+        ((record.hour * 60 + record.minute) * 60 + record.second) * second + record.microsecond;
+    const double fraction = static_cast<double>(time) / static_cast<double>(day);
+    if (record.day == 0) return fraction;
+    const std::int32_t days = shr_date_days_after(&record, &first_day);
+    return days < 0 ? days - fraction : days + fraction;
+}
+
+}  // namespace com

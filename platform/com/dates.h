@@ -1,0 +1,17 @@
+// Dates as automation counts them: days since 1899-12-30.
+#pragma once
+
+#include <optional>
+
+#include "com/variant.h"
+#include "shr/datetime.h"
+
+namespace com {
+
+// To the nearest microsecond. Nothing for years outside 1 to 9999, and for what is no number. A time alone,
+// which is a number below 1, has the date 1899-12-30.
+std::optional<shr_datetime> datetime_of(DATE date);
+// A record without a date gives the time alone.
+DATE date_of(const shr_datetime& record);
+
+}  // namespace com

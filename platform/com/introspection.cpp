@@ -1,0 +1,266 @@
+#include <algorithm>
+#include <charconv>
+
+#include "com/array.h"
+#include "com/description.h"
+#include "com/ids.h"
+#include "shr/xmlreader.h"
+#include "win/utf8.h"
+
+namespace com {
+
+namespace {
+
+using shr::xml::piece;
+
+// ---- types as the bus writes them
+
+constexpr int deepest_type = 64;
+
+// The length of the whole type that the signature begins with; 0 when there is none.
+std::size_t type_length(std::string_view signature, int depth = 0) {
+    constexpr std::string_view basic = "ybnqiuxtdsogh";
+    if (signature.empty() || depth > deepest_type) return 0;
+    const char first = signature[0];
+    if (first == 'v' || basic.find(first) != basic.npos) return 1;
+    if (first == 'a') {
+        const std::size_t item = type_length(signature.substr(1), depth + 1);
+        return item ? item + 1 : 0;
+    }
+    if (first != '(' && first != '{') return 0;
+    std::size_t place = 1, members = 0;
+    while (place < signature.size() && signature[place] != ')' && signature[place] != '}') {
+        const std::size_t member = type_length(signature.substr(place), depth + 1);
+        if (member == 0) return 0;
+        place += member;
+        ++members;
+    }
+    const char end = first == '(' ? ')' : '}';
+    const bool is_whole =
+        place < signature.size() && signature[place] == end && (first == '(' ? members > 0 : members == 2);
+    return is_whole ? place + 1 : 0;
+}
+
+VARTYPE basic_type(char letter) {
+    switch (letter) {
+        case 'y': return VT_UI1;
+        case 'b': return VT_BOOL;
+        case 'n': return VT_I2;
+        case 'q': return VT_UI2;
+        case 'i': return VT_I4;
+        case 'u': return VT_UI4;
+        case 'x': return VT_I8;
+        case 't': return VT_UI8;
+        case 'd': return VT_R8;
+        case 's':
+        case 'g': return VT_BSTR;
+        case 'o': return VT_DISPATCH;
+        default: return VT_VARIANT;
+    }
+}
+
+VARTYPE type_of(std::string_view signature) {
+    if (signature.starts_with("a{")) return VT_DISPATCH;
+    if (signature[0] == '(') return VT_ARRAY | VT_VARIANT;
+    return signature[0] == 'a' ? VT_ARRAY | basic_type(signature[1]) : basic_type(signature[0]);
+}
+
+// ---- the text
+
+template <class Number>
+std::optional<Number> number_in(std::string_view text) {
+    Number number;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+struct argument {
+    parameter told;
+    bool comes_back;
+};
+
+class introspection {
+  public:
+    explicit introspection(std::string_view text) : reader_(text, shr::xml::type_name::passed_over) {}
+
+    std::optional<library_description> read() {
+        for (;;) {
+            const piece next = reader_.next();
+            if (next == piece::end) return is_damaged_ ? std::nullopt : std::optional(std::move(library_));
+            if (next == piece::mistake || is_damaged_) return std::nullopt;
+            if (next == piece::element) {
+                path_.push_back(reader_.name());
+                begin();
+            } else if (next == piece::element_end) {
+                end();
+                path_.pop_back();
+            }
+        }
+    }
+
+  private:
+    // Interfaces of the object itself stand in the outermost node, their members in them.
+    enum level { in_interface = 2, in_member, in_argument };
+    bool is_at(std::size_t level) const {
+        return path_.size() == level && path_.size() > 1 && path_[1] == "interface";
+    }
+    bool is_member() const {
+        return is_at(in_member) && (path_.back() == "method" || path_.back() == "property");
+    }
+    std::string attribute(const char* name) const { return reader_.attribute(name); }
+
+    void begin();
+    void begin_member();
+    void begin_argument();
+    void annotate(const std::string& name, const std::string& value);
+    void annotate_type(const std::string& name, const std::string& value);
+    void describe_library(const std::string& value);
+    void end();
+    void end_method();
+
+    shr::xml::reader reader_;
+    std::vector<std::string> path_;
+    library_description library_;
+    type_description type_;
+    std::optional<member> member_;
+    std::vector<argument> arguments_;
+    bool is_damaged_ = false;
+};
+
+void introspection::begin() {
+    if (path_.size() == 1) {
+        is_damaged_ = path_[0] != "node";
+    } else if (is_at(in_interface)) {
+        type_ = {};
+        type_.name = win::from_utf8(attribute("name"));
+        is_damaged_ = type_.name.empty();
+    } else if (path_.back() == "annotation") {
+        annotate(attribute("name"), attribute("value"));
+    } else if (is_member()) {
+        begin_member();
+    } else if (is_at(in_argument) && path_.back() == "arg" && member_) {
+        begin_argument();
+    }
+}
+
+void introspection::begin_member() {
+    member_.emplace();
+    arguments_.clear();
+    member_->called = attribute("name");
+    member_->name = win::from_utf8(member_->called);
+    member_->interface = win::to_utf8(type_.name);
+    member_->id = static_cast<DISPID>(type_.members.size()) + 1;
+    is_damaged_ = member_->called.empty();
+    if (path_.back() == "method") return;
+    member_->signature = attribute("type");
+    is_damaged_ |= member_->signature.empty() || type_length(member_->signature) != member_->signature.size();
+    if (is_damaged_) return;
+    member_->type = type_of(member_->signature);
+    const std::string access = attribute("access");
+    member_->kinds = 0;
+    if (access != "write") member_->kinds |= INVOKE_PROPERTYGET;
+    if (access != "read") member_->kinds |= INVOKE_PROPERTYPUT;
+}
+
+void introspection::begin_argument() {
+    argument added{{win::from_utf8(attribute("name"))}, attribute("direction") == "out"};
+    added.told.signature = attribute("type");
+    is_damaged_ =
+        added.told.signature.empty() || type_length(added.told.signature) != added.told.signature.size();
+    if (is_damaged_) return;
+    added.told.type = type_of(added.told.signature);
+    arguments_.push_back(std::move(added));
+}
+
+void introspection::annotate(const std::string& name, const std::string& value) {
+    if (!name.starts_with("org.orvant.") || path_.size() < 3 || path_[1] != "interface") return;
+    if (path_.size() == in_member) return annotate_type(name, value);
+    if (!member_) return;
+    if (name == "org.orvant.Type") {
+        const auto type = number_in<VARTYPE>(value);
+        const bool is_of_argument = path_.size() > in_argument && !arguments_.empty();
+        VARTYPE& told = is_of_argument ? arguments_.back().told.type : member_->type;
+        told = type.value_or(told);
+    } else if (name == "org.orvant.Name") {
+        member_->name = win::from_utf8(value);
+    } else if (name == "org.orvant.Id") {
+        member_->id = number_in<DISPID>(value).value_or(member_->id);
+    } else if (name == "org.orvant.Value") {
+        member_->value = number_in<std::int32_t>(value);
+    }
+}
+
+void introspection::annotate_type(const std::string& name, const std::string& value) {
+    if (name == "org.orvant.Id") type_.id = id_of(win::from_utf8(value)).value_or(GUID_NULL);
+    if (name == "org.orvant.Name") type_.name = win::from_utf8(value);
+    if (name == "org.orvant.Kind" && value == "enum") type_.kind = TKIND_ENUM;
+    if (name == "org.orvant.Library") describe_library(value);
+}
+
+// `{...} 1.0 Name`
+void introspection::describe_library(const std::string& value) {
+    const std::size_t version = std::min(value.find(' '), value.size());
+    const std::size_t dot = std::min(value.find('.', version), value.size());
+    const std::size_t name = std::min(value.find(' ', dot), value.size());
+    const std::string_view text = value;
+    library_.id = id_of(win::from_utf8(text.substr(0, version))).value_or(GUID_NULL);
+    library_.major =
+        number_in<std::uint16_t>(text.substr(std::min(version + 1, dot), dot - std::min(version + 1, dot)))
+            .value_or(0);
+    library_.minor =
+        number_in<std::uint16_t>(text.substr(std::min(dot + 1, name), name - std::min(dot + 1, name)))
+            .value_or(0);
+    library_.name = win::from_utf8(text.substr(std::min(name + 1, text.size())));
+}
+
+void introspection::end() {
+    if (is_at(in_interface)) {
+        library_.types.push_back(std::make_shared<const type_description>(std::move(type_)));
+    } else if (is_member() && member_) {
+        if (path_.back() == "method") end_method();
+        type_.members.push_back(std::move(*member_));
+        member_.reset();
+    }
+}
+
+// What comes back under the name of an argument that goes in is that argument again. The first other value is
+// the result; without one the first value of all is the result, too.
+void introspection::end_method() {
+    member& method = *member_;
+    for (const argument& each : arguments_)
+        if (!each.comes_back) method.parameters.push_back(each.told);
+    const std::size_t sent = method.parameters.size();
+    const argument* result = nullptr;
+    const argument* first = nullptr;
+    for (const argument& each : arguments_) {
+        if (!each.comes_back) continue;
+        if (!first) first = &each;
+        const auto end_of_sent = method.parameters.begin() + static_cast<std::ptrdiff_t>(sent);
+        const auto same = std::find_if(method.parameters.begin(), end_of_sent, [&](const parameter& one) {
+            return !one.name.empty() && one.name == each.told.name && one.signature == each.told.signature;
+        });
+        if (same != end_of_sent) {
+            same->flags |= PARAMFLAG_FOUT;
+            method.answers.push_back(static_cast<int>(same - method.parameters.begin()));
+        } else if (!result) {
+            result = &each;
+            method.answers.push_back(-1);
+        } else {
+            method.answers.push_back(static_cast<int>(method.parameters.size()));
+            method.parameters.push_back(each.told);
+            method.parameters.back().flags = PARAMFLAG_FOUT;
+        }
+    }
+    if (!result) result = first;
+    if (!result) return;
+    method.type = result->told.type;
+    method.signature = result->told.signature;
+}
+
+}  // namespace
+
+std::optional<library_description> read_introspection(std::string_view text) {
+    return introspection(text).read();
+}
+
+}  // namespace com

@@ -1,0 +1,48 @@
+// What the layer's sources share about names and the transport.
+#pragma once
+
+#include <list>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "com/classes.h"
+#include "com/transport.h"
+
+namespace com {
+
+// The text of a key's default value below HKEY_CLASSES_ROOT; empty when there is none.
+std::u16string registered_text(const std::u16string& path);
+// `CLSID\{...}`
+std::u16string class_key(const CLSID& id);
+
+// The name on the bus that the id was made of.
+std::optional<std::u16string> name_on_bus(const CLSID& id);
+
+// The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that whoever connects to
+// it would take for an option.
+HRESULT read_machine(const COSERVERINFO* server, std::u16string& name);
+
+// Objects that this program has made known under the ids of classes.
+class known_objects {
+  public:
+    HRESULT add(const CLSID& id, IUnknown* object, std::uint32_t* number);
+    HRESULT remove(std::uint32_t number);
+    reference<IUnknown> find(const CLSID& id);
+
+  private:
+    struct entry {
+        std::uint32_t number;
+        CLSID id;
+        reference<IUnknown> object;
+    };
+    std::mutex lock_;
+    std::list<entry> entries_;
+    std::uint32_t last_number_ = 0;
+};
+
+// Asks one object for several interfaces. S_OK, CO_S_NOTALLINTERFACES, or E_NOINTERFACE when it has none of
+// them.
+HRESULT ask_for_all(IUnknown& object, std::uint32_t count, MULTI_QI* interfaces);
+
+}  // namespace com

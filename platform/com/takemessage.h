@@ -1,0 +1,22 @@
+// Taking single messages out of a queue whose other messages stay.
+#pragma once
+
+#include <optional>
+
+#include "win/message.h"
+
+namespace com {
+
+// The next one of this window, or of any, with such a number. The mark that the thread should quit passes
+// every filter: it stays.
+inline std::optional<MSG> take_message(HWND window, std::uint32_t first, std::uint32_t last) {
+    MSG message;
+    if (!PeekMessageW(&message, window, first, last, PM_NOREMOVE) || message.message == WM_QUIT)
+        return std::nullopt;
+    if (!PeekMessageW(&message, window, first, last, PM_REMOVE)) return std::nullopt;
+    if (message.message != WM_QUIT) return message;
+    PostQuitMessage(static_cast<int>(message.wParam));
+    return std::nullopt;
+}
+
+}  // namespace com

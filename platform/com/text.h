@@ -1,0 +1,50 @@
+// Texts that components hand to each other. A BSTR leads to its first unit. The number of bytes stands in the
+// four bytes before that, a closing 0 behind the text, and the text may hold zeros. Null means the empty
+// text.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <utility>
+
+using BSTR = char16_t*;
+
+// Null when there is no memory, and for a null text. Without a text so many units are left for the caller.
+[[nodiscard]] BSTR SysAllocString(const char16_t* text);
+[[nodiscard]] BSTR SysAllocStringLen(const char16_t* text, std::uint32_t length);
+void SysFreeString(BSTR text);
+std::uint32_t SysStringLen(BSTR text);
+std::uint32_t SysStringByteLen(BSTR text);
+
+namespace com {
+
+inline std::u16string_view view(BSTR text) { return {text ? text : u"", SysStringLen(text)}; }
+// A new one, which the receiver frees.
+[[nodiscard]] BSTR new_bstr(std::u16string_view text);
+
+// Owns a BSTR.
+class bstr {
+  public:
+    bstr() = default;
+    explicit bstr(std::u16string_view text) : text_(new_bstr(text)) {}
+    bstr(bstr&& other) noexcept : text_(other.release()) {}
+    bstr& operator=(bstr other) noexcept {
+        std::swap(text_, other.text_);
+        return *this;
+    }
+    ~bstr() { SysFreeString(text_); }
+
+    std::u16string_view view() const { return com::view(text_); }
+    BSTR get() const { return text_; }
+    [[nodiscard]] BSTR release() { return std::exchange(text_, nullptr); }
+    // For a call that hands a text out. What was here is freed.
+    BSTR* receive() {
+        *this = bstr();
+        return &text_;
+    }
+
+  private:
+    BSTR text_ = nullptr;
+};
+
+}  // namespace com

@@ -1,0 +1,72 @@
+// A thread's use of components: how long its calls wait, and how many objects it has in use.
+//
+// It begins with the first who needs it and ends with the last, or with the thread. The record may be handed
+// to another thread, which goes on with it.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+#include "com/calls.h"
+
+namespace com {
+
+// What other layers keep with it.
+struct thread_part {
+    virtual ~thread_part() = default;
+};
+
+class waiting_filter;
+
+class thread_use {
+  public:
+    thread_use();
+    ~thread_use();
+
+    // That of the calling thread; null when it has none.
+    static thread_use* current();
+    // Begins it, or counts one more user.
+    static thread_use& begin();
+    // Answers how many users are left.
+    static int end();
+
+    // The calling thread's record, which it has no more. Null when it had none.
+    static std::unique_ptr<thread_use> detach();
+    static void attach(std::unique_ptr<thread_use> record);
+
+    // Milliseconds that a call may wait for its answer; below 1 means the usual five minutes.
+    void set_time_out(std::int32_t milliseconds);
+
+    // Objects of other components that the thread holds, and storages.
+    std::uint32_t active_objects() const { return active_objects_; }
+    void count_active_object(bool is_new);
+
+    std::unique_ptr<thread_part> documents, clipboard;
+
+  private:
+    void install();
+    void remove();
+
+    int users_ = 1;
+    std::uint32_t active_objects_ = 0;
+    reference<waiting_filter> filter_;
+};
+
+// What keeps a library in the process of others, who have loaded it for its classes. Counts never fall below
+// 0.
+class library_use {
+  public:
+    void lock(bool is_new) { count(locks_, is_new); }
+    void count_object(bool is_new) { count(objects_, is_new); }        // made by its class factories
+    void count_active_object(bool is_new) { count(active_, is_new); }  // of all threads
+    bool is_over() const { return locks_ == 0 && objects_ == 0 && active_ == 0; }
+
+  private:
+    static void count(std::atomic<std::uint32_t>& number, bool is_new);
+
+    std::atomic<std::uint32_t> locks_ = 0, objects_ = 0, active_ = 0;
+};
+library_use& this_library();
+
+}  // namespace com

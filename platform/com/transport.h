@@ -1,0 +1,52 @@
+// The way to objects of other programs. `combus` has the one over the desktop's bus, tests have one in
+// memory.
+//
+// What it hands out are proxies: objects with IDispatch, and IPersistFile where the other one opens files.
+// They may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
+// meanwhile.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "com/unknown.h"
+
+namespace com {
+
+// An object in another program.
+struct bus_place {
+    std::u16string name;    // of the program, or of the class, such as `org.freedesktop.Notifications`
+    std::u16string path;    // empty: the object that the name spells, or the nearest one above
+    std::u16string server;  // another machine; empty for this one
+};
+
+class transport {
+  public:
+    virtual ~transport() = default;
+
+    enum class presence { unknown, startable, running };
+    // Starts nothing. A machine that can't be reached knows no names.
+    virtual presence find(const std::u16string& name) = 0;
+    // All that are running or startable, without those of single connections.
+    virtual std::vector<std::u16string> names() = 0;
+
+    // The object there. One that does not exist may only be noticed by the first call.
+    virtual HRESULT connect(const bus_place& place, const IID& interface, void** object) = 0;
+    // An object of the caller's own, where the class makes such, else the one that is there.
+    virtual HRESULT create(const bus_place& place, const IID& interface, void** object) = 0;
+    // The program that the desktop, or that of the server, has for the file opens it. The name of a class may
+    // stand for that program. MK_E_CANTOPENFILE when there is no file or nobody opens it.
+    virtual HRESULT open_file(const bus_place& program, const std::u16string& file, const IID& interface,
+                              void** object) = 0;
+};
+
+// Opened when it is first needed; null on a machine without it.
+transport* open_transport();
+// For tests: this one counts from now on. Null brings back the machine's own.
+void use_transport(transport* other);
+
+// What the shared object `combus` exports as `ov_open_transport`. It stays for the life of the process.
+using open_transport_function = transport* (*)();
+
+}  // namespace com

@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <charconv>
+
+#include "com/describedtype.h"
+#include "com/registry.h"
+#include "shr/textview.h"
+#include "win/file.h"
+#include "win/registry.h"
+#include "win/utf8.h"
+
+namespace com {
+
+namespace {
+
+class described_library : public object<ITypeLib> {
+  public:
+    explicit described_library(library_description library) : told_(std::move(library)) {}
+
+    std::uint32_t GetTypeInfoCount() override { return static_cast<std::uint32_t>(told_.types.size()); }
+    HRESULT GetTypeInfo(std::uint32_t index, ITypeInfo** info) override;
+    HRESULT GetTypeInfoType(std::uint32_t index, TYPEKIND* kind) override;
+    HRESULT GetTypeInfoOfGuid(const GUID& type, ITypeInfo** info) override;
+    HRESULT GetLibAttr(TLIBATTR** attributes) override;
+    HRESULT GetTypeComp(ITypeComp** compiler) override {
+        *compiler = nullptr;
+        return E_NOTIMPL;
+    }
+    HRESULT GetDocumentation(std::int32_t index, BSTR* name, BSTR* description, std::uint32_t* context,
+                             BSTR* file) override;
+    HRESULT IsName(char16_t* name, std::uint32_t hash, std::int32_t* is_name) override;
+    HRESULT FindName(char16_t* name, std::uint32_t hash, ITypeInfo** infos, MEMBERID* members,
+                     std::uint16_t* count) override;
+    void ReleaseTLibAttr(TLIBATTR* attributes) override { delete attributes; }
+
+  private:
+    const library_description told_;
+};
+
+HRESULT described_library::GetTypeInfo(std::uint32_t index, ITypeInfo** info) {
+    *info = nullptr;
+    if (index >= told_.types.size()) return TYPE_E_ELEMENTNOTFOUND;
+    *info = type_info(told_.types[index], reference<ITypeLib>(this), index).release();
+    return S_OK;
+}
+
+HRESULT described_library::GetTypeInfoType(std::uint32_t index, TYPEKIND* kind) {
+    if (index >= told_.types.size()) return TYPE_E_ELEMENTNOTFOUND;
+    *kind = told_.types[index]->kind;
+    return S_OK;
+}
+
+HRESULT described_library::GetTypeInfoOfGuid(const GUID& type, ITypeInfo** info) {
+    const auto found = std::ranges::find_if(told_.types, [&](const auto& each) { return each->id == type; });
+    return GetTypeInfo(static_cast<std::uint32_t>(found - told_.types.begin()), info);
+}
+
+HRESULT described_library::GetLibAttr(TLIBATTR** attributes) {
+    constexpr std::uint32_t of_64_bits = 3;
+    *attributes = new TLIBATTR{told_.id, 0, of_64_bits, told_.major, told_.minor, 0};
+    return S_OK;
+}
+
+HRESULT described_library::GetDocumentation(std::int32_t index, BSTR* name, BSTR* description,
+                                            std::uint32_t* context, BSTR* file) {
+    if (index >= 0) {
+        reference<ITypeInfo> type;
+        const HRESULT found = GetTypeInfo(static_cast<std::uint32_t>(index), type.receive());
+        return FAILED(found) ? found : type->GetDocumentation(MEMBERID_NIL, name, description, context, file);
+    }
+    if (description) *description = nullptr;
+    if (context) *context = 0;
+    if (file) *file = nullptr;
+    if (name) *name = new_bstr(told_.name);
+    return name && !*name ? E_OUTOFMEMORY : S_OK;
+}
+
+HRESULT described_library::IsName(char16_t* name, std::uint32_t, std::int32_t* is_name) {
+    *is_name = std::ranges::any_of(told_.types, [&](const auto& type) {
+        return shr::same_name(type->name, name) ||
+               std::ranges::any_of(type->members,
+                                   [&](const member& each) { return shr::same_name(each.name, name); });
+    });
+    return S_OK;
+}
+
+HRESULT described_library::FindName(char16_t* name, std::uint32_t, ITypeInfo** infos, MEMBERID* members,
+                                    std::uint16_t* count) {
+    const std::uint16_t room = std::exchange(*count, 0);
+    for (std::uint32_t index = 0; index < told_.types.size() && *count < room; ++index) {
+        const type_description& type = *told_.types[index];
+        const auto id = shr::same_name(type.name, name) ? std::optional(MEMBERID_NIL) : type.find(name);
+        if (!id || FAILED(GetTypeInfo(index, &infos[*count]))) continue;
+        members[(*count)++] = *id;
+    }
+    return S_OK;
+}
+
+// The greatest minor version that the registry has is the one that knows most.
+std::optional<std::uint16_t> newest_minor(const std::u16string& library, std::uint16_t major,
+                                          std::uint16_t least) {
+    std::optional<std::uint16_t> newest;
+    const auto key = RegOpenKeyExW(HKEY_CLASSES_ROOT, library);
+    if (!key) return newest;
+    for (const std::u16string& each : RegEnumKeyExW(*key).value_or(std::vector<std::u16string>())) {
+        const std::string version = win::to_utf8(each);
+        const char* const end = version.data() + version.size();
+        std::uint16_t its_major = 0, its_minor = 0;
+        const auto [dot, error] = std::from_chars(version.data(), end, its_major, 16);
+        if (error != std::errc() || dot == end || *dot != '.' || its_major != major) continue;
+        if (std::from_chars(dot + 1, end, its_minor, 16).ptr != end || its_minor < least) continue;
+        newest = std::max(newest.value_or(0), its_minor);
+    }
+    return newest;
+}
+
+std::u16string hexadecimal(std::uint32_t number) {
+    char digits[8];
+    return win::from_utf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr});
+}
+
+}  // namespace
+
+reference<ITypeLib> type_library(library_description library) {
+    return make<described_library>(std::move(library));
+}
+
+}  // namespace com
+
+HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library) {
+    *library = nullptr;
+    win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const auto text = opened ? opened.read_rest() : std::nullopt;
+    if (!text) return TYPE_E_CANTLOADLIBRARY;
+    auto read = com::read_introspection(*text);
+    if (!read) return TYPE_E_INVDATAREAD;
+    *library = com::type_library(std::move(*read)).release();
+    return S_OK;
+}
+
+HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_t minor, LCID locale,
+                       ITypeLib** library) {
+    *library = nullptr;
+    const std::u16string key = u"TypeLib\\" + com::text_of(library_id);
+    const auto newest = com::newest_minor(key, major, minor);
+    if (!newest) return TYPE_E_LIBNOTREGISTERED;
+    const std::u16string version =
+        key + u'\\' + com::hexadecimal(major) + u'.' + com::hexadecimal(*newest) + u'\\';
+    for (const LCID each : {locale, LCID{0}})
+        for (const char16_t* const system : {u"\\win64", u"\\win32"}) {
+            const std::u16string file = com::registered_text(version + com::hexadecimal(each) + system);
+            if (!file.empty()) return LoadTypeLib(file.c_str(), library);
+        }
+    return TYPE_E_LIBNOTREGISTERED;
+}

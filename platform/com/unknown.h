@@ -1,0 +1,142 @@
+// Objects that count who holds them, and answer which interfaces they have.
+//
+// An interface is an abstract class whose operations are called by position: their order never changes, and
+// there is no virtual destructor. It tells its `id` and the interface that it begins with, its `parent`.
+#pragma once
+
+#include <atomic>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "com/ids.h"
+
+class IUnknown {
+  public:
+    static constexpr IID id = com::classic_id(0);
+
+    // Counts one more for the interface that it hands out. Null and E_NOINTERFACE when there is none.
+    virtual HRESULT QueryInterface(const IID& id, void** object) = 0;
+    // Both answer how many are left, for tests alone.
+    virtual std::uint32_t AddRef() = 0;
+    virtual std::uint32_t Release() = 0;
+
+  protected:
+    ~IUnknown() = default;
+};
+
+namespace com {
+
+// Holds an object: the only owner inside the layer.
+template <class T>
+class reference {
+  public:
+    reference() = default;
+    reference(std::nullptr_t) {}
+    // Counts one more.
+    explicit reference(T* object) : object_(object) {
+        if (object_) object_->AddRef();
+    }
+    reference(const reference& other) : reference(other.object_) {}
+    reference(reference&& other) noexcept : object_(other.release()) {}
+    template <class Other>
+    requires std::convertible_to<Other*, T*> reference(reference<Other> other) : object_(other.release()) {}
+    reference& operator=(reference other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~reference() {
+        if (object_) object_->Release();
+    }
+
+    // Takes over what somebody counted for the caller.
+    static reference taken(T* object) {
+        reference result;
+        result.object_ = object;
+        return result;
+    }
+    // Hands the object over, with its count.
+    [[nodiscard]] T* release() { return std::exchange(object_, nullptr); }
+
+    T* get() const { return object_; }
+    T* operator->() const { return object_; }
+    T& operator*() const { return *object_; }
+    explicit operator bool() const { return object_ != nullptr; }
+    bool operator==(const reference&) const = default;
+
+    // The same object by another interface; null when it has none of this kind.
+    template <class Other>
+    reference<Other> as() const {
+        void* found = nullptr;
+        if (!object_ || FAILED(object_->QueryInterface(Other::id, &found))) return {};
+        return reference<Other>::taken(static_cast<Other*>(found));
+    }
+
+    // For a call that hands an object out, whatever pointer it takes. What was here is let go.
+    struct place {
+        T** object;
+        operator T**() const { return object; }
+        operator void**() const { return reinterpret_cast<void**>(object); }
+    };
+    place receive() {
+        *this = reference();
+        return {&object_};
+    }
+
+  private:
+    T* object_ = nullptr;
+};
+
+// An object with these interfaces and all that they begin with. It is made by `make` and ends with its last
+// holder, on whichever thread that lets it go. Descendants add what the interfaces do.
+template <class... Interfaces>
+class object : public Interfaces... {
+  public:
+    object(const object&) = delete;
+    object& operator=(const object&) = delete;
+
+    HRESULT QueryInterface(const IID& id, void** result) override {
+        if (!result) return E_POINTER;
+        *result = nullptr;
+        ((*result = *result ? *result : find<Interfaces>(static_cast<Interfaces*>(this), id)), ...);
+        if (!*result) return E_NOINTERFACE;
+        AddRef();
+        return S_OK;
+    }
+    std::uint32_t AddRef() override { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
+    std::uint32_t Release() override {
+        const std::uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        if (left == 0) {
+            // Whoever is told of the end may hold the object for a moment.
+            count_.store(ending, std::memory_order_relaxed);
+            delete this;
+        }
+        return left;
+    }
+
+  protected:
+    object() = default;
+    virtual ~object() = default;
+
+  private:
+    static constexpr std::uint32_t ending = 1U << 30;
+
+    template <class Interface>
+    static void* find(Interface* as, const IID& id) {
+        if (id == Interface::id) return as;
+        if constexpr (requires { typename Interface::parent; })
+            return find<typename Interface::parent>(as, id);
+        else
+            return nullptr;
+    }
+
+    std::atomic<std::uint32_t> count_{1};
+};
+
+template <class T, class... Arguments>
+reference<T> make(Arguments&&... arguments) {
+    return reference<T>::taken(new T(std::forward<Arguments>(arguments)...));
+}
+
+}  // namespace com
