@@ -66,6 +66,7 @@ install_missing() {
 # The folder above all work trees is the base, so that a second tree compiles nothing again.
 export CCACHE_BASEDIR="${CCACHE_BASEDIR:-$(dirname "$PWD")}"
 export CCACHE_NOHASHDIR=1
+export CCACHE_INODECACHE=1  # or each object takes a second for reading the precompiled header
 export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
 
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.

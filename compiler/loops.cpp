@@ -32,25 +32,26 @@ void script_compiler::emit_count_test(const count_statement& each, expression* l
     emit_condition(*make_operation(relation, each.variable, last), end);
 }
 
-// The loop ends, too, where the next step would wrap around. With 32 bits and a computed last value or step
-// that is the script's own care: the test would slow down every loop.
+// The loop ends, too, where the next step would wrap around. With 32 bits or more and a computed last value
+// or step that is the script's own care: the test would slow down every loop.
 void script_compiler::emit_limit_test(const count_statement& each, expression* last, expression* by,
                                       label& end) {
     struct range {
         std::uint16_t type;
         std::int64_t least, most;
     };
-    constexpr range ranges[] = {{type_byte, 0, UINT8_MAX},
-                                {type_int, INT16_MIN, INT16_MAX},
-                                {type_uint, 0, UINT16_MAX},
-                                {type_long, INT32_MIN, INT32_MAX},
-                                {type_ulong, 0, UINT32_MAX}};
+    constexpr range ranges[] = {{type_byte, 0, UINT8_MAX},   {type_int, INT16_MIN, INT16_MAX},
+                                {type_uint, 0, UINT16_MAX},  {type_long, INT32_MIN, INT32_MAX},
+                                {type_ulong, 0, UINT32_MAX}, {type_longlong, INT64_MIN, INT64_MAX}};
     const range* limits = std::ranges::find(ranges, each.variable->type.code, &range::type);
     const literal *known_last = when<literal>(last), *step = when<literal>(by);
-    if (limits == std::end(ranges) || (limits->type == type_long && !(known_last && step))) return;
+    if (limits == std::end(ranges)) return;
+    const bool is_wide = limits->type == type_long || limits->type == type_longlong;
+    if (is_wide && !(known_last && step)) return;
     if (known_last && step) {
-        double past = number_of(*known_last) + number_of(*step);
-        if (past >= static_cast<double>(limits->least) && past <= static_cast<double>(limits->most)) return;
+        const double past = number_of(*known_last) + number_of(*step);
+        if (past > static_cast<double>(limits->least) - 1 && past < static_cast<double>(limits->most) + 1)
+            return;
     }
     auto test = [&](operation relation, std::int64_t limit) {
         auto* bound = make_literal(unit_, each.line, by->type, static_cast<std::uint64_t>(limit));

@@ -18,7 +18,7 @@
 #include <cstddef>
 
 #include "export.h"
-#include "gui/window.h"
+#include "hostwindows.h"
 
 struct ToolBarSet;
 struct COB_THIS;
@@ -127,6 +127,9 @@ OV_EXPORT void FN_ToolBarShowText(ToolBarSet* set, std::uint32_t on);
 OV_EXPORT void FN_ToolBarShowTips(ToolBarSet* set, std::uint32_t on);
 OV_EXPORT std::uint32_t FN_ToolBarTextMode(ToolBarSet* set);
 OV_EXPORT std::uint32_t FN_ToolBarTipsMode(ToolBarSet* set);
+// Whether people may use the toolbars of hosts, in the whole process. At first they may.
+OV_EXPORT void OV_EnableIDE(std::uint32_t on);
+OV_EXPORT std::uint32_t OV_IsEnableIDE();
 OV_EXPORT void FN_ToolBarSetFlags(ToolBarSet* set, std::uint16_t flags);  // takes none back
 // What labels are written with, and for which text and picture there is room. Null and 0: the usual. Heights
 // are those of fonts: below 0 without the room between lines.

@@ -14,9 +14,6 @@
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
-bool shr_pretranslate_message(const MSG*) { return false; }
-std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
-std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
 // controls.h, and controlfamilies.def
 
@@ -31,8 +28,6 @@ const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ole.h
-std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
-void OVROI_ProcessDetach() {}
 std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {
     *text = nullptr;
     return status::fail;

@@ -94,6 +94,7 @@ expression* parser::parse_operand() {
     if (!is_not && !at(token_kind::minus)) return parse_members(parse_primary());
     auto* made = make_expression<sign_use>(scanner_.next().line);
     made->is_not = is_not;
+    is_negated_ = !is_not && at(token_kind::whole_number) && !peek(1).is(token_kind::power);
     made->operand = parse_expression(is_not ? binding_of_not : binding_of_sign);
     literal* number = is_not ? nullptr : when<literal>(made->operand);
     return number && negate(*number) ? static_cast<expression*>(number) : made;
@@ -125,6 +126,7 @@ expression* parser::refuse_time() {
 }
 
 expression* parser::parse_number() {
+    const bool is_negated = std::exchange(is_negated_, false);
     if (peek(1).is(token_kind::colon) && peek(2).is(token_kind::whole_number)) return refuse_time();
     token digits = scanner_.next();
     std::u16string_view text = scanner_.text_of(digits);
@@ -142,11 +144,14 @@ expression* parser::parse_number() {
         if (std::isinf(number)) errors_.add(digits.line, message::number_too_large, {text});
         made->bits = std::bit_cast<std::uint64_t>(number);
     } else {
-        std::int64_t number = 0;
+        // One more is there below zero.
+        const std::uint64_t most = std::uint64_t{INT64_MAX} + is_negated;
+        std::uint64_t number = 0;
         auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);
-        if (result.ec != std::errc()) errors_.add(digits.line, message::number_too_large, {text});
+        if (result.ec != std::errc() || number > most)
+            errors_.add(digits.line, message::number_too_large, {text});
         made->type.code = number > INT32_MAX ? type_longlong : number > INT16_MAX ? type_long : type_int;
-        made->bits = static_cast<std::uint64_t>(number);
+        made->bits = number;
     }
     return made;
 }
@@ -176,6 +181,10 @@ expression* parser::parse_primary() {
             return made;
         }
         case token_kind::name: return parse_word();
+        case token_kind::line_end:
+            fail(message::expression_expected,
+                 {u"the end of the line; in parentheses it goes on in the next one"});
+            return make_null(first.line);
         default: fail(message::expression_expected, {text_of(first)}); return make_null(first.line);
     }
 }

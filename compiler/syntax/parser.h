@@ -155,6 +155,7 @@ class parser {
     arena& memory_;
     report& errors_;
     bool failed_ = false;
+    bool is_negated_ = false;  // the next number
     int depth_ = 0;
 };
 

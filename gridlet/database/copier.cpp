@@ -68,6 +68,7 @@ void copier::write_kept() {
 void copier::refuse(std::span<const value> row, const std::u16string& why) {
     const std::size_t place = refused_.count(buffer::main);
     const rows::row added = refused_.insert(buffer::main, place, status::new_);
+    // The columns have the types of these values.
     (void)refused_.fill(added, 0, text_value(why));
     for (std::size_t i = 0; i < row.size(); ++i) (void)refused_.fill(added, i + 1, row[i]);
     ++counts_.refused;

@@ -71,7 +71,7 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
     if (!described) return {};
     std::vector<shr::db::key_column> keys;
     const std::u16string_view table = over.find_table(select);
-    if (!table.empty()) (void)over.find_keys(table, keys);
+    if (!table.empty()) (void)over.find_keys(table, keys);  // there may be none
     const bool is_postgresql = over.product() == u"PostgreSQL";
     definition made;
     std::vector<shr::db::column> columns(query.columns().begin(), query.columns().end());

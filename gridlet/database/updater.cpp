@@ -122,8 +122,8 @@ bool updater::insert(rows::row row, const sql& made, std::span<const std::size_t
 void updater::take_generated() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        (void)rows_.fill(each.row, each.column, each.item);
-        (void)rows_.set_status(each.row, each.column, status::unchanged);
+        (void)rows_.fill(each.row, each.column, each.item);                // it was read as the column's type
+        (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
     }
 }
 
@@ -185,7 +185,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (const result shown = show(kind, made); shown != result::written) return shown;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     if (!done) {
-        (void)over_.fail(done, made.text);
+        (void)over_.fail(done, made.text);  // which tells it
         return result::failed;
     }
     std::int64_t met = done.rows;

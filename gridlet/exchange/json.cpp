@@ -115,6 +115,7 @@ class reader {
         std::vector<std::pair<std::size_t, value>> items;
         if (mistake.empty() && !take_items(given_.root(), true, items)) mistake = mistake_;
         if (!mistake.empty()) return false;
+        // They have been converted.
         for (const auto& [column, each] : items) (void)rows_.set(row, column, each);
         return true;
     }

@@ -264,6 +264,7 @@ std::int32_t take_rows(rows& to, std::span<const std::byte> state) {
     row_record row;
     buffer in;
     to.clear();
+    // All have been checked.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
     return answer::done;
 }

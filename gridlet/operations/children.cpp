@@ -42,7 +42,8 @@ number children::make(const element& column) {
 
 std::shared_ptr<object> children::retrieved(std::u16string_view column) {
     std::shared_ptr<object> child = find_gridlet(of_.child_of(column));
-    if (child && !child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
+    if (child && !child->row_count() && !child->shown_definition().select.empty())
+        (void)child->retrieve({});  // after a failure the list is empty
     return child;
 }
 
@@ -54,6 +55,7 @@ void children::retrieve_all() {
         if (!each[property::child].empty()) names.push_back(each.name);
     for (const std::u16string& each : names) {
         const std::shared_ptr<object> child = find_gridlet(of_.child_of(each));
+        // After a failure the list is empty.
         if (child && child->shown_definition().arguments.empty()) (void)retrieved(each);
     }
 }
@@ -70,7 +72,7 @@ std::int32_t offered_rows::find(const value& item) {
         rows_.clear();
         for (std::int32_t row = 1; row <= of_.row_count(); ++row) {
             value offered;
-            (void)of_.get_item(row, {1}, buffer::main, false, offered);
+            (void)of_.get_item(row, {1}, buffer::main, false, offered);  // else null
             rows_.emplace(comparable_text(offered), row);
         }
     }
@@ -80,7 +82,7 @@ std::int32_t offered_rows::find(const value& item) {
 
 std::u16string offered_rows::text(std::int32_t row) const {
     std::u16string text;
-    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true, text);
+    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true, text);  // else empty
     return text;
 }
 

@@ -127,6 +127,7 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
     for (std::size_t i = 0; i < stored_; ++i) {
         if (!definition_.elements[columns_[i]].is(property::generated)) continue;
         for (std::size_t each = first; each < first + count; ++each) {
+            // Null fits every column, and any item can be unchanged.
             (void)rows().fill(rows().at(in, each), i, {rows().columns()[i].type().type, true});
             (void)rows().set_status(rows().at(in, each), i, status::unchanged);
         }

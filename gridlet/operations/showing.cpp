@@ -49,7 +49,7 @@ std::u16string object::get_band_at_pointer() {
 void object::mark_current_row(const row_mark& mark) { looks_.mark_current_row(mark); }
 
 void object::set_width(column_place column, std::int32_t width) {
-    (void)set_property(column, property::width, quillon::digits(width));
+    (void)set_property(column, property::width, quillon::digits(width));  // each column has one
 }
 
 // These give the row that is the current one then.

@@ -77,8 +77,8 @@ class outgoing_call {
     // From any thread: the answer is there, or will never come.
     void answered();
 
-    // S_OK when it was answered. RPC_E_CALL_CANCELED when the message filter has given up: the call may have
-    // run all the same, so never repeat it.
+    // S_OK when it was answered. RPC_E_CALL_CANCELED when the message filter has given up, which each
+    // `thread_use` has: the call may have run all the same, so never repeat it.
     [[nodiscard]] HRESULT wait();
     // The other side was too busy to begin. Waits as long as the filter wants, and says whether to ask again.
     [[nodiscard]] bool wait_to_retry();

@@ -6,14 +6,15 @@
 
 #include "com/array.h"
 #include "com/dates.h"
+#include "com/decimals.h"
 #include "com/dispatch.h"
-#include "shr/exactdecimal.h"
+#include "com/rounding.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
 namespace {
 
-using shr::exact_decimal::i128;
+using com::i128, com::rounded;
 
 struct number {
     i128 digits = 0;
@@ -26,7 +27,6 @@ struct number {
 number whole(i128 digits) { return {digits}; }
 number real(double value) { return {.real = value, .is_real = true}; }
 
-constexpr unsigned largest_scale = 28;  // of DECIMAL
 constexpr unsigned money_scale = 4;
 
 // ---- values as numbers
@@ -42,11 +42,6 @@ HRESULT read_text(BSTR text, number& result) {
     const auto parts = shr::exact_decimal::take_apart(decimal);
     result = {parts.digits, parts.scale, shr_text_to_double(units)};
     return S_OK;
-}
-
-i128 digits_of(const DECIMAL& value) {
-    const i128 magnitude = i128{value.Hi32} << 64 | value.Lo64;
-    return value.sign ? -magnitude : magnitude;
 }
 
 HRESULT read_number(const VARIANT& value, number& result) {
@@ -70,26 +65,19 @@ HRESULT read_number(const VARIANT& value, number& result) {
         case VT_R8: result = real(value.dblVal); return S_OK;
         case VT_DATE: result = real(value.date); return S_OK;
         case VT_CY: result = {value.cyVal.int64, money_scale}; return S_OK;
-        case VT_DECIMAL:
-            if (value.decVal.scale > largest_scale) return E_INVALIDARG;
-            result = {digits_of(value.decVal), value.decVal.scale};
+        case VT_DECIMAL: {
+            const auto decimal = com::to_decimal(value.decVal);
+            if (!decimal) return E_INVALIDARG;
+            const auto parts = shr::exact_decimal::take_apart(*decimal);
+            result = {parts.digits, parts.scale};
             return S_OK;
+        }
         case VT_BSTR: return read_text(value.bstrVal, result);
         default: return DISP_E_TYPEMISMATCH;
     }
 }
 
 // ---- numbers in their new type
-
-// With fewer places; halves go to the even digit.
-i128 rounded(i128 digits, unsigned scale, unsigned new_scale) {
-    if (new_scale >= scale) return digits;
-    const auto divisor = static_cast<i128>(shr::power_of_ten[scale - new_scale]);
-    const i128 quotient = digits / divisor, rest = digits % divisor;
-    const i128 twice = rest < 0 ? -rest * 2 : rest * 2;
-    const bool is_up = twice > divisor || (twice == divisor && quotient % 2 != 0);
-    return quotient + (is_up ? (digits < 0 ? -1 : 1) : 0);
-}
 
 double to_double(const number& value) {
     if (value.is_real || value.real != 0) return value.real;
@@ -135,24 +123,14 @@ HRESULT store_date(const number& value, DATE& result) {
     return com::datetime_of(result) ? S_OK : DISP_E_OVERFLOW;
 }
 
-HRESULT store_decimal(number value, DECIMAL& result) {
-    if (value.is_real) {
-        shr_dec shortest;
-        if (!shr_dec_from_double(&shortest, value.real)) return DISP_E_OVERFLOW;
-        const auto parts = shr::exact_decimal::take_apart(shortest);
-        value = {parts.digits, parts.scale};
-    }
-    // Places are given up until the digits fit.
-    for (unsigned scale = std::min(value.scale, largest_scale);; --scale) {
-        const i128 digits = rounded(value.digits, value.scale, scale);
-        const i128 magnitude = digits < 0 ? -digits : digits;
-        if (magnitude >> 96 == 0) {
-            result = {0, static_cast<std::uint8_t>(scale), static_cast<std::uint8_t>(digits < 0 ? 0x80 : 0),
-                      static_cast<std::uint32_t>(magnitude >> 64), static_cast<std::uint64_t>(magnitude)};
-            return S_OK;
-        }
-        if (scale == 0) return DISP_E_OVERFLOW;
-    }
+HRESULT store_decimal(const number& value, DECIMAL& result) {
+    shr_dec decimal;
+    const bool is_decimal = value.is_real
+                                ? shr_dec_from_double(&decimal, value.real)
+                                : shr::exact_decimal::put_together(decimal, {value.digits, value.scale});
+    const auto converted = is_decimal ? com::to_automation(decimal) : std::nullopt;
+    if (converted) result = *converted;
+    return converted ? S_OK : DISP_E_OVERFLOW;
 }
 
 HRESULT store_number(const number& value, VARIANT& result) {

@@ -5,6 +5,8 @@
 #include "com/array.h"
 #include "com/calls.h"
 #include "com/classes.h"
+#include "com/dates.h"
+#include "com/decimals.h"
 #include "com/description.h"
 #include "com/dispatch.h"
 #include "com/errors.h"

@@ -81,6 +81,10 @@ class members : public IUnknown {
     ~members() = default;
 };
 
+// What the object tells of its members: by itself, else by its type information. Nothing when it does
+// neither.
+std::optional<type_description> describe(IUnknown& object);
+
 // Answers ITypeInfo2 as well.
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type);
 
@@ -94,6 +98,9 @@ reference<ITypeLib> type_library(library_description library);
 
 // The interfaces in a text of introspection, XML in UTF-8, each as a type; nothing when it is damaged.
 std::optional<library_description> read_introspection(std::string_view text);
+// The same as a text, for the bus and for type libraries. A member without a name on the bus gets one that is
+// allowed there, and a type without a signature that which fits it best.
+std::string write_introspection(const library_description& library);
 // All interfaces of one object as one type. What every object has comes last, and members get new numbers.
 type_description joined(std::u16string_view name, const library_description& interfaces);
 

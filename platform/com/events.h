@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <vector>
 
-#include "com/unknown.h"
+#include "com/dispatch.h"
 
 class IConnectionPoint;
 class IConnectionPointContainer;
@@ -68,3 +70,30 @@ class IConnectionPointContainer : public IUnknown {
   protected:
     ~IConnectionPointContainer() = default;
 };
+
+namespace com {
+
+class connection_point;
+
+// The points of one object, which answers IConnectionPointContainer with their help.
+class connection_points {
+  public:
+    // One for each interface. The owner ends after them.
+    connection_points(IConnectionPointContainer& owner, std::span<const IID> interfaces);
+    // Whoever still holds a point finds no receivers there any more.
+    ~connection_points();
+    connection_points(const connection_points&) = delete;
+    connection_points& operator=(const connection_points&) = delete;
+
+    HRESULT enumerate(IEnumConnectionPoints** points) const;
+    HRESULT find(const IID& interface, IConnectionPoint** point) const;
+
+    // Calls all receivers of the interface by the event's number. Any of them may end the object, so its
+    // caller holds it.
+    void fire(const IID& interface, DISPID event, std::span<const variant> arguments) const;
+
+  private:
+    std::vector<reference<connection_point>> points_;
+};
+
+}  // namespace com

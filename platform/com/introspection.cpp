@@ -124,6 +124,7 @@ class introspection {
     type_description type_;
     std::optional<member> member_;
     std::vector<argument> arguments_;
+    bool is_exact_ = false;  // the member was written by us, who say what has no result
     bool is_damaged_ = false;
 };
 
@@ -145,6 +146,7 @@ void introspection::begin() {
 
 void introspection::begin_member() {
     member_.emplace();
+    is_exact_ = false;
     arguments_.clear();
     member_->called = attribute("name");
     member_->name = win::from_utf8(member_->called);
@@ -173,7 +175,8 @@ void introspection::begin_argument() {
 }
 
 void introspection::annotate(const std::string& name, const std::string& value) {
-    if (!name.starts_with("org.orvant.") || path_.size() < 3 || path_[1] != "interface") return;
+    if (value.empty() || !name.starts_with("org.orvant.") || path_.size() < 3 || path_[1] != "interface")
+        return;
     if (path_.size() == in_member) return annotate_type(name, value);
     if (!member_) return;
     if (name == "org.orvant.Type") {
@@ -185,6 +188,7 @@ void introspection::annotate(const std::string& name, const std::string& value) 
         member_->name = win::from_utf8(value);
     } else if (name == "org.orvant.Id") {
         member_->id = number_in<DISPID>(value).value_or(member_->id);
+        is_exact_ = true;
     } else if (name == "org.orvant.Value") {
         member_->value = number_in<std::int32_t>(value);
     }
@@ -237,7 +241,8 @@ void introspection::end_method() {
         if (!first) first = &each;
         const auto end_of_sent = method.parameters.begin() + static_cast<std::ptrdiff_t>(sent);
         const auto same = std::find_if(method.parameters.begin(), end_of_sent, [&](const parameter& one) {
-            return !one.name.empty() && one.name == each.told.name && one.signature == each.told.signature;
+            return !(one.flags & PARAMFLAG_FOUT) && !one.name.empty() && one.name == each.told.name &&
+                   one.signature == each.told.signature;
         });
         if (same != end_of_sent) {
             same->flags |= PARAMFLAG_FOUT;
@@ -251,7 +256,7 @@ void introspection::end_method() {
             method.parameters.back().flags = PARAMFLAG_FOUT;
         }
     }
-    if (!result) result = first;
+    if (!result && !is_exact_) result = first;
     if (!result) return;
     method.type = result->told.type;
     method.signature = result->told.signature;

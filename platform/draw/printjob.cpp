@@ -5,15 +5,13 @@
 #include <locale.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <cmath>
-#include <filesystem>
 #include <optional>
 
 #include "draw/draw.h"
 #include "draw/painterstate.h"
 #include "draw/printqueue.h"
-#include "win/path.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace draw {
@@ -73,9 +71,9 @@ paper choose_paper(const print_settings& wanted, const print_queue* queue) {
 struct print_job::state {
     print_settings settings;
     std::string title;
-    std::optional<print_queue> queue;  // none when a file is written
-    paper sheet;                       // as it lies, with its margins
-    std::string target, part_name;     // the file, and its name until it is whole
+    std::optional<print_queue> queue;    // none when a file is written
+    paper sheet;                         // as it lies, with its margins
+    std::optional<win::renewal> target;  // the file
     std::FILE* pages = nullptr;
     std::FILE* raw = nullptr;
     cairo_surface_t* surface = nullptr;
@@ -87,7 +85,6 @@ struct print_job::state {
         if (surface) cairo().surface_destroy(surface);
         if (pages) std::fclose(pages);
         if (raw) std::fclose(raw);
-        if (!part_name.empty()) unlink(part_name.c_str());
     }
 
     double units(int length) const { return length * settings.units / hundredths; }
@@ -102,20 +99,9 @@ struct print_job::state {
 
     bool open_file() {
         if (settings.file.empty()) return (pages = std::tmpfile()) != nullptr;
-        std::error_code none;
-        target = win::native_path(settings.file);
-        if (const auto real = std::filesystem::canonical(target, none); !none) target = real;
-        // A device or a pipe takes the bytes as they come. Any other file is written beside the old one,
-        // which it replaces when it is whole.
-        const auto status = std::filesystem::status(target, none);
-        if (std::filesystem::exists(status) && !std::filesystem::is_regular_file(status))
-            return (pages = std::fopen(target.c_str(), "wb")) != nullptr;
-        static std::atomic<unsigned> count;
-        part_name = target + "." + std::to_string(getpid()) + "-" + std::to_string(++count);
-        const int descriptor = ::open(part_name.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
-        if (descriptor < 0) return part_name.clear(), false;
-        pages = fdopen(descriptor, "wb");
-        return pages != nullptr;
+        target.emplace(settings.file);
+        const int descriptor = *target ? fcntl(target->contents().descriptor(), F_DUPFD_CLOEXEC, 0) : -1;
+        return descriptor >= 0 && (pages = fdopen(descriptor, "wb"));
     }
 
     // Cairo forgets some of the writes that have failed.
@@ -128,10 +114,7 @@ struct print_job::state {
 
     bool keep_file() {
         if (settings.bytes) return read_back(*settings.bytes);
-        if (part_name.empty()) return true;
-        if (fsync(fileno(pages)) != 0 || std::rename(part_name.c_str(), target.c_str()) != 0) return false;
-        part_name.clear();
-        return true;
+        return !target->contents().is_plain() || (fsync(fileno(pages)) == 0 && target->put());
     }
 };
 

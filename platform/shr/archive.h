@@ -1,6 +1,9 @@
 // Archives: ZIP, 7z and tar, and single files packed with gzip, bzip2 or xz. libarchive reads them, and is
 // loaded at first use.
 //
+// A file that was packed alone comes back as it was, also when it is an archive itself: one layer is taken
+// off. Only a tar that was packed here, or in a file whose name tells, is opened at once.
+//
 // They are input from outside. A wrong checksum, or more or fewer bytes than an entry told, is a failure, and
 // an empty file is no archive. Names are what the archive has: only `unpack_archive` makes paths of them.
 #pragma once
@@ -71,11 +74,14 @@ class archive_reader {
     archive_failure failure() const { return failure_; }
 
   private:
-    [[nodiscard]] bool begin(std::u16string_view password);
+    [[nodiscard]] bool begin(std::u16string_view password, archive_kind single, bool is_tar);
+    [[nodiscard]] bool open_file();
     void fail();
     std::optional<packed_entry> end();
 
     win::file file_;
+    std::string first_;  // its first bytes; of a pipe the block that is read
+    bool has_given_first_ = false;
     ::archive* handle_ = nullptr;
     std::u16string single_name_ = u"data";
     std::int64_t size_ = 0, told_ = -1, given_ = 0;

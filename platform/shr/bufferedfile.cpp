@@ -151,6 +151,14 @@ bool buffered_file::flush() {
     return is_written;
 }
 
+bool buffered_file::ends_within_line(encoding which) const {
+    char last[2];
+    const std::span<char> unit(last, unit_size(which));
+    const std::int64_t size = file_.size(), count = std::ssize(unit);
+    return size > std::ssize(byte_order_mark(which)) && file_.read_at(size - count, unit) == count &&
+           line_length(which, {last, unit.size()}) != 0;
+}
+
 bool buffered_file::write(std::string_view bytes) {
     if (bytes.empty()) return true;
     may_be_at_start_ = is_lent_ || (may_be_at_start_ && file_.is_plain());

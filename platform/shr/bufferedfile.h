@@ -69,6 +69,8 @@ class buffered_file {
     [[nodiscard]] std::optional<std::size_t> available(std::size_t limit);
     [[nodiscard]] std::optional<std::size_t> read(std::span<char> room);
 
+    // Whether the file ends with a line that has no end, as after a writer was killed.
+    bool ends_within_line(encoding which) const;
     // In one piece. True when all is written.
     [[nodiscard]] bool write(std::string_view bytes);
 

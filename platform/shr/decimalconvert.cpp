@@ -113,13 +113,12 @@ Float to_float(const shr_dec* value) {
     return parts.negative ? -size : size;
 }
 
-template <typename Whole>
-Whole to_whole(const shr_dec* value) {
+std::int64_t to_whole(const shr_dec* value) {
     const decimal_parts parts = take_apart(value);
     const u128 size = parts.scale ? parts.magnitude / power_of_ten[parts.scale] : parts.magnitude;
-    constexpr Whole smallest = std::numeric_limits<Whole>::min();
-    if (size > static_cast<u128>(std::numeric_limits<Whole>::max())) return smallest;
-    return parts.negative ? static_cast<Whole>(-static_cast<Whole>(size)) : static_cast<Whole>(size);
+    if (size > INT64_MAX) return INT64_MIN;
+    const auto whole = static_cast<std::int64_t>(size);
+    return parts.negative ? -whole : whole;
 }
 
 }  // namespace
@@ -135,20 +134,12 @@ bool shr_dec_from_double(shr_dec* result, double value) { return from_float(resu
 bool shr_dec_from_string(shr_dec* result, const char16_t* text) { return from_text(result, text); }
 bool shr_dec_from_ansi(shr_dec* result, const char* text) { return from_text(result, text); }
 
-std::int16_t shr_dec_to_int(const shr_dec* value) {
-    return static_cast<std::int16_t>(to_whole<std::int32_t>(value));
-}
-std::uint16_t shr_dec_to_uint(const shr_dec* value) {
-    return static_cast<std::uint16_t>(to_whole<std::int64_t>(value));
-}
-std::uint8_t shr_dec_to_byte(const shr_dec* value) {
-    return static_cast<std::uint8_t>(to_whole<std::int64_t>(value));
-}
-std::int32_t shr_dec_to_long(const shr_dec* value) { return to_whole<std::int32_t>(value); }
-std::uint32_t shr_dec_to_ulong(const shr_dec* value) {
-    return static_cast<std::uint32_t>(to_whole<std::int64_t>(value));
-}
-std::int64_t shr_dec_to_longlong(const shr_dec* value) { return to_whole<std::int64_t>(value); }
+std::int16_t shr_dec_to_int(const shr_dec* value) { return static_cast<std::int16_t>(to_whole(value)); }
+std::uint16_t shr_dec_to_uint(const shr_dec* value) { return static_cast<std::uint16_t>(to_whole(value)); }
+std::uint8_t shr_dec_to_byte(const shr_dec* value) { return static_cast<std::uint8_t>(to_whole(value)); }
+std::int32_t shr_dec_to_long(const shr_dec* value) { return static_cast<std::int32_t>(to_whole(value)); }
+std::uint32_t shr_dec_to_ulong(const shr_dec* value) { return static_cast<std::uint32_t>(to_whole(value)); }
+std::int64_t shr_dec_to_longlong(const shr_dec* value) { return to_whole(value); }
 float shr_dec_to_real(const shr_dec* value) { return to_float<float>(value); }
 double shr_dec_to_double(const shr_dec* value) { return to_float<double>(value); }
 

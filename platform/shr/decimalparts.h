@@ -41,6 +41,14 @@ inline shr_dec* put_together(shr_dec* result, u128 magnitude, int scale, bool ne
     return result;
 }
 
+// Asked of bytes that come from elsewhere. Only such as a function of decimal.h would give are a decimal.
+inline bool is_decimal(const shr_dec& bytes) {
+    const decimal_parts parts = take_apart(&bytes);
+    shr_dec same;
+    put_together(&same, parts.magnitude, parts.scale, parts.negative);
+    return std::memcmp(&same, &bytes, sizeof same) == 0;
+}
+
 // A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
 // bits, and any other number becomes one above `largest`.
 template <typename Number>

@@ -65,7 +65,7 @@ std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* t
 
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
     std::size_t written;
-    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);
+    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // likewise
     return written;
 }
 

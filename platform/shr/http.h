@@ -7,6 +7,9 @@
 // Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others with the same method
 // and body. None leads from a secured server to an unsecured one, and what is meant for one server, such as a
 // token, never reaches another.
+//
+// A compressed body that unpacks to hundreds of times its size is no honest one and ends with a failure,
+// before it takes much memory or time.
 #pragma once
 
 #include <cstdint>
@@ -73,6 +76,7 @@ struct request {
     std::uint32_t time_limit = 0;  // seconds without progress; 0: 60 to connect, then 300
     std::int32_t port = 0;         // 0: that of the URL
     http::protocol protocol = protocol::http;
+    bool is_for_one_server = false;  // leads to no other one, as with a password in the body
     std::uint64_t longest_body = std::numeric_limits<std::uint64_t>::max();  // of the response
 };
 

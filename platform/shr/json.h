@@ -59,6 +59,7 @@ class document {
     item find(item object, std::u16string_view key, matching how = matching::exact) const;
     std::u16string key(item which) const;  // empty for what has none
 
+    // Texts end at a character 0 elsewhere, so U+FFFD stands for it in keys and strings that are given out.
     // Nothing when the item is of another kind, or none.
     std::optional<std::u16string> string(item which) const;
     std::optional<bool> boolean(item which) const;
@@ -99,15 +100,24 @@ class document {
         bool is_gone = false;
         mutable std::uint16_t searches = 0;
     };
-    // Orders members by their keys, without regard to case.
+    // Members in the order of their keys: first without regard to case, then exactly, then as they were made.
+    // So many that have the same key cost no more than others.
+    struct alike {
+        std::string_view key;
+    };
+    struct exact {
+        std::string_view key;
+    };
     struct key_order {
         using is_transparent = void;
         const document* owner;
         bool operator()(place left, place right) const;
-        bool operator()(place left, std::string_view right) const;
-        bool operator()(std::string_view left, place right) const;
+        bool operator()(place left, alike right) const;
+        bool operator()(alike left, place right) const;
+        bool operator()(place left, exact right) const;
+        bool operator()(exact left, place right) const;
     };
-    using key_index = std::multiset<place, key_order>;
+    using key_index = std::set<place, key_order>;
 
     const node* at(item which) const;
     const node* at(item which, json::kind wanted) const;
@@ -126,8 +136,7 @@ class document {
     void attach(place parent, place child);
 
     const key_index* index_of(place parent) const;
-    template <typename Visitor>
-    void visit_candidates(place parent, std::string_view key, Visitor visit) const;
+    std::vector<place> equal_members(place parent, std::string_view key) const;
     std::optional<place> find_member(place parent, std::string_view key, matching how) const;
     void forget(place parent, place member);
     void replace(place parent, place former, place next);

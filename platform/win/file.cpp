@@ -12,6 +12,7 @@
 #include <cerrno>
 #include <charconv>
 #include <chrono>
+#include <vector>
 
 #include "win/error.h"
 #include "win/path.h"
@@ -177,6 +178,15 @@ bool file::reserve(std::int64_t position, std::int64_t count) {
 void file::wait_for_turn(bool changes) {
     auto turn = lock_of(changes ? F_WRLCK : F_RDLCK, turn_byte, 1);
     uninterrupted([&] { return fcntl(descriptor_, F_OFD_SETLKW, &turn); });
+}
+
+bool copy_bytes(file& source, file& target) {
+    std::vector<char> block(256 * 1024);
+    for (;;) {
+        const std::int64_t count = source.read(block);
+        if (count <= 0) return count == 0;
+        if (!target.write({block.data(), static_cast<std::size_t>(count)})) return false;
+    }
 }
 
 bool create_file(std::u16string_view path, std::string_view bytes) {

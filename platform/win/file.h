@@ -76,6 +76,9 @@ class file {
     bool is_plain_ = false;
 };
 
+// From the position of the one to its end.
+[[nodiscard]] bool copy_bytes(file& source, file& target);
+
 // Makes a file that does not exist. Nobody sees it without these bytes.
 [[nodiscard]] bool create_file(std::u16string_view path, std::string_view bytes);
 

@@ -117,13 +117,17 @@ bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& 
                        [deadline](const auto& sent) { return !sent || wait_for_answer(*sent, deadline); });
 }
 
+earlier_messages::earlier_messages(moment until) { this_thread().looks_until = until; }
+earlier_messages::~earlier_messages() { this_thread().looks_until = never; }
+
 }  // namespace win
 
 bool PeekMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last, std::uint32_t remove) {
     win::thread& me = win::this_thread();
+    const win::moment until = std::exchange(me.looks_until, win::never);
     if (me.queue.idle() && me.timers.empty()) return false;
     if (!win::valid_filter(window)) return false;
-    const auto found = win::next_message(me, {window, first, last}, remove & PM_REMOVE);
+    const auto found = win::next_message(me, {window, first, last, until}, remove & PM_REMOVE);
     if (found) *message = *found;
     return found.has_value();
 }

@@ -57,15 +57,6 @@ std::optional<file> keep_others_out(std::u16string_view path) {
     return held;
 }
 
-bool copy_bytes(file& source, file& target) {
-    std::vector<char> block(256 * 1024);
-    for (;;) {
-        const std::int64_t count = source.read(block);
-        if (count <= 0) return count == 0;
-        if (!target.write({block.data(), static_cast<std::size_t>(count)})) return false;
-    }
-}
-
 bool is_same_file(const struct stat& one, const struct stat& other) {
     return one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }

@@ -40,7 +40,7 @@ void message_queue::update_filled() {
 bool message_queue::post(const MSG& message, std::shared_ptr<void> data) {
     std::scoped_lock guard(lock_);
     if (closed_ || posted_.size() >= most_posted) return false;
-    posted_.push_back({message, std::move(data)});
+    posted_.push_back({message, now(), std::move(data)});
     added(posted_kinds);
     return true;
 }
@@ -62,21 +62,22 @@ void message_queue::quit(int exit_code) {
 
 void message_queue::add_input(std::unique_ptr<raw_input> input) {
     std::scoped_lock guard(lock_);
-    if (closed_ || (inputs_.size() > inputs_seen_ && inputs_.back()->join(*input))) return;
-    inputs_.push_back(std::move(input));
+    if (closed_ || (inputs_.size() > inputs_seen_ && inputs_.back().input->join(*input))) return;
+    inputs_.push_back({std::move(input), now()});
     added(QS_INPUT);
 }
 
-std::shared_ptr<raw_input> message_queue::input(std::size_t place) {
+std::shared_ptr<raw_input> message_queue::input(std::size_t place, moment until) {
     std::scoped_lock guard(lock_);
-    if (place >= inputs_.size()) return nullptr;
+    if (place >= inputs_.size() || inputs_[place].arrived > until) return nullptr;
     inputs_seen_ = std::max(inputs_seen_, place + 1);
-    return inputs_[place];
+    return inputs_[place].input;
 }
 
 void message_queue::drop_input(const raw_input& done) {
     std::scoped_lock guard(lock_);
-    const auto found = std::ranges::find(inputs_, &done, &std::shared_ptr<raw_input>::get);
+    const auto found =
+        std::ranges::find(inputs_, &done, [](const arrived_input& each) { return each.input.get(); });
     if (found == inputs_.end()) return;
     inputs_.erase(found);
     --inputs_seen_;
@@ -134,7 +135,7 @@ std::optional<MSG> message_queue::next(const message_filter& filter, bool remove
     if (idle()) return std::nullopt;
     std::scoped_lock guard(lock_);
     see(filter);
-    for (auto entry = posted_.begin(); entry != posted_.end(); ++entry) {
+    for (auto entry = posted_.begin(); entry != posted_.end() && entry->arrived <= filter.until; ++entry) {
         if (!filter.takes(entry->hwnd, entry->message)) continue;
         const MSG message = *entry;
         if (remove && entry->data) removed_ = std::move(*entry);

@@ -11,6 +11,7 @@
 
 #include "win/layer.h"
 #include "win/message.h"
+#include "win/moment.h"
 
 namespace win {
 
@@ -21,6 +22,7 @@ struct thread;
 struct message_filter {
     HWND window;
     std::uint32_t first, last;
+    moment until = never;  // what has come later is left, but for windows to paint
 
     bool everything() const { return !window && !first && !last; }
     bool takes_number(std::uint32_t message) const {
@@ -62,8 +64,9 @@ class message_queue {
     std::shared_ptr<sent_message> next_sent();
     std::optional<MSG> next(const message_filter& filter, bool remove);  // posted messages and quit
     std::optional<MSG> next_paint(const message_filter& filter);
-    // The input at this place in the row, which stays there and takes over nothing any more; null at the end.
-    std::shared_ptr<raw_input> input(std::size_t place);
+    // The input at this place in the row, which stays there and takes over nothing any more; null at the end,
+    // and for what came later.
+    std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
     // What the message points to, when it is the last one with data that was removed.
     std::shared_ptr<void> data_of(const MSG& message);
@@ -73,6 +76,7 @@ class message_queue {
 
   private:
     struct posted_message : MSG {
+        moment arrived = 0;
         std::shared_ptr<void> data;
     };
 
@@ -85,7 +89,11 @@ class message_queue {
     std::deque<posted_message> posted_;
     posted_message removed_{};  // only the owner touches it
     std::deque<std::shared_ptr<sent_message>> sent_;
-    std::deque<std::shared_ptr<raw_input>> inputs_;
+    struct arrived_input {
+        std::shared_ptr<raw_input> input;
+        moment arrived;
+    };
+    std::deque<arrived_input> inputs_;
     std::size_t inputs_seen_ = 0;
     std::vector<HWND> updates_;  // in the order of marking
     int exit_code_ = 0;
@@ -105,19 +113,19 @@ class timer_list {
     bool empty() const { return timers_.empty(); }
     std::optional<MSG> next(const message_filter& filter, bool remove);
     // When a timer will be due that is not due yet.
-    std::int64_t next_due() const;
+    moment next_due() const;
     bool arrived(bool old_too);
 
   private:
     struct timer {
         HWND window;
         std::uintptr_t id;
-        std::int64_t period, due;
+        moment period, due;
         TIMERPROC procedure;
         bool ready;
     };
     std::vector<timer>::iterator find(HWND window, std::uintptr_t id);
-    void update(std::int64_t time);
+    void update(moment time);
 
     std::vector<timer> timers_;
     bool fresh_ = false;

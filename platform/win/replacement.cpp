@@ -101,6 +101,28 @@ bool replacement::put(bool replaces) {
     return contents_.close();
 }
 
+renewal::renewal(std::u16string_view path)
+    : former_(CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING)) {
+    struct stat status;
+    const std::string native = native_path(path);
+    if (!former_ ? GetLastError() != ERROR_FILE_NOT_FOUND : !former_.is_plain()) return;
+    clear_abandoned(native);
+    made_.emplace(without_links(native));
+    if (!former_) return;
+    resembles_ = *made_ && fstat(former_.descriptor(), &status) == 0 && made_->resemble(status);
+    // A folder that is closed to this user may have files that are not.
+    if (!*made_) made_.emplace("/var/tmp/");
+}
+
+bool renewal::put() {
+    if (!made_) return former_.close();
+    if (resembles_) return made_->put(true);
+    file& made = made_->contents();
+    const std::int64_t size = made.size();
+    return former_.reserve(0, size) && made.seek(0, FILE_BEGIN) == 0 && copy_bytes(made, former_) &&
+           former_.resize(size) && former_.close();
+}
+
 bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
     struct stat former;
     if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();

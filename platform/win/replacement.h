@@ -5,6 +5,7 @@
 // dropped. Where it can't, a killed process leaves a file behind, which `clear_abandoned` removes.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -24,6 +25,7 @@ class replacement {
 
     explicit operator bool() const { return bool(contents_); }
     file& contents() { return contents_; }
+    const file& contents() const { return contents_; }
     // Takes over owner and permissions of the former file; false when this user can't.
     [[nodiscard]] bool resemble(const struct stat& former);
     // Only once. Unless it replaces, there must be no file at the path.
@@ -34,6 +36,25 @@ class replacement {
 
     std::string path_, name_;  // an empty name: none yet
     file contents_;
+};
+
+// Makes or rewrites a file, written piece by piece, as `save_file` does at once. A device or pipe gets the
+// pieces as they come.
+class renewal {
+  public:
+    // False when the file can't be written to.
+    explicit renewal(std::u16string_view path);
+
+    explicit operator bool() const { return bool(contents()); }
+    file& contents() { return made_ ? made_->contents() : former_; }
+    const file& contents() const { return made_ ? made_->contents() : former_; }
+    // Only once; without it the former file stays.
+    [[nodiscard]] bool put();
+
+  private:
+    file former_;
+    std::optional<replacement> made_;
+    bool resembles_ = true;  // else the former one is overwritten in place
 };
 
 // Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none

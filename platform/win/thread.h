@@ -17,12 +17,6 @@ struct guard_frame;
 struct thread;
 class waiting_reader;
 
-// Nanoseconds of the steady clock; `never` is later than all.
-using moment = std::int64_t;
-inline constexpr moment never = INT64_MAX;
-moment now();
-moment deadline_after(std::uint32_t milliseconds);
-
 void sleep_on(const std::atomic<std::uint32_t>& word, std::uint32_t while_it_is, moment deadline);
 void wake_one(const std::atomic<std::uint32_t>& word);
 
@@ -62,6 +56,7 @@ struct thread : std::enable_shared_from_this<thread> {
     sleeper sleep;
     message_queue queue{sleep};
     timer_list timers;
+    moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
     std::vector<waitable*> mutexes;                       // owned by this thread
     waitable* handle = nullptr;                           // signalled when the thread ends

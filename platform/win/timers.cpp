@@ -47,7 +47,7 @@ bool timer_list::has_procedure(TIMERPROC procedure) const {
                        [&](const timer& entry) { return entry.procedure == procedure; });
 }
 
-void timer_list::update(std::int64_t time) {
+void timer_list::update(moment time) {
     for (timer& entry : timers_) {
         if (entry.ready || entry.due > time) continue;
         entry.ready = true;
@@ -57,12 +57,13 @@ void timer_list::update(std::int64_t time) {
 
 std::optional<MSG> timer_list::next(const message_filter& filter, bool remove) {
     if (timers_.empty() || !filter.takes_number(WM_TIMER)) return std::nullopt;
-    const std::int64_t time = now();
+    const moment time = now();
     update(time);
     fresh_ = false;
     timer* earliest = nullptr;
     for (timer& entry : timers_)
-        if (entry.ready && (!earliest || entry.due < earliest->due) && filter.takes_window(entry.window))
+        if (entry.ready && entry.due <= filter.until && (!earliest || entry.due < earliest->due) &&
+            filter.takes_window(entry.window))
             earliest = &entry;
     if (!earliest) return std::nullopt;
     if (remove) {
@@ -74,8 +75,8 @@ std::optional<MSG> timer_list::next(const message_filter& filter, bool remove) {
                GetTickCount(),   {}};
 }
 
-std::int64_t timer_list::next_due() const {
-    std::int64_t earliest = never;
+moment timer_list::next_due() const {
+    moment earliest = never;
     for (const timer& entry : timers_)
         if (!entry.ready) earliest = std::min(earliest, entry.due);
     return earliest;

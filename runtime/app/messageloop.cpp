@@ -9,9 +9,6 @@
 
 namespace {
 
-// A posted call to a window. Without a window it only wakes the loop.
-constexpr std::uint32_t posted_call_message = 0x808;
-
 void note_activity(COB_THIS* session, const MSG& message) {
     constexpr std::uint32_t first_key = 0x100, last_key = 0x109, mouse_move = 0x200, last_mouse = 0x20E;
     bool key = message.message >= first_key && message.message <= last_key;
@@ -31,8 +28,8 @@ bool steers_sheets(const MSG& message) {
 }
 
 void handle_message(COB_THIS* session, const MSG& message) {
-    if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        FN_TranslateAccelerators(session, &message) || steers_sheets(message))
+    if (FN_OlePreTranslateMessage(session, &message) || FN_TranslateAccelerators(session, &message) ||
+        steers_sheets(message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);

@@ -1,6 +1,7 @@
 // Events that scripts raise themselves, at once or later, and timers of windows.
 #include "app/app.h"
 #include "app/events.h"
+#include "app/hostviews.h"
 #include "app/postedrequest.h"
 #include "app/sessionwindows.h"
 #include "engine/routineexec.h"
@@ -29,6 +30,9 @@ class event_call {
         } else if (const char16_t* known = event_by_value(event.as_int())) {
             name = known;
         }
+        return find(std::move(name));
+    }
+    bool find(std::u16string name) {
         const OB_RUNTIME_CLASS* its_class = object_ ? ob_get_obinst_record(object_) : nullptr;
         if (name.empty() || !its_class) return false;
         shr_text_lower(name.data());
@@ -38,15 +42,19 @@ class event_call {
     }
 
     void give(WPARAM wparam, const value_record& lparam) {
+        if (lparam.type == type_string)
+            give(wparam, static_cast<const char16_t*>(ot_get_valptr(session_, &lparam)));
+        else
+            give(wparam, LPARAM{ot_get_longptr_value(session_, &lparam)});
+    }
+    void give(WPARAM wparam, const char16_t* text) {
+        text_ = text ? text : u"";
+        give(wparam, reinterpret_cast<LPARAM>(text_.data()));
+    }
+    void give(WPARAM wparam, LPARAM lparam) {
         has_parameters_ = true;
         wparam_ = wparam;
-        if (lparam.type == type_string) {
-            const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &lparam));
-            text_ = text ? text : u"";
-            lparam_ = reinterpret_cast<LPARAM>(text_.data());
-        } else {
-            lparam_ = ot_get_longptr_value(session_, &lparam);
-        }
+        lparam_ = lparam;
     }
 
     bool run() {
@@ -197,6 +205,32 @@ OV_EXPORT std::uint32_t fnTCTabPostEvent(COB_THIS* session, std::uint32_t count)
     if (request.is_null()) return give_null(session, type_boolean);
     return give_boolean(session,
                         for_any_page(session, [&](OB_OBJECT* page) { return request.post_to(page); }));
+}
+
+std::uint32_t fnHandleTriggerEventMsg(FN_EVENT_CALL* call) {
+    if (!call) return event_not_run;
+    COB_THIS* const session = call->session;
+    const shr::heap_owner record(session->heap, call);
+    const shr::heap_owner name(session->heap, call->name);
+    const bool has_text = call->flags & event_has_text;
+    const shr::heap_owner text(session->heap, has_text ? reinterpret_cast<char16_t*>(call->lparam) : nullptr);
+    const char16_t* const wanted = name ? name.get() : event_by_value(static_cast<std::int16_t>(call->value));
+    event_call event(session, call->object);
+    if (!event.find(std::u16string(wanted ? wanted : u""))) return event_absent;
+    if (has_text)
+        event.give(call->wparam, text.get());
+    else if (call->flags & event_has_parameters)
+        event.give(call->wparam, LPARAM{call->lparam});
+    return event.run() ? event_ran : event_absent;
+}
+
+std::uint32_t FN_PostedRoutine(COB_THIS* session, OB_OBJECT* object, std::intptr_t value) {
+    if (!session || !windows_of(session)) return 0;
+    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    const FN_CTLDATA* const window = record ? record->window_around() : nullptr;
+    // Without a window it goes to the thread.
+    PostMessageW(window ? window->window : FN_RtActiveWnd(session), posted_call_message, 0, value);
+    return 1;
 }
 
 bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {

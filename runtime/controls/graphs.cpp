@@ -1,5 +1,6 @@
 // Graphs, which the Gridlet engine paints as their fields say, and animations, whose pictures come from
 // elsewhere: they show their ground.
+#include "app/hostviews.h"
 #include "controls/controls.h"
 #include "gridletgraph.h"
 #include "gridlets/gridlets.h"
@@ -93,15 +94,20 @@ class graph_part {
     return made;
 }
 
+struct shown_graph {
+    std::shared_ptr<const ::gridlet::graph> description;
+};
+
 const struct : control_family {
     void made(FN_CTLDATA& control) const override {
         const bool has_frame = visible_fields(control).is_true(attribute::focusrectangle);
         ::gridlet::external_functions* const engine = FN_GTEngineLoad();
         if (!engine)
             return gui::button::draw_as(control.window, gui::button::image{.focus_frame = has_frame});
-        const auto paint = [engine, shown = describe(control)](draw::painter& on,
-                                                               const draw::rectangle& area) {
-            engine->paint_graph(on, area, shown);
+        const auto shown = std::make_shared<const ::gridlet::graph>(describe(control));
+        control.attached.get<shown_graph>().description = shown;
+        const auto paint = [engine, shown](draw::painter& on, const draw::rectangle& area) {
+            engine->paint_graph(on, area, *shown);
         };
         gui::button::draw_as(control.window, gui::button::drawing{paint, has_frame});
     }
@@ -117,4 +123,17 @@ const struct : control_family {
 }  // namespace
 
 const control_family& graphs() { return graph_family; }
+
+const void* GR_GetPGraph(COB_THIS* session, OB_OBJECT* control) {
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    const auto* const shown = record ? record->attached.find<shown_graph>() : nullptr;
+    return shown ? shown->description.get() : nullptr;
+}
+
+std::uint32_t GR_IsGraphTypeScatter(COB_THIS* session, OB_OBJECT* control) {
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    return record && visible_fields(*record).number(attribute::graphtype) ==
+                         static_cast<std::int32_t>(::gridlet::graph_kind::scatter);
+}
+
 const control_family& animations() { return animation_family; }

@@ -6,12 +6,15 @@ using namespace sysfunc;
 
 namespace conversations {
 
+static window_talk* talk_of(HWND asker) {
+    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker);
+    return window ? &window->attached.get<window_talk>() : nullptr;
+}
+
 bool leave(COB_THIS* session, HWND asker, HWND server) {
-    if (const FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker))
-        if (window_talk* const talk = window->attached.find<window_talk>())
-            std::erase_if(talk->all, [server](const conversation& each) {
-                return each.partner == server && !each.serves;
-            });
+    if (window_talk* const talk = talk_of(asker))
+        std::erase_if(talk->all,
+                      [server](const conversation& each) { return each.partner == server && !each.serves; });
     saying farewell;
     farewell.as_client = true;
     const answer got = ask(session, asker, server, WM_DDE_TERMINATE, std::move(farewell));
@@ -75,15 +78,34 @@ HWND read_asker(COB_THIS* session, arguments& given) {
     return given.has_more() ? read_window(given) : talking_window(session);
 }
 
+// Two windows have one conversation, whose channels and links begin and end by themselves.
+void note_channel(HWND asker, HWND server, const std::u16string& application, const std::u16string& topic) {
+    window_talk* const talk = talk_of(asker);
+    if (!talk) return;
+    conversation* known = talk->find(server, false);
+    if (!known) known = &talk->all.emplace_back(conversation{server, false, application, topic, {}});
+    ++known->channels;
+}
+
+bool end_channel(COB_THIS* session, HWND asker, HWND server) {
+    window_talk* const talk = talk_of(asker);
+    if (conversation* const known = talk ? talk->find(server, false) : nullptr) {
+        if (!known->channels) return false;
+        --known->channels;
+        if (known->is_needed()) return true;
+    }
+    return leave(session, asker, server);
+}
+
 std::uint32_t open_channel(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string application(given.text()), topic(given.text());
     const HWND asker = read_asker(session, given);
     if (given.has_null()) return give_null(session, type_long);
     const answer found = IsWindow(asker) ? seek(session, asker, application, topic) : answer();
-    return give_long(session, found.is_agreed()
-                                  ? static_cast<std::int32_t>(reinterpret_cast<std::uintptr_t>(found.partner))
-                                  : not_there);
+    if (!found.is_agreed()) return give_long(session, not_there);
+    note_channel(asker, found.partner, application, topic);
+    return give_long(session, static_cast<std::int32_t>(reinterpret_cast<std::uintptr_t>(found.partner)));
 }
 
 std::uint32_t close_channel(COB_THIS* session, std::uint32_t count) {
@@ -91,7 +113,7 @@ std::uint32_t close_channel(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const HWND server = read_window(given), asker = read_asker(session, given);
     if (given.has_null()) return give_null(session, type_int);
-    return give_int(session, IsWindow(asker) && leave(session, asker, server) ? done : not_closed);
+    return give_int(session, IsWindow(asker) && end_channel(session, asker, server) ? done : not_closed);
 }
 
 std::uint32_t exec_remote(COB_THIS* session, std::uint32_t count) {
@@ -175,7 +197,7 @@ std::int16_t stop_link(COB_THIS* session, const kept_control& window, const link
     if (!known || !holds(known->items, names.item)) return not_there;
     const HWND server = known->partner;
     std::erase_if(known->items, [&](const std::u16string& each) { return same(each, names.item); });
-    const bool is_last = known->items.empty();
+    const bool is_last = !known->is_needed();
     saying ended;
     ended.item = names.item;
     if (!ask(session, asker, server, WM_DDE_UNADVISE, std::move(ended)).is_agreed()) return refused;

@@ -18,6 +18,9 @@ struct conversation {
     bool serves;  // this window does
     std::u16string application, topic;
     std::vector<std::u16string> items;  // that the one who asks wants to be told of
+    std::uint32_t channels = 0;         // that the one who asks has opened
+
+    bool is_needed() const { return channels || !items.empty(); }
 };
 
 struct served_topic {

@@ -77,7 +77,8 @@ class entry_compiler {
           library_(library),
           entry_(entry),
           source_name_(source_name(session, entry)),
-          keeps_others_(keeps_others) {
+          keeps_others_(keeps_others),
+          was_compiling_(objmgr::set_compiling(session, true)) {
         if (keeps_others_) objmgr::clear_users_of(session_, entry_);
     }
     ~entry_compiler() {
@@ -85,6 +86,7 @@ class entry_compiler {
             objmgr::clear_users_of(session_, entry_);
         else
             ob_clear_unlocked_groups(session_);
+        objmgr::set_compiling(session_, was_compiling_);
     }
     entry_compiler(const entry_compiler&) = delete;
     entry_compiler& operator=(const entry_compiler&) = delete;
@@ -184,6 +186,8 @@ class entry_compiler {
     }
 
     std::int32_t write(bool writes_source, bool is_whole) {
+        constexpr std::uint16_t development_only = 1 << 2;  // the kind of the group
+        if (!is_whole) group_->flags |= development_only;
         group_->built = static_cast<std::uint64_t>(std::time(nullptr));
         // The texts that the compiler left are those of the source.
         session_->group_table[group_->id].compile_result = 1;
@@ -199,6 +203,7 @@ class entry_compiler {
     const char16_t* entry_;
     std::u16string source_name_;
     bool keeps_others_;
+    bool was_compiling_;
     ob_group* group_ = nullptr;
 };
 

@@ -90,9 +90,10 @@ class group_variables {
         const ob_index index = table_ ? ob_looksym_reference(session_, table_, name) : no_index;
         return index == no_index ? nullptr : give_record(session_, tell(index));
     }
-    bool has_instance_variable(const char16_t* name) {
+    bool declares(const char16_t* name) {
         const ob_index index = table_ ? ob_looksym_reference(session_, table_, name) : no_index;
-        return index != no_index && table_->entry(index)->value.flags & field_flag::instance_variable;
+        return index != no_index && !is_reference(*table_->entry(index)) &&
+               table_->entry(index)->is_declared();
     }
     ob_group* group() const { return group_; }
 
@@ -165,7 +166,7 @@ OB_VARINFO* ob_get_shared_vars_of_class(COB_THIS* session, ob_class_hndl handle,
 
 OB_VARINFO* ob_named_shared_var_info(COB_THIS* session, std::uint16_t group_id, const char16_t* name) {
     group_variables variables(session, group_id);
-    return variables.has_instance_variable(name) ? variables.find(name) : nullptr;
+    return variables.declares(name) ? variables.find(name) : nullptr;
 }
 
 OB_VARINFO* ob_named_global_var_info(COB_THIS* session, const char16_t* name) {

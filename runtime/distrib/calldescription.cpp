@@ -1,5 +1,6 @@
 #include "calldescription.h"
 
+#include "calltrace.h"
 #include "marshalerhalf.h"
 #include "objectsinmessages.h"
 #include "objmgr/calls.h"
@@ -19,6 +20,16 @@ namespace distrib {
 namespace {
 
 using namespace objmgr;
+
+request_kind kind_of(std::uint32_t kind, bool is_posted) {
+    switch (kind) {
+        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
+        case request_set_field: return request_kind::set_property;
+        case request_get_field: return request_kind::get_property;
+        case request_destroy: return request_kind::delete_instance;
+        default: return request_kind::release_instance;
+    }
+}
 
 class call_description final : public marshaler_half {
   public:
@@ -63,6 +74,10 @@ class call_description final : public marshaler_half {
     ob_status getResult(value_record* result) override;
 
   private:
+    traced_call told() const {
+        return {kind_of(kind_, is_posted_), target_->getSessionId(), proxy_->getTargetId(),
+                ob_get_obinst_record(proxy_)->class_name};
+    }
     [[nodiscard]] failure write_call(message& to);
     [[nodiscard]] failure write_field(message& to);
     [[nodiscard]] failure write_argument(message& to, const value_record& argument,
@@ -94,25 +109,19 @@ class call_description final : public marshaler_half {
 
 // ---- the request
 
-request_kind kind_of(std::uint32_t kind, bool is_posted) {
-    switch (kind) {
-        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
-        case request_set_field: return request_kind::set_property;
-        case request_get_field: return request_kind::get_property;
-        case request_destroy: return request_kind::delete_instance;
-        default: return request_kind::release_instance;
-    }
-}
-
 ob_status call_description::writeRequest() {
     message made = session_request(kind_of(kind_, is_posted_), getSequenceNo());
     write_call_id(made, session_);
     made.write_uint32(proxy_->getTargetId());
     // Scripts may run before the same request is sent again.
     if (!target_->may_send_again()) made.borrow();
-    const failure error = kind_ == request_invoke                                    ? write_call(made)
-                          : kind_ == request_set_field || kind_ == request_get_field ? write_field(made)
-                                                                                     : failure();
+    failure error;
+    if (kind_ == request_invoke)
+        error = write_call(made);
+    else if (kind_ == request_set_field || kind_ == request_get_field)
+        error = write_field(made);
+    else
+        trace_call(objects_.trace(), told());
     if (error) {
         raise(session_, error);
         return status::fail;
@@ -139,12 +148,15 @@ failure call_description::write_argument(message& to, const value_record& argume
 
 failure call_description::write_call(message& to) {
     ob_called_routine routine;
+    traced_call traced = told();
+    traced.member = name_.c_str();
+    traced.arguments = arguments_.size();
     if (slot_ != no_index) {
         routine = find_routine(session_, ob_get_obinst_record(proxy_), slot_);
         if (!routine) return fail(failures::internal);
         const ob_prototype& prototype = routine.prototype();
-        to.write_text(objmgr::name_of(routine.group, prototype));
-        to.write_text(routine.group->types->prototype_pool->text(prototype.signature));
+        to.write_text(traced.member = objmgr::name_of(routine.group, prototype));
+        to.write_text(traced.type = routine.group->types->prototype_pool->text(prototype.signature));
         result_place_ = {routine.group, prototype.return_type,
                          (prototype.flags & ob_prototype::returns_array) != 0};
     } else {
@@ -155,10 +167,12 @@ failure call_description::write_call(message& to) {
         routine ? arguments_of(routine.group, routine.prototype()) : nullptr;
     const std::size_t known = routine ? routine.prototype().argument_count() : 0;
     to.write_uint16(static_cast<std::uint16_t>(arguments_.size()));
+    const traced_values values(objects_.trace(), u"Write", traced);
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
         const char16_t* const declared = i < known ? class_name(routine.group, parameters[i].type) : nullptr;
         if (failure error = write_argument(to, arguments_[i], declared)) return error;
     }
+    trace_call(objects_.trace(), traced);
     return {};
 }
 
@@ -177,8 +191,15 @@ failure call_description::write_field(message& to) {
     result_place_ = field.initial.flags & value_flag::takes_any
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};
-    if (kind_ == request_get_field) return {};
-    return write_argument(to, arguments_[0], class_name(group, field.initial.type));
+    traced_call traced = told();
+    traced.member = field.name;
+    traced.type = type;
+    const traced_values values(objects_.trace(), u"Write", traced);
+    failure error;
+    if (kind_ == request_set_field)
+        error = write_argument(to, arguments_[0], class_name(group, field.initial.type));
+    trace_call(objects_.trace(), traced);
+    return error;
 }
 
 // ---- the reply
@@ -225,6 +246,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
 
 // The caller's variables change only when all of it has arrived.
 failure call_description::read_result(message_reader& body) {
+    const traced_values values(objects_.trace(), u"Read Invoke Reply:");
     value_reader reader(body, objects_);
     failure error = reader.read(&result_);
     const std::uint32_t count = body.read_uint32();

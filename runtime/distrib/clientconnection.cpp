@@ -34,7 +34,10 @@ class client_end final : public conversation {
             case request_kind::invoke_posted:
             case request_kind::get_property:
             case request_kind::set_property: return serve_object_request(kind, request, body);
-            case request_kind::was_disconnected: end_later(failures::forced_to_disconnect); return {};
+            case request_kind::was_disconnected:
+                link().trace().message(trace_connection, error::forced_disconnect, {0u});
+                end_later(failures::forced_to_disconnect);
+                return {};
             default: return fail(failures::internal);
         }
     }
@@ -136,6 +139,10 @@ failure client_connection::open_session() {
     return error;
 }
 
+void client_connection::tell(std::uint16_t message) const {
+    trace->message(trace_connection, message, {0u, last_error.outcome(), last_error.bits()});
+}
+
 void client_connection::connect() {
     if (same_name(properties.text(property::driver), u"CORBA")) {
         last_error = {};
@@ -158,6 +165,7 @@ void client_connection::disconnect() {
         return;
     }
     attempt([&] { return server_->leave(); });
+    tell(error::client_disconnects);
 }
 
 void client_connection::disconnected(const failure& why) {
@@ -180,6 +188,7 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
                                               const std::u16string& local_class) {
     if (is_local_) return create_locally(class_name);
     OB_OBJECT* made = nullptr;
+    std::uint32_t number = 0;
     attempt([&] {
         message request = session_request(request_kind::create_instance);
         write_call_id(request, session_);
@@ -187,11 +196,14 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
         message_pointer reply;
         message_reader body{{}};
         if (failure error = ask(std::move(request), reply_kind::instance, reply, body)) return error;
-        const std::uint32_t number = body.read_uint32();
+        number = body.read_uint32();
         if (body.failed()) return fail(failures::message_cut);
         made = objects_in_messages(server_->talk(), session_).take_in(number, class_name, local_class);
         return made ? failure() : fail(failures::no_such_class, {class_name});
     });
+    trace->message(
+        trace_object_life, error::object_made,
+        {server_ ? server_->getSessionId() : 0, class_name, number, last_error.outcome(), last_error.bits()});
     return made;
 }
 
@@ -242,6 +254,7 @@ void client_connection::stop_server() {
         request.write_boolean(false);
         return administer(std::move(request));
     });
+    tell(error::server_stop_asked);
 }
 
 void client_connection::stop_connection(const std::u16string& client) {
@@ -252,6 +265,8 @@ void client_connection::stop_connection(const std::u16string& client) {
         request.write_boolean(false);
         return administer(std::move(request));
     });
+    trace->message(trace_connection, error::client_stop_asked,
+                   {0u, client, last_error.outcome(), last_error.bits()});
 }
 
 std::vector<client_info> client_connection::list_clients() {
@@ -269,6 +284,7 @@ std::vector<client_info> client_connection::list_clients() {
             clients.push_back(client_info::read(body, version));
         return body.failed() ? fail(failures::message_cut) : failure();
     });
+    tell(error::clients_asked);
     if (last_error) clients.clear();
     return clients;
 }

@@ -42,6 +42,8 @@ class client_connection final : public connection_settings, public failure_handl
     // Sends the request and reads the head of its reply.
     failure ask(message request, reply_kind wanted, message_pointer& reply, message_reader& body);
     failure administer(message request);
+    // A line of the trace with the outcome.
+    void tell(std::uint16_t message) const;
     OB_OBJECT* create_locally(const std::u16string& class_name);
 
     COB_THIS* const session_;

@@ -15,7 +15,8 @@ connection::connection(std::shared_ptr<connection_trace> trace, std::weak_ptr<li
     : number_(shr_new_sequence_number()),
       trace_(std::move(trace)),
       accepted_by_(std::move(accepted_by)),
-      last_activity_(GetTickCount()) {}
+      made_at_(GetTickCount()),
+      last_activity_(made_at_) {}
 
 std::shared_ptr<connection> connection::make(std::shared_ptr<connection_trace> trace,
                                              const service_maker& maker,
@@ -60,6 +61,7 @@ void connection::close() {
 }
 
 std::uint32_t connection::idle_time() const { return GetTickCount() - last_activity_; }
+std::uint32_t connection::age() const { return GetTickCount() - made_at_; }
 
 void connection::received(message_pointer arrived) {
     last_activity_ = GetTickCount();

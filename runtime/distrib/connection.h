@@ -25,6 +25,8 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     [[nodiscard]] failure connect(const connect_properties& properties);
     [[nodiscard]] failure start(std::unique_ptr<link> opened);
     [[nodiscard]] failure send(message_pointer sent);
+    // Whoever is at the other end is served: it may send and be sent much.
+    void trust() { link_->trust(); }
     // What was sent still arrives. The service is not told.
     void close();
 
@@ -36,6 +38,8 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     std::shared_ptr<listener> accepted_by() const { return accepted_by_.lock(); }
     // The milliseconds since something was sent or received.
     std::uint32_t idle_time() const;
+    // Those since it was made.
+    std::uint32_t age() const;
 
     void received(message_pointer arrived) override;
     void link_lost() override;
@@ -47,6 +51,7 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     const std::uint32_t number_;
     const std::shared_ptr<connection_trace> trace_;
     const std::weak_ptr<listener> accepted_by_;
+    const std::uint32_t made_at_;
     std::atomic<std::uint32_t> last_activity_;
     std::unique_ptr<service> service_;
     std::unique_ptr<link> link_;  // stays from start() on; it goes first

@@ -19,6 +19,7 @@ void conversation::ask(message_pointer sent) {
         const std::scoped_lock guard(lock_);
         awaited_.insert(sequence);
     }
+    link_.trace().message(trace_messages, error::reply_awaited, {link_.number(), sequence});
     // Whoever takes the number out delivers a reply.
     if (failure error = link_.send(std::move(sent)); error && forget(sequence))
         deliver(sequence, nullptr, std::move(error));
@@ -132,6 +133,8 @@ void conversation::deliver(std::uint32_t sequence, message_pointer reply, failur
 
 void conversation::take_reply(message_pointer reply) {
     const std::uint32_t sequence = reply->header().sequence;
+    link_.trace().message(trace_messages, error::reply_received,
+                          {link_.number(), 0u, sequence, failure().outcome(), 0u});
     if (forget(sequence)) deliver(sequence, std::move(reply));
 }
 
@@ -152,6 +155,7 @@ void conversation::close() {
 
 void conversation::connection_lost() {
     is_lost_ = true;
+    link_.trace().message(trace_object_calls | trace_object_life, error::peer_is_lost, {0u});
     end_waits(fail(failures::connection_lost));
     end_after_loss();
 }

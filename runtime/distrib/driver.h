@@ -36,6 +36,9 @@ class link {
     [[nodiscard]] virtual failure start(std::weak_ptr<link_owner> owner) = 0;
     // Never waits for the other end to work on earlier messages. Nobody changes the message any more.
     [[nodiscard]] virtual failure send(message_pointer sent) = 0;
+    // Until then a link that came to a door takes small messages alone, and goes when its other end leaves
+    // more than a few unread.
+    virtual void trust() {}
     // Whether it sends messages with lent parts.
     virtual bool can_borrow() const { return false; }
     // What was sent still arrives. Nothing more is received, but for what is being received just now.

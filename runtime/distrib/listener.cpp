@@ -6,6 +6,23 @@
 
 namespace distrib {
 
+namespace {
+
+// Who has not said by then who he is would keep others out. Milliseconds, as all times here.
+constexpr std::uint32_t time_to_begin = 30000;
+
+// Until the connection has been idle for too long.
+std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
+    const auto rest = [](std::uint32_t limit, std::uint32_t passed) {
+        return limit - std::min(limit, passed);
+    };
+    std::uint32_t left = idle_limit ? rest(idle_limit, each.idle_time()) : UINT32_MAX;
+    if (!each.its_service().has_begun()) left = std::min(left, rest(time_to_begin, each.age()));
+    return left;
+}
+
+}  // namespace
+
 listener::listener(std::shared_ptr<connection_trace> trace, service_maker maker,
                    std::function<void()> stop_asked)
     : trace_(std::move(trace)), maker_(std::move(maker)), stop_asked_(std::move(stop_asked)) {}
@@ -30,7 +47,7 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
         trace_messages, error::listener_begins,
         {0u, request.location, request.application, driver, found.error.outcome(), found.error.bits()});
     if (!door_) set_open(false);
-    if (door_ && idle_limit) watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
+    if (door_) watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
     return std::move(found.error);
 }
 
@@ -44,6 +61,7 @@ void listener::stop() {
     if (!door_) return;
     set_open(false);
     door_.reset();
+    trace_->message(trace_messages, error::listener_ends, {0u, failure().outcome(), 0u});
     if (watchdog_.joinable()) watchdog_.join();
 }
 
@@ -79,6 +97,8 @@ void listener::forget(const connection& ended) {
     if (found == connections_.end()) return;
     dropped = std::move(*found);
     connections_.erase(found);
+    trace_->message(trace_messages, error::listener_forgets_connection,
+                    {0u, ended.number(), failure().outcome(), 0u});
 }
 
 void listener::shut_connections_down() {
@@ -91,16 +111,16 @@ void listener::shut_connections_down() {
 // Looks as soon as the first of them may have been idle for long enough, but no more often than it must.
 void listener::watch(std::uint32_t idle_limit) {
     constexpr std::uint32_t shortest_wait = 10000;
-    std::uint32_t wait = idle_limit;
+    std::uint32_t wait = time_to_begin;
     std::unique_lock guard(lock_);
     while (!closing_.wait_for(guard, std::chrono::milliseconds(std::max(wait, shortest_wait)),
                               [&] { return !is_open_; })) {
         guard.unlock();
-        wait = idle_limit;
+        wait = time_to_begin;
         for (const std::shared_ptr<connection>& each : connections()) {
-            const std::uint32_t idle = each->idle_time();
-            if (idle < idle_limit)
-                wait = std::min(wait, idle_limit - idle);
+            const std::uint32_t left = time_left(*each, idle_limit);
+            if (left)
+                wait = std::min(wait, left);
             else if (!each->its_service().is_busy())
                 each->its_service().shut_down();
         }

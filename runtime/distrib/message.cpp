@@ -5,6 +5,7 @@
 #include <new>
 
 #include "shr/bytes.h"
+#include "shr/decimalparts.h"
 #include "shr/heap.h"
 #include "win/sync.h"
 
@@ -95,7 +96,9 @@ std::optional<std::u16string> message_reader::read_text() {
 shr_dec message_reader::read_decimal() {
     std::uint16_t words[sizeof(shr_dec) / 2];
     for (std::uint16_t& word : words) word = read_uint16();
-    return failed_ ? shr_dec_zero : std::bit_cast<shr_dec>(words);
+    const auto number = std::bit_cast<shr_dec>(words);
+    if (!failed_ && !shr::is_decimal(number)) fail();
+    return failed_ ? shr_dec_zero : number;
 }
 
 shr_datetime message_reader::read_datetime() {

@@ -1,6 +1,8 @@
 #include "receivedcall.h"
 
+#include "calltrace.h"
 #include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "marshalerhalf.h"
 #include "objectsinmessages.h"
@@ -88,9 +90,14 @@ class serving_marshaler final : public marshaler_half {
     };
 
     bool is_awaited() const { return kind_ != request_kind::invoke_posted; }
+    traced_call told() const {
+        return {kind_, session_id(), target_->getId(),
+                ob_get_obinst_record(target_->getObject())->class_name};
+    }
+    std::uint32_t session_id() const { return ob_get_local_session(session_)->getSessionId(); }
     [[nodiscard]] failure read_call(message_reader& body);
     [[nodiscard]] failure read_field(message_reader& body);
-    [[nodiscard]] failure read_arguments(message_reader& body, std::uint16_t count);
+    [[nodiscard]] failure read_arguments(message_reader& body, const traced_call& traced);
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     bool is_hidden();
@@ -126,7 +133,7 @@ failure serving_marshaler::read(message_reader body) {
         case request_kind::invoke_posted: return read_call(body);
         case request_kind::get_property:
         case request_kind::set_property: return read_field(body);
-        default: return {};
+        default: trace_call(objects_.trace(), told()); return {};
     }
 }
 
@@ -137,12 +144,17 @@ failure serving_marshaler::read_call(message_reader& body) {
     const std::u16string signature = body.read_text().value_or(u"");
     const std::uint16_t count = body.read_uint16();
     if (body.failed() || count > body.size_left()) return fail(failures::message_cut);
-    if (failure error = read_arguments(body, count)) return error;
+    traced_call traced = told();
+    traced.member = name_.c_str();
+    traced.type = signature.c_str();
+    traced.arguments = count;
+    if (failure error = read_arguments(body, traced)) return error;
     if (!signature.empty()) return find_by_signature(signature);
     return is_hidden() ? script_error(session_, error::not_accessible, name_.c_str()) : failure();
 }
 
-failure serving_marshaler::read_arguments(message_reader& body, std::uint16_t count) {
+failure serving_marshaler::read_arguments(message_reader& body, const traced_call& traced) {
+    const auto count = static_cast<std::uint16_t>(traced.arguments);
     arguments_ = static_cast<value_record*>(shr_new(count * sizeof(value_record) + 1));
     if (!arguments_) return fail(failures::no_memory);
     std::fill_n(arguments_, count, value_record{});
@@ -150,11 +162,13 @@ failure serving_marshaler::read_arguments(message_reader& body, std::uint16_t co
     // Packets refer to the variables, which must not move.
     references_.reserve(count);
     value_reader reader(body, objects_);
+    const traced_values values(objects_.trace(), u"Read", traced);
     for (value_record& argument : std::span(arguments_, count)) {
         const bool is_reference = body.next_byte() == form::reference;
         failure error = is_reference ? read_reference(body, reader, &argument) : reader.read(&argument);
         if (error) return error;
     }
+    trace_call(objects_.trace(), traced);
     return {};
 }
 
@@ -265,8 +279,11 @@ failure serving_marshaler::read_field(message_reader& body) {
         if (!same_name(name_, field.name) || !is_public || !type || !same_name(type_name, type)) continue;
         slot_ = static_cast<std::uint16_t>(i);
         if (is_class_type(field.initial.type)) result_class_ = type;
-        if (!is_set) return {};
-        if (failure error = read_arguments(body, 1)) return error;
+        traced_call traced = told();
+        traced.member = field.name;
+        traced.type = type;
+        traced.arguments = is_set;
+        if (failure error = read_arguments(body, traced); error || !is_set) return error;
         if (fits_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
         break;
     }
@@ -276,10 +293,13 @@ failure serving_marshaler::read_field(message_reader& body) {
 // ---- answers
 
 ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free_result) {
+    connection_trace& trace = objects_.trace();
+    trace.message(trace_object_life, error::call_succeeded, {0u});
     failure error;
     if (is_awaited()) {
         message reply = session_reply(result ? reply_kind::result : reply_kind::done, sequence_);
         if (result) {
+            const traced_values values(trace, u"Write Invoke Reply:");
             reply.borrow();
             value_writer writer(reply, objects_);
             error = writer.write(*result, result_class_.c_str());
@@ -291,13 +311,20 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
             from_.answer_error(error, sequence_);
         else
             from_.answer(std::move(reply));
+        trace.message(trace_object_life, error::result_sent, {session_id(), error.outcome(), error.bits()});
     }
     if (result && free_result) ot_free_out_node(session_, result);
     return status::ok;
 }
 
-ob_status serving_marshaler::writeError(const rt_error_record* error) {
-    from_.answer_error(failure_of(error), sequence_);
+ob_status serving_marshaler::writeError(const rt_error_record* record) {
+    const failure why = failure_of(record);
+    connection_trace& trace = objects_.trace();
+    trace.message(trace_object_life, error::call_failed, {why.bits()});
+    trace.message(trace_errors, error::error_in_call,
+                  {session_id(), why.text, std::uint32_t{why.number}, why.group_name, why.class_name,
+                   why.routine_name, std::uint32_t{why.line}});
+    from_.answer_error(why, sequence_);
     return status::ok;
 }
 

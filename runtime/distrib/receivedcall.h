@@ -16,7 +16,7 @@ class OV_INTERFACE received_call final : public OB_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status abort(COB_THIS* session) override;
-    void cancel(COB_THIS* session) override { (void)abort(session); }
+    void cancel(COB_THIS* session) override { (void)abort(session); }  // which tells the caller
     std::uint32_t isSynchronous() override {
         return kind_ != request_kind::invoke_posted && kind_ != request_kind::release_instance;
     }

@@ -24,11 +24,11 @@ std::span<char> record_reader::room() {
 
 void record_reader::add(std::size_t count) { (head_ ? filled_ : end_) += count; }
 
-bool record_reader::begin_message() {
+bool record_reader::begin_message(std::uint32_t largest) {
     if (end_ - start_ < sizeof(record)) return false;
     std::memcpy(&head_.emplace(), buffer_.data() + start_, sizeof(record));
     start_ += sizeof(record);
-    is_broken_ = head_->size && (head_->has_message != 1 || head_->size > largest_message);
+    is_broken_ = head_->size && (head_->has_message != 1 || head_->size > largest);
     if (is_broken_) return false;
     const std::size_t count = std::min<std::size_t>(head_->size, end_ - start_);
     message_.reserve(std::min<std::size_t>(head_->size, most_reserved));
@@ -38,8 +38,8 @@ bool record_reader::begin_message() {
     return true;
 }
 
-std::optional<record_reader::arrived> record_reader::next() {
-    if (is_broken_ || (!head_ && !begin_message()) || filled_ < head_->size) return {};
+std::optional<record_reader::arrived> record_reader::next(std::uint32_t largest) {
+    if (is_broken_ || (!head_ && !begin_message(largest)) || filled_ < head_->size) return {};
     arrived found{*head_, std::move(message_)};
     head_.reset();
     message_ = {};

@@ -39,14 +39,14 @@ class record_reader {
         message_bytes message;
     };
     // The next one that is complete.
-    std::optional<arrived> next();
+    std::optional<arrived> next(std::uint32_t largest = largest_message);
     // A part of a message has come.
     bool is_inside() const { return head_.has_value(); }
     // What has come is no record, or too large.
     bool is_broken() const { return is_broken_; }
 
   private:
-    bool begin_message();
+    bool begin_message(std::uint32_t largest);
 
     // What comes while no large message is on its way.
     std::array<char, 4096> buffer_;

@@ -92,6 +92,8 @@ failure server_end::begin_session(std::function<void(COB_THIS* session)> work) {
     const auto kept = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     if (made->activate() < 0) return fail(failures::no_session_made, {u"thread"});
     own_session_ = slots::counted<OB_ILOCAL_SESSION>(made);
+    link().trace().message(trace_object_calls | trace_object_life, error::session_used,
+                           {made->getSessionId(), failure().outcome(), 0u});
     set_session(made);
     const slots::counted<OB_REQUEST> first(slots::make<session_work>(
         session_work::for_client,
@@ -115,8 +117,10 @@ failure server_end::run_web_request(std::uint32_t sequence, message_reader& body
                                   : u"Connect disallowed in ConnectionBegin() event. (trying to call method "
                                     u"'%1' in object '%2')");
             request->refuse(u"Could not create remote Orvant object '%2'");
-        } else if (request->run(session)) {
-            static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
+        } else {
+            link().trust();
+            if (request->run(session))
+                static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
         }
         let_go();
     });
@@ -163,6 +167,7 @@ void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t 
     reply.write_uint32(own_session_->getSessionId());
     reply.write_byte(static_cast<std::uint8_t>(granted));
     privilege_ = static_cast<privilege>(std::min<std::uint16_t>(granted, 2));
+    if (granted) link().trust();
     answer(std::move(reply));
     if (!granted) let_go();
 }
@@ -188,12 +193,15 @@ void server_end::make_instance(COB_THIS* session, std::uint32_t sequence, const 
     OB_OBJECT* const object = make_for_others(session, class_name, holder);
     failure error = take_script_error(session);
     if (!error && !object) error = fail(failures::no_such_class, {class_name});
+    const std::uint32_t number = error ? 0 : hand_out(own_session_.get(), object);
+    link().trace().message(trace_object_life, error::object_made,
+                           {own_session_->getSessionId(), class_name, number, error.outcome(), error.bits()});
     if (error) {
         ot_free_out_node(session, &holder);
         return answer_error(error, sequence);
     }
     message reply = session_reply(reply_kind::instance, sequence);
-    reply.write_uint32(hand_out(own_session_.get(), object));
+    reply.write_uint32(number);
     ot_free_out_node(session, &holder);
     answer(std::move(reply));
 }
@@ -223,6 +231,8 @@ failure server_end::tell_connections(std::uint32_t sequence, message_reader& bod
     reply.write_uint32(static_cast<std::uint32_t>(told.size()));
     for (const client_info& each : told) each.write_to(reply);
     answer(std::move(reply));
+    link().trace().message(trace_object_life, error::clients_told,
+                           {link().number(), wants_all ? u"TRUE" : u"FALSE", failure().outcome()});
     return {};
 }
 
@@ -238,6 +248,8 @@ failure server_end::stop_connection(std::uint32_t sequence, message_reader& body
             ? from->find(static_cast<std::uint32_t>(leading_number(client.substr(colon + 1))))
             : nullptr;
     if (!found) return fail(failures::no_such_connection, {client});
+    link().trace().message(trace_object_life, error::client_stopped,
+                           {link().number(), client, failure().outcome()});
     found->its_service().shut_down();
     answer(session_reply(reply_kind::done, sequence));
     return {};
@@ -247,6 +259,8 @@ failure server_end::stop_server(std::uint32_t sequence) {
     if (privilege_ != privilege::administrator) return fail(failures::needs_administrator);
     const std::shared_ptr<listener> from = link().accepted_by();
     if (!from) return fail(failures::internal);
+    link().trace().message(trace_object_life, error::server_stopped,
+                           {link().number(), u"FALSE", failure().outcome()});
     answer(session_reply(reply_kind::done, sequence));
     from->ask_to_stop();
     return {};
@@ -256,7 +270,10 @@ bool server_end::is_busy() { return privilege_ != privilege::none && conversatio
 
 // ---- the end
 
-void server_end::shut_down() { end_later(reason::server_ends); }
+void server_end::shut_down() {
+    link().trace().message(trace_object_calls | trace_object_life, error::forced_disconnect, {0u});
+    end_later(reason::server_ends);
+}
 void server_end::end_after_loss() { end_later(reason::client_is_lost); }
 
 // A client that waits for the end may still be called by the event.

@@ -21,6 +21,7 @@ class server_end final : public conversation {
 
     void shut_down() override;
     bool is_busy() override;
+    bool has_begun() const override { return has_begun_; }
 
   private:
     struct connect_texts {
@@ -57,7 +58,7 @@ class server_end final : public conversation {
     connect_texts texts_;
     std::atomic<privilege> privilege_{privilege::none};
     std::atomic<bool> is_ending_{false};
-    bool has_begun_ = false;  // for the thread that receives
+    std::atomic<bool> has_begun_{false};
 
     std::mutex info_lock_;
     client_info info_;

@@ -24,6 +24,8 @@ class service {
     // This end wants no more of the connection, and the service is to close it.
     virtual void shut_down() = 0;
     virtual bool is_busy() = 0;
+    // Whether the other end has said who it is.
+    virtual bool has_begun() const { return true; }
 };
 
 // The service goes before its connection.

@@ -7,6 +7,7 @@
 // Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
 // as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
 // written. Threads and link share what they need, so none waits for another to end.
+#include <atomic>
 #include <condition_variable>
 #include <cstring>
 #include <deque>
@@ -30,12 +31,21 @@ namespace {
 constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
 constexpr std::uint32_t patience_of_senders = 2;
 
+// How large messages may be, and how much may wait because the other end does not read.
+struct limits {
+    std::uint32_t message;
+    std::size_t unread;
+};
+constexpr limits for_strangers{4 << 20, 64 << 10}, for_trusted{largest_message, largest_message};
+
 struct outgoing {
     record head;
     message_pointer content;  // null for records alone
 
     std::string_view head_bytes() const { return {reinterpret_cast<const char*>(&head), sizeof head}; }
     std::size_t size() const { return sizeof head + (content ? content->size() : 0); }
+    // What it takes while it waits.
+    std::size_t memory() const { return size() + sizeof *this + sizeof(message); }
 };
 
 class socket_end final : public win::waiting_reader, public std::enable_shared_from_this<socket_end> {
@@ -61,6 +71,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         has_writer_ = false;
         return leave_rest();
     }
+    void trust() { is_trusted_ = true; }
     void close() {
         const std::scoped_lock guard(lock_);
         if (std::exchange(is_closed_, true)) return;
@@ -89,12 +100,14 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     void receive();
     bool read_on();
     void hand_on(message_bytes bytes);
+    const limits& allowed() const { return is_trusted_ ? for_trusted : for_strangers; }
     void trace_failure(std::uint16_t message) const {
         trace_->message(trace_driver_errors, message, {GetLastError()});
     }
 
     // Under the lock.
     bool put(outgoing added);
+    bool break_off();
     bool write_what_fits();
     void write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience);
     bool leave_rest();
@@ -104,6 +117,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     const std::shared_ptr<connection_trace> trace_;
     const std::uint32_t patience_;
     std::weak_ptr<link_owner> owner_;
+    std::atomic<bool> is_trusted_{false};
 
     reading_turn turn_;
     // For who has the turn.
@@ -113,6 +127,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     std::mutex lock_;  // for what follows
     std::condition_variable has_ended_;
     std::deque<outgoing> waiting_;
+    std::size_t unread_ = 0;   // the memory of those that wait
     std::size_t written_ = 0;  // of the first that waits
     bool is_closed_ = false;   // by this end
     bool is_broken_ = false;   // nothing can be read or written any more
@@ -123,8 +138,22 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
 bool socket_end::put(outgoing added) {
     if (is_broken_) return false;
+    // Who asks and never reads the answers does not get them all kept.
+    if (unread_ > allowed().unread) {
+        stream_->stop();
+        SetLastError(ERROR_NOT_ENOUGH_QUOTA);
+        return break_off();
+    }
+    unread_ += added.memory();
     waiting_.push_back(std::move(added));
     return has_writer_ || write_what_fits();
+}
+
+bool socket_end::break_off() {
+    trace_failure(error::pipe_not_written);
+    is_broken_ = true;
+    waiting_.clear();
+    return false;
 }
 
 bool socket_end::write_what_fits() {
@@ -135,16 +164,12 @@ bool socket_end::write_what_fits() {
         head.remove_prefix(of_head);
         const std::int64_t count = stream_->write_some(
             head, first.content ? first.content->from(written_ - of_head) : std::string_view());
-        if (count < 0) {
-            trace_failure(error::pipe_not_written);
-            is_broken_ = true;
-            waiting_.clear();
-            return false;
-        }
+        if (count < 0) return break_off();
         if (!count) return true;
         written_ += static_cast<std::size_t>(count);
         if (written_ < first.size()) continue;
         written_ = 0;
+        unread_ -= first.memory();
         waiting_.pop_front();
     }
     return true;
@@ -203,7 +228,7 @@ bool socket_end::read_on() {
     const std::int64_t count = stream_->read(arriving_.room());
     if (count <= 0) return false;
     arriving_.add(static_cast<std::size_t>(count));
-    while (std::optional<record_reader::arrived> found = arriving_.next()) {
+    while (std::optional<record_reader::arrived> found = arriving_.next(allowed().message)) {
         const record& head = found->head;
         if (head.size) {
             hand_on(std::move(found->message));
@@ -252,6 +277,7 @@ class socket_link final : public link {
         trace_sent(*trace_, *sent);
         return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
     }
+    void trust() override { end_->trust(); }
     bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
     std::shared_ptr<win::waiting_reader> reader() override { return end_; }
@@ -306,7 +332,9 @@ failure failed_connection(std::u16string_view name) {
 
 outcome<link> connect_by_socket(const link_request& request, std::unique_ptr<win::stream> stream) {
     if (!stream) return {nullptr, failed_connection(request.application)};
-    return {std::make_unique<socket_link>(std::move(stream), request), {}};
+    auto opened = std::make_unique<socket_link>(std::move(stream), request);
+    opened->trust();
+    return {std::move(opened), {}};
 }
 
 outcome<door> open_socket_door(const link_request& request, std::unique_ptr<win::stream_listener> listener,

@@ -125,7 +125,7 @@ failure value_writer::write_object(const value_record& value, const char16_t* de
         return write_fields(object);
     }
     const std::uint32_t number = objects_.hand_out(object);
-    if (!number) return fail(failures::no_memory);
+    if (!number) return fail(failures::object_not_made, {name});
     to_.write_byte(form::object);
     to_.write_boolean(false);
     to_.write_uint32(ob_get_local_session(session_)->getSessionId());

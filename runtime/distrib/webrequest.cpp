@@ -1,11 +1,14 @@
 #include "webrequest.h"
 
+#include <algorithm>
+
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "objectsinmessages.h"
 #include "objmgr/crossing.h"
 #include "objmgr/prototypes.h"
 #include "shr/number.h"
+#include "shr/text.h"
 #include "valueforms.h"
 
 namespace distrib {
@@ -57,6 +60,12 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
     }
 }
 
+std::u16string folded(std::u16string_view name) {
+    std::u16string result(name);
+    std::ranges::transform(result, result.begin(), shr_fold_case);
+    return result;
+}
+
 // Null for what is no value of the type.
 value_record value_of(COB_THIS* session, std::uint16_t type, const std::u16string& text) {
     value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};
@@ -71,35 +80,37 @@ value_record value_of(COB_THIS* session, std::uint16_t type, const std::u16strin
 
 // ---- reading
 
-void web_arguments::read(message_reader& body) {
-    for (std::uint32_t count = body.read_uint32(); count && !body.failed(); --count) {
+void web_arguments::read(message_reader& body, connection_trace& trace, std::uint16_t message) {
+    std::uint32_t count = body.read_uint32();
+    trace.message(trace_web, message, {count});
+    for (; count && !body.failed(); --count) {
         const std::u16string name = body.read_text().value_or(u"");
-        const std::u16string value = body.read_text().value_or(u"");
         has_unnamed_ |= name.empty();
-        if (std::vector<std::u16string>* const known = by_name(name.c_str()))
-            known->push_back(value);
-        else
-            all_.push_back({name, {value}});
+        const std::size_t place =
+            name.empty() ? all_.size() : places_.try_emplace(folded(name), all_.size()).first->second;
+        if (place == all_.size()) all_.emplace_back();
+        const std::u16string& value = all_[place].emplace_back(body.read_text().value_or(u""));
+        trace.message(trace_web, error::web_argument, {name.empty() ? u"<noName>" : name, value});
     }
 }
 
-std::vector<std::u16string>* web_arguments::by_name(const char16_t* name) {
-    for (argument& each : all_)
-        if (!each.name.empty() && same_name(each.name, name)) return &each.values;
-    return nullptr;
+const std::vector<std::u16string>* web_arguments::by_name(std::u16string_view name) const {
+    const auto found = places_.find(folded(name));
+    return found == places_.end() ? nullptr : &all_[found->second];
 }
 
-const std::vector<std::u16string>* web_arguments::next_or_by_name(const char16_t* name) {
+const std::vector<std::u16string>* web_arguments::next_or_by_name(std::u16string_view name) {
     if (!has_unnamed_) return by_name(name);
-    return next_ < all_.size() ? &all_[next_++].values : nullptr;
+    return next_ < all_.size() ? &all_[next_++] : nullptr;
 }
 
 failure web_request::read(message_reader& body) {
     class_name_ = body.read_text().value_or(u"");
     method_name_ = body.read_text().value_or(u"");
-    user_.read(body);
-    gateway_.read(body);
-    from_.link().trace().message(trace_web, error::web_request, {class_name_, method_name_});
+    connection_trace& trace = from_.link().trace();
+    trace.message(trace_web, error::web_request, {class_name_, method_name_});
+    user_.read(body, trace, error::web_user_arguments);
+    gateway_.read(body, trace, error::web_gateway_arguments);
     return body.failed() ? fail(failures::message_cut) : failure();
 }
 
@@ -177,6 +188,8 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
                                   : std::string_view());
         rtReturnValFree(session);
         from_.answer(std::move(reply));
+        from_.link().trace().message(trace_web, gives_text ? error::web_text_sent : error::web_blob_sent,
+                                     {more ? u"TRUE" : u"FALSE"});
     }
     return true;
 }

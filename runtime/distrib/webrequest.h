@@ -6,6 +6,7 @@
 // what it is, then the text or the blob.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -19,18 +20,17 @@ namespace distrib {
 
 class web_arguments {
   public:
-    void read(message_reader& body);
-    // By name, if it has one. Others are handed out one after the other, when some came without a name.
-    std::vector<std::u16string>* by_name(const char16_t* name);
-    const std::vector<std::u16string>* next_or_by_name(const char16_t* name);
+    // The trace gets a line with this message, and one for each argument.
+    void read(message_reader& body, connection_trace& trace, std::uint16_t message);
+    // All values that came with the name; null without one. When some came without a name, all are handed out
+    // one after the other.
+    const std::vector<std::u16string>* by_name(std::u16string_view name) const;
+    const std::vector<std::u16string>* next_or_by_name(std::u16string_view name);
     void start_again() { next_ = 0; }
 
   private:
-    struct argument {
-        std::u16string name;
-        std::vector<std::u16string> values;
-    };
-    std::vector<argument> all_;
+    std::vector<std::vector<std::u16string>> all_;  // the values of each argument
+    std::map<std::u16string, std::size_t> places_;  // by name; nobody can make it slow, as a hash table
     bool has_unnamed_ = false;
     std::size_t next_ = 0;
 };

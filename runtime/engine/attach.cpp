@@ -1,13 +1,11 @@
-// What happens when the runtime is loaded and unloaded.
+// What happens when the runtime is loaded.
 #include <cerrno>
 #include <csignal>
 
 #include <ucontext.h>
 
-#include "app/app.h"
 #include "engine/engine.h"
 #include "messages.h"
-#include "ole/ole.h"
 #include "win/module.h"
 
 namespace {
@@ -48,7 +46,6 @@ void install_arithmetic_handler() {
 }
 
 __attribute__((constructor)) void attach() { vmProcessAttach(win::module_of(&own_module)); }
-__attribute__((destructor)) void detach() { vmProcessDetach(0); }
 
 }  // namespace
 
@@ -56,14 +53,10 @@ std::uint32_t vmProcessAttach(HMODULE module) {
     own_module = module;
     engine::register_messages();
     install_arithmetic_handler();
-    if (FN_ProcessAttach(module)) OVROI_ProcessAttach(module);
     return 1;
 }
 
-std::uint32_t vmProcessDetach(std::uint32_t flag) {
-    OVROI_ProcessDetach();
-    FN_ProcessDetach(flag);
-    return 1;
-}
+// For hosts. What sessions and threads have ends with them, so nothing is left to undo.
+std::uint32_t vmProcessDetach(std::uint32_t) { return 1; }
 
 HMODULE vmGetInstance() { return own_module; }

@@ -1,6 +1,7 @@
 // Opcodes that join texts and blobs, and that give operands values of their own.
 #include "engine/errornumbers.h"
 #include "targets.h"
+#include "values/growingblobs.h"
 
 namespace {
 
@@ -19,11 +20,11 @@ bool puts_result_on_stack(std::uint16_t opcode) {
     return opcode == op_pop_pop || opcode == op_pop_free || opcode == op_free_pop || opcode == op_free_free;
 }
 
-// In s = s + x, the record of s: its text is the left operand, and the result goes there next.
-value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const value_record& left) {
+// In s = s + x, the record of s: its text or blob is the left operand, and the result goes there next.
+value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const value_record& left,
+                            opcode assignment) {
     const ob_pcode_blk* code = session->current_routine;
-    if (ip + 3 >= code->code + code->code_bytes / 2 || !puts_result_on_stack(ip[1]) ||
-        ip[2] != op_assign_string)
+    if (ip + 3 >= code->code + code->code_bytes / 2 || !puts_result_on_stack(ip[1]) || ip[2] != assignment)
         return nullptr;
     target to = target_in(operand(session, 3), ip[3]);
     value_record* record = to.record;
@@ -39,7 +40,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &right.value));
     bool owned = left.flags & expr_stack_slot::owns_value;
-    value_record* growing = owned ? &left.value : assigned_next(session, ip, left.value);
+    value_record* growing = owned ? &left.value : assigned_next(session, ip, left.value, op_assign_string);
     if (!growing) {
         auto* start = static_cast<const char16_t*>(ot_get_valptr(session, &left.value));
         char16_t* joined = ot_string_cat(session, start, text);
@@ -52,6 +53,23 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));
     if (same) right.value.bits = 0;
     left.value.bits = 0;
+    give_up(left);
+    return joined;
+}
+
+// A blob grows alike, unless it is always as long. Nobody else may have the cell, not even the right operand.
+ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
+    expr_stack_slot& left = operand(session, 2);
+    const expr_stack_slot& right = operand(session, 1);
+    auto* part = static_cast<const ob_blob*>(ot_get_valptr(session, &right.value));
+    value_record* growing = left.flags & expr_stack_slot::owns_value
+                                ? &left.value
+                                : assigned_next(session, ip, left.value, op_assign_blob);
+    if (!growing || values::is_fixed_blob(*growing) || right.value.bits == left.value.bits)
+        return ot_binary_cat(session, static_cast<const ob_blob*>(ot_get_valptr(session, &left.value)), part);
+    ob_blob* joined = values::append_blob(session, growing->pointer<ob_blob>(), part);
+    if (!joined) return nullptr;
+    growing->bits = left.value.bits = 0;
     give_up(left);
     return joined;
 }
@@ -76,13 +94,9 @@ OPCODE(cat_string) {
 }
 
 OPCODE(cat_binary) {
-    const value_record &left = operand(session, 2).value, &right = operand(session, 1).value;
-    ob_blob* joined = nullptr;
-    if (!((left.flags | right.flags) & value_flag::null)) {
-        joined = ot_binary_cat(session, static_cast<const ob_blob*>(ot_get_valptr(session, &left)),
-                               static_cast<const ob_blob*>(ot_get_valptr(session, &right)));
-        if (!joined) fail(session, error::size_exceeded);
-    }
+    const bool null = (operand(session, 2).value.flags | operand(session, 1).value.flags) & value_flag::null;
+    ob_blob* joined = null ? nullptr : join_blobs(session, ip);
+    if (!null && !joined) fail(session, error::size_exceeded);
     put_result(session, result, joined, type_blob);
     return go_on;
 }

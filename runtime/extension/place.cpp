@@ -4,6 +4,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
 #include "objmgr/variables.h"
+#include "shr/decimalparts.h"
 #include "values/any.h"
 #include "values/assign.h"
 #include "values/convert.h"
@@ -124,6 +125,7 @@ OVStatus place::set_cell(OVType type, const void* data) {
     if (!data) return ov_null_argument;
     OVStatus status = admit(type, false);
     if (status != ov_ok) return status;
+    if (type == type_decimal && !shr::is_decimal(*static_cast<const shr_dec*>(data))) return ov_wrong_type;
     if (data == cell(type)) return ov_ok;
     void* copy = copy_of(session_, type, data);
     return copy ? store({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type}) : ov_no_memory;

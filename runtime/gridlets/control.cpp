@@ -85,8 +85,8 @@ const struct : control_family {
 }  // namespace
 
 const control_family& gridlet_controls() {
-    (void)
-        FN_GTEngineLoad();  // it brings this kind of window; who asks for the Gridlet learns why it could not
+    // It brings this kind of window; who asks for the Gridlet learns why it could not be loaded.
+    (void)FN_GTEngineLoad();
     return family;
 }
 

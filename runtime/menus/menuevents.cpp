@@ -1,8 +1,10 @@
 // What people do with menus becomes events of the items' objects.
 #include "app/app.h"
+#include "app/hostviews.h"
 #include "app/sessionwindows.h"
 #include "gui/docking.h"
 #include "gui/numbers.h"
+#include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
 #include "windows/windows.h"
@@ -11,7 +13,7 @@ namespace {
 
 using slot = system_type::menu::slot;
 
-constexpr std::uint32_t all_closed = 0xFFFF;
+constexpr std::uint32_t all_closed = 0xFFFF, MF_SEPARATOR = 0x0800;
 
 bool run(const rtmen* item, std::uint16_t event) {
     return item && item->object &&
@@ -81,6 +83,16 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
         }
         default: return false;
     }
+}
+
+const char16_t* FN_RtWndMenuSelect(HWND window, WPARAM what, LPARAM menu) {
+    COB_THIS* const session = FN_SessionFromHwnd(window);
+    const std::uint32_t flags = what >> 16 & 0xFFFF;
+    if (!session || flags == all_closed || flags & MF_SEPARATOR) return nullptr;
+    const rtmen* const item = selected_item(session, what, static_cast<std::uint32_t>(menu));
+    constexpr std::uint32_t help = system_type::menu::field::microhelptext;
+    return item && item->object ? static_cast<const char16_t*>(ob_get_ptr_field(session, item->object, help))
+                                : nullptr;
 }
 
 bool FN_TranslateAccelerators(COB_THIS*, const MSG* message) {

@@ -144,7 +144,22 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
     }
 }
 
+// All that hosts have open, and whether people may use them.
+struct bars_of_hosts {
+    std::mutex lock;
+    std::vector<HWND> windows;
+    std::atomic<bool> are_enabled = true;
+};
+bars_of_hosts& host_bars() {
+    static auto& all = *new bars_of_hosts;
+    return all;
+}
+
 LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_NCDESTROY) {
+        std::scoped_lock lock(host_bars().lock);
+        std::erase(host_bars().windows, bar);
+    }
     ToolBarSet* const set = set_of_bar(bar);
     if (!set) return DefWindowProcW(bar, message, wparam, lparam);
     if (drags(*set, bar) && take_drag(*set, bar, message, place_in(lparam))) return 0;
@@ -193,11 +208,11 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
 
 }  // namespace
 
-LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+OV_EXPORT LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return handle(bar, message, wparam, lparam);
 }
 
-LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+OV_EXPORT LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     ToolBarSet* const set = set_of_bar(bar);
     const std::vector<ToolBarGroup*> groups = set ? set->shown_in(bar) : std::vector<ToolBarGroup*>();
     if (!groups.empty()) {
@@ -226,6 +241,22 @@ HWND toolbars::make_bar_window(ToolBarSet& set, bool floats, std::u16string_view
     const HWND made = CreateWindowExW(
         floats ? WS_EX_TOOLWINDOW : 0, floats ? u"FNFLOATBAR190" : u"FNFIXEDBAR190",
         std::u16string(title).c_str(), style, 0, 0, 1, 1, set.frame, nullptr, nullptr, nullptr);
-    if (is_of_host && alive) SetWindowLongPtrW(made, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(&set));
+    if (is_of_host && alive && made) {
+        SetWindowLongPtrW(made, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(&set));
+        std::scoped_lock lock(host_bars().lock);
+        host_bars().windows.push_back(made);
+    }
     return made;
 }
+
+void OV_EnableIDE(std::uint32_t on) {
+    std::vector<HWND> windows;
+    {
+        std::scoped_lock lock(host_bars().lock);
+        host_bars().are_enabled = on != 0;
+        windows = host_bars().windows;
+    }
+    for (HWND each : windows) EnableWindow(each, on != 0);
+}
+
+std::uint32_t OV_IsEnableIDE() { return host_bars().are_enabled; }

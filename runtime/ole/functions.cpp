@@ -63,6 +63,7 @@ OV_EXPORT std::uint32_t fnstgDestroy(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnOpenStg(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"Open")) return 0;
     return give_outcome<storage>(session, count, [session](arguments& given) {
         const std::u16string_view name = given.text();
         const std::int32_t how = read_choice(given), sharing = read_choice(given);

@@ -60,7 +60,9 @@ class held_datetime : public held_value<Object, shr_datetime, Public, Runtime, O
   public:
     using held_value<Object, shr_datetime, Public, Runtime, Others...>::held_value;
     static calendar_record stored(const shr_datetime& value) { return in_calendar(value); }
-    static shr_datetime restored(const calendar_record& record) { return from_calendar(record); }
+    static std::optional<shr_datetime> restored(const calendar_record& record) {
+        return from_calendar(record);
+    }
 
   protected:
     ~held_datetime() = default;

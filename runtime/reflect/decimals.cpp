@@ -1,7 +1,7 @@
 #include "heldvalue.h"
 #include "interopdecimal.h"
 #include "interopstring.h"
-#include "shr/decimal.h"
+#include "shr/decimalparts.h"
 
 namespace {
 
@@ -14,7 +14,9 @@ class OVIDecimalImpl final : public held_value<OVIDecimalImpl, shr_dec, answers<
   public:
     using held_value::held_value;
     static shr_dec stored(const shr_dec& value) { return value; }
-    static shr_dec restored(const shr_dec& record) { return record; }
+    static std::optional<shr_dec> restored(const shr_dec& record) {
+        return shr::is_decimal(record) ? std::optional(record) : std::nullopt;
+    }
 
     OVRESULT Compare(OVIDecimal* other, std::int32_t* order) override {
         return give_of_both(other, order,
@@ -45,5 +47,5 @@ class OVIDecimalImpl final : public held_value<OVIDecimalImpl, shr_dec, answers<
 
 OVRESULT CreateOVIDecimal(OVIDecimal** decimal) { return create<OVIDecimalImpl>(decimal, nullptr); }
 OVRESULT CreateOVIDecimalRuntime(const shr_dec* value, OVIDecimalRuntime** decimal) {
-    return create<OVIDecimalImpl>(decimal, value);
+    return value && !shr::is_decimal(*value) ? OVRESULT_FAIL : create<OVIDecimalImpl>(decimal, value);
 }

@@ -2,7 +2,7 @@
 // value and the record of the same size that its blobs have:
 //
 //     static Record stored(const Value& value);
-//     static Value restored(const Record& record);
+//     static std::optional<Value> restored(const Record& record);  // none for bytes that are no record
 #pragma once
 
 #include <cstring>
@@ -38,8 +38,9 @@ class held_value : public object<Public, Others..., Runtime> {
         if (!blob || blob->GetLength(&length) || length < sizeof record || blob->GetData(&data))
             return OVRESULT_FAIL;
         std::memcpy(&record, data, sizeof record);
-        value_ = Object::restored(record);
-        return 0;
+        const std::optional<Value> restored = Object::restored(record);
+        if (restored) value_ = restored;
+        return restored ? 0 : OVRESULT_FAIL;
     }
     void* destroy(std::uint32_t flags) final { return slots::destroy(static_cast<Object*>(this), flags); }
 

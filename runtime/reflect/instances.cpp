@@ -2,15 +2,19 @@
 //
 // A call runs on the caller's thread, and nobody else uses the runtime meanwhile. An exception that the
 // script did not handle goes to the caller, and the runtime goes on.
+#include <cmath>
+
 #include "engine/pendingexception.h"
 #include "interopstring.h"
 #include "interopvalues.h"
 #include "objmgr/calls.h"
+#include "objmgr/crossing.h"
 #include "objmgr/fields.h"
 #include "objmgr/names.h"
 #include "objmgr/prototypes.h"
 #include "recordcopy.h"
 #include "values/assign.h"
+#include "values/convert.h"
 
 using namespace interop;
 
@@ -78,6 +82,27 @@ objmgr::name_map<property> properties_of(COB_THIS* runtime, OB_OBJECT* object) {
         all.try_emplace(each.name, property{field, text(1), text(0)});
     }
     return all;
+}
+
+// Whether a number keeps its value in the type, but for digits behind the point.
+bool is_kept(COB_THIS* runtime, const value_record& number, std::uint16_t type) {
+    if (number.type == type) return true;
+    const double before = ot_get_double_value(runtime, &number);
+    const double after = numbers::visit(type, [&](auto target) {
+        using kept = numbers::number<target>;
+        return numbers::convert<double>(numbers::read<kept>(runtime, number));
+    });
+    return std::abs(before - after) < std::max(1.0, std::abs(before) * 1e-6);
+}
+
+// The language reads whatever it assigns to a number as one, and its variables hold no objects of other
+// classes.
+bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const value_record& value) {
+    const auto place = objmgr::declared_place::of_field(object, field);
+    if (place.type == type_any || place.is_array || value.is_null()) return true;
+    if (ot_type_attr(place.type) == 1)
+        return !value.is_array() && ot_type_attr(value.type) == 1 && is_kept(runtime, value, place.type);
+    return !holds_object(value) || !value.bits || objmgr::fits_place(runtime, place, value);
 }
 
 // Arguments as a call takes them. Those by reference lead to the caller's values; all others are copies.
@@ -293,7 +318,9 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         runtime_use runtime(link_);
         const property* known = name && value && runtime && object_ ? find(name) : nullptr;
         const value_record* record = known ? record_for(runtime, value) : nullptr;
-        if (!record) return OVRESULT_FAIL;
+        const bool is_taken =
+            record && (known->field == no_index || can_take(runtime, object_, known->field, *record));
+        if (!is_taken) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, record, 1);
         OVRESULT done = OVRESULT_FAIL;
@@ -324,7 +351,9 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         }
         OVRESULT status = 0;
         if (result) *result = nullptr;
-        if (result && (told.bits || !told.is_null())) status = make_value(link_, told, result);
+        const expr_stack_slot* const last = link_.runtime()->last_return_record;
+        const bool is_function = last && last->flags & expr_stack_slot::is_set;
+        if (result && is_function) status = make_value(link_, told, result);
         rtDataFree(runtime, &told);
         return status;
     }

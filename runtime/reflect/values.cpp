@@ -5,6 +5,7 @@
 #include "interopstring.h"
 #include "interopvalues.h"
 #include "recordcopy.h"
+#include "shr/datetime.h"
 #include "systemtypes.h"
 #include "values/numbers.h"
 
@@ -44,6 +45,14 @@ std::uint32_t code_of(const value_record& value) {
     for (std::uint32_t code = OV_ANY; code < OV_OBJECT; ++code)
         if (types[code] == value.type && value.type) return code;
     return OV_NO_TYPE;
+}
+
+// Null when there is no such moment. A datetime may be without a date.
+template <int kind>
+void* copy_moment(COB_THIS* runtime, const shr_datetime* cell) {
+    const bool is_time_alone = kind == shr_kind_datetime && !cell->year && !cell->month && !cell->day;
+    return shr_datetime_valid(cell, is_time_alone ? shr_kind_time : kind) ? ob_dup_time(runtime, cell)
+                                                                          : nullptr;
 }
 
 class OVIValueImpl final
@@ -158,17 +167,18 @@ class OVIValueImpl final
         return take<OVIDecimalRuntime>(type_decimal, value, OVIID_OVIDecimalRuntime,
                                        &OVIDecimalRuntime::GetCell, ob_dup_dec);
     }
+    // Components may make dates that don't exist; scripts trust theirs.
     OVRESULT SetDate(OVIDate* value) override {
         return take<OVIDateRuntime>(type_date, value, OVIID_OVIDateRuntime, &OVIDateRuntime::GetCell,
-                                    ob_dup_time);
+                                    copy_moment<shr_kind_date>);
     }
     OVRESULT SetTime(OVITime* value) override {
         return take<OVITimeRuntime>(type_time, value, OVIID_OVITimeRuntime, &OVITimeRuntime::GetCell,
-                                    ob_dup_time);
+                                    copy_moment<shr_kind_time>);
     }
     OVRESULT SetDateTime(OVIDateTime* value) override {
         return take<OVIDateTimeRuntime>(type_datetime, value, OVIID_OVIDateTimeRuntime,
-                                        &OVIDateTimeRuntime::GetCell, ob_dup_time);
+                                        &OVIDateTimeRuntime::GetCell, copy_moment<shr_kind_datetime>);
     }
     OVRESULT SetBlob(OVIBlob* value) override {
         return take<OVIBlobRuntime>(type_blob, value, OVIID_OVIBlobRuntime, &OVIBlobRuntime::GetBuffer,

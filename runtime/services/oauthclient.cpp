@@ -25,7 +25,7 @@ const shr::http::response& answer_of(const shr::http::client& client, bool is_an
     return is_answered ? client.response() : nothing;
 }
 
-// Without an answer all is empty.
+// Without an answer all is empty, but for the reason.
 void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& answer) {
     const std::string body = body_of(answer).value_or("");
     shr::json::document document;
@@ -89,7 +89,8 @@ OV_EXPORT std::uint32_t fnAccessToken(COB_THIS* session, std::uint32_t count) {
     const token_outcome asked = response ? ask_for_token(session, *own, request) : token_outcome::not_asked;
     if (asked == token_outcome::raised) return 0;
     const bool is_answered = asked == token_outcome::answered;
-    if (asked != token_outcome::not_asked) put_token(session, response, answer_of(*own, is_answered));
+    const bool is_told = is_answered || !own->response().status;
+    if (asked != token_outcome::not_asked) put_token(session, response, answer_of(*own, is_told));
     return give_long(session, is_answered ? 1 : -1);
 }
 

@@ -212,7 +212,9 @@ OV_EXPORT std::uint32_t fnRCGetJWTToken(COB_THIS* session, std::uint32_t count) 
     web_client* const own = own_client(session);
     if (!own || given.has_null()) return give_null(session, type_int);
     const shr::http::content body(text.value_or(""));
-    const bool is_answered = text && send(session, *own, {u"POST", url, {}, &body}, json_type);
+    const bool is_answered =
+        text && send(session, *own, {.method = u"POST", .url = url, .body = &body, .is_for_one_server = true},
+                     json_type);
     const std::u16string found = is_answered ? answered_token(*own) : u"";
     token.set_text(found);
     return give_success(session, !found.empty());

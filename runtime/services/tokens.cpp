@@ -75,7 +75,8 @@ token_outcome ask_for_token(COB_THIS* session, shr::http::client& by, OB_OBJECT*
                                     .url = given.text(field::url),
                                     .headers = headers,
                                     .body = &body,
-                                    .time_limit = time_limit(given.int_number(field::timeout))};
+                                    .time_limit = time_limit(given.int_number(field::timeout)),
+                                    .is_for_one_server = true};
     return is_ready && send(session, by, wanted) ? token_outcome::answered : token_outcome::unanswered;
 }
 

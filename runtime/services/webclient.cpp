@@ -49,7 +49,7 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
     if (token.empty()) token = by.token;
     if (!set_token(headers, token)) return false;
     if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
-        (void)shr::http::set_header(headers, u"Content-Type", type, true);
+        (void)shr::http::set_header(headers, u"Content-Type", type, true);  // a wrong one is not sent
     wanted.headers = headers;
     const std::uint32_t field =
         is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};

@@ -236,19 +236,19 @@ void sql::object_ends(COB_THIS* session, OB_OBJECT* object) {
     rtdb_transaction* record = record_of(session, object);
     if (!record) return;
     record->object = nullptr;
-    if (record->connection) (void)disconnect(*record);
+    if (record->connection) (void)disconnect(*record);  // nobody is left to be told
     std::erase_if(databases_of(session)->records, [&](auto& each) { return each.get() == record; });
 }
 
 void sql::roll_back_all(COB_THIS* session) {
     for (const transaction& each : connected_records(session))
-        if (!each->is_borrowed) (void)end_transaction(*each, false);
+        if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
 }
 
 void rtdb_free_all_transactions(COB_THIS* session) {
     if (!databases_of(session)) return;
     for (const sql::transaction& each : connected_records(session))
-        if (each->connection) (void)disconnect(*each);
+        if (each->connection) (void)disconnect(*each);  // the run has ended
     std::unique_ptr<rtdb_session> ended;
     {
         objmgr::session_lock lock(session);

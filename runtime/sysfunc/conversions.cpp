@@ -5,6 +5,7 @@
 // it there.
 #include "blobs.h"
 #include "calendar.h"
+#include "shr/decimalparts.h"
 #include "values/textnumbers.h"
 
 using namespace sysfunc;
@@ -25,6 +26,8 @@ numbers::number<type> number_of(COB_THIS* session, const value_record& value) {
         number = text_numbers::read<type>(text, values::argument_length(session, value));
     } else if (auto* blob = data_in<ob_blob>(session, value, type_blob)) {
         if (blob->length >= sizeof number) std::memcpy(&number, blob->data, sizeof number);
+        if constexpr (type == type_decimal)
+            if (!shr::is_decimal(number)) return shr_dec_zero;
     } else if (is_number(value)) {
         number = numbers::read_as<type>(session, value);
     }

@@ -179,6 +179,8 @@ std::int32_t write_text(FN_FILEDATA& data, std::u16string_view text, std::size_t
     std::string& bytes = data.encoded;
     bytes.clear();
     if (const std::string_view mark = mark_to_write(data); !mark.empty()) bytes = mark;
+    if (std::exchange(data.may_follow_half_line, false) && data.file.ends_within_line(data.encoding))
+        bytes = shr::line_end(data.encoding);
     const std::size_t start = bytes.size();
     if (!shr::encode(data.encoding, text.substr(0, limit + 1), bytes)) return file_failed;
     if (bytes.size() - start > limit) {

@@ -71,8 +71,10 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
         const std::int64_t kept = keeps_mark ? std::ssize(shr::byte_order_mark(encoding)) : 0;
         if ((file.size() != kept && !file.resize(kept)) || file.seek(kept, FILE_BEGIN) < 0) return nullptr;
     }
-    return std::unique_ptr<FN_FILEDATA>(
-        new FN_FILEDATA{wanted.mode, wanted.access, encoding, {std::move(file), use_of(wanted)}});
+    const bool appends_lines =
+        wanted.mode == file_mode::line && wanted.access == file_access::write && !wanted.replaces;
+    return std::unique_ptr<FN_FILEDATA>(new FN_FILEDATA{
+        wanted.mode, wanted.access, encoding, {std::move(file), use_of(wanted)}, {}, appends_lines});
 }
 
 // The lowest free number, or 0. It stays free until its place is filled.
@@ -106,6 +108,7 @@ std::unique_ptr<FN_FILEDATA> FN_FileRelease(COB_THIS* session, std::int16_t numb
 std::int64_t FN_FileSetPointer(FN_FILEDATA* data, std::int64_t distance, std::int16_t origin,
                                std::int64_t highest) {
     if (!data || origin < FILE_BEGIN || origin > FILE_END) return file_failed;
+    if (distance || origin == FILE_BEGIN) data->may_follow_half_line = false;
     const std::int64_t mark =
         data->mode == file_mode::stream ? 0 : std::ssize(shr::byte_order_mark(data->encoding));
     const std::int64_t position = data->file.seek(distance, static_cast<file_origin>(origin), mark,

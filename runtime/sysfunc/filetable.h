@@ -24,6 +24,7 @@ struct FN_FILEDATA {
     shr::encoding encoding;
     shr::buffered_file file;
     std::string encoded;  // room for the text that is being written
+    bool may_follow_half_line = false;
 };
 
 struct FN_FILETABLE {

@@ -6,10 +6,12 @@
 #include "gui/addresses.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/waitingwork.h"
 #include "shr/profile.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 #include "win/guard.h"
+#include "win/moment.h"
 #include "win/window.h"
 
 using namespace sysfunc;
@@ -21,11 +23,20 @@ bool is_interrupted(const COB_THIS* session) {
     return session->pending_exception || session->run->current_error || session->stop_requested;
 }
 
+// What comes meanwhile is left for the next time: beside a timer that always has work, or an event that posts
+// itself, the script would never go on.
 bool run_waiting_work(COB_THIS* session) {
     static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
+    const win::moment called = win::now();
     bool worked = false;
-    for (std::uint32_t more = 1; (more || !single) && !is_interrupted(session); worked = true)
-        if (ob_execute_single_message(session, 0, 1, &more) == status::nothing_done) break;
+    std::uint32_t more = 1;
+    for (std::size_t left = session->request_queue->waiting(); left && !is_interrupted(session); --left)
+        worked |= ob_execute_single_message(session, 0, 0, &more) != status::nothing_done;
+    while (!(worked && single) && !is_interrupted(session)) {
+        const win::earlier_messages those(called);
+        if (!objmgr::take_message(session)) break;
+        worked = true;
+    }
     return worked;
 }
 
@@ -42,7 +53,12 @@ bool run_with_handler(COB_THIS* session) {
 // A plug-in shares the thread with its host, whose loop must still see a quit message.
 bool run_as_plug_in(COB_THIS* session) {
     bool worked = run_waiting_work(session);
-    for (MSG message; !is_interrupted(session) && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
+    const win::moment called = win::now();
+    const auto take = [called](MSG& message) {
+        const win::earlier_messages those(called);
+        return PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);
+    };
+    for (MSG message; !is_interrupted(session) && take(message);) {
         worked = true;
         TranslateMessage(&message);
         DispatchMessageW(&message);

@@ -116,8 +116,10 @@ bool ob_tell_profile(const char* file, bool* is_told) {
     auto* model = slots::make<profile_model>();
     progress nobody(session);
     *is_told = model->set_file(path) == outcome::tracesuccess &&
-               model->build(session, nobody) == outcome::tracesuccess;
-    if (*is_told)
+               model->build(session, nobody) == outcome::tracesuccess && !model->trace.is_damaged();
+    if (model->trace.is_damaged())
+        std::fprintf(stderr, "%s is damaged: a part of the trace is missing\n", file);
+    else if (*is_told)
         told_profile(model->made, *model->names(), model->trace.header().ticks_per_second).tell();
     else
         std::fprintf(stderr,

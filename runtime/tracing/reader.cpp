@@ -44,7 +44,10 @@ bool trace_reader::read_text(std::u16string& text) {
 }
 
 const told_activity* trace_reader::next() {
-    if (place_ < header_.groups_at && read_activity()) return &activity_;
+    if (place_ < header_.groups_at) {
+        if (read_activity()) return &activity_;
+        is_damaged_ = true;
+    }
     place_ = size_;  // behind a damage nobody knows where the next one begins
     return nullptr;
 }
@@ -70,6 +73,7 @@ std::vector<trace_group> trace_reader::groups() {
     for (trace_group each;
          all.size() < header_.group_count && read(each.id) && read(each.modified) && read_text(each.entry);)
         all.push_back(each);
+    is_damaged_ |= all.size() < header_.group_count;
     return all;
 }
 
@@ -77,6 +81,7 @@ std::vector<std::u16string> trace_reader::libraries() {
     std::vector<std::u16string> all;
     go_to(header_.libraries_at);
     for (std::u16string each; all.size() < header_.library_count && read_text(each);) all.push_back(each);
+    is_damaged_ |= all.size() < header_.library_count;
     return all;
 }
 

@@ -22,6 +22,8 @@ class trace_reader {
     bool is_open() const { return file_.has_value(); }
     void close() { file_.reset(); }
     const trace_header& header() const { return header_; }
+    // Something of what was asked for could not be read. Also known when it is closed.
+    bool is_damaged() const { return is_damaged_; }
 
     // Null behind the last one. Its text lasts until the next.
     const told_activity* next();
@@ -46,6 +48,7 @@ class trace_reader {
     std::uint64_t place_ = 0, size_ = 0;
     told_activity activity_{};
     std::u16string text_;
+    bool is_damaged_ = false;
 };
 
 }  // namespace tracing

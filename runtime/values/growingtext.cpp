@@ -2,6 +2,7 @@
 #include "engine/errornumbers.h"
 #include "shr/text.h"
 #include "values/convert.h"
+#include "values/growingblobs.h"
 
 namespace values {
 
@@ -62,6 +63,25 @@ bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* te
     *shr_heap_measure(grown).number = static_cast<std::uint32_t>(end);
     replace_text(session, target, grown);
     return true;
+}
+
+// The block itself tells its room.
+ob_blob* append_blob(COB_THIS* session, ob_blob* blob, const ob_blob* part) {
+    constexpr std::size_t header = offsetof(ob_blob, data);
+    const std::uint32_t length = blob->length, added = part->length;
+    const std::uint64_t end = std::uint64_t{length} + added;
+    if (end > longest_blob) return nullptr;
+    ob_blob* grown = blob;
+    if (shr_heap_measure(blob).size < header + end) {
+        const auto room = static_cast<std::uint32_t>(std::min<std::uint64_t>(end + end / 2, longest_blob));
+        grown = ob_alloc_blob(session, room);
+        if (!grown) return nullptr;
+        std::memcpy(grown->data, blob->data, length);
+    }
+    std::memcpy(grown->data + length, part->data, added);
+    grown->length = static_cast<std::uint32_t>(end);
+    if (grown != blob) shr_heap_free(session->heap, blob);
+    return grown;
 }
 
 }  // namespace values

@@ -146,6 +146,18 @@ TEST_F(BuildTools, ListWhatIsToBeCompiled) {
     EXPECT_EQ(list.find("unused.sru"), list.npos);
 }
 
+TEST_F(BuildTools, RunNothingOfWhichOnlyTheDeclarationsAreCompiled) {
+    ASSERT_TRUE(ob_open_compiler(session));
+    const char16_t *library = shop.c_str(), *entry = u"shop.apl";
+    EXPECT_EQ(ob_compile_lib_typedefs(session, library, entry, 0), compiled);
+    EXPECT_EQ(compile_list(), "2 shop.sra");
+    EXPECT_EQ(ob_load_group_by_lib_entry(session, library, entry, lock_none, 0), nullptr);
+    EXPECT_EQ(session->last_status, group_development_only);
+    EXPECT_EQ(ob_compile_lib_entry(session, library, entry, 0), compiled);
+    EXPECT_EQ(compile_list(), "0");
+    ob_close_compiler(session);
+}
+
 // One without its source could not be made again.
 TEST_F(BuildTools, ForgetWhatIsCompiledAnew) {
     {

@@ -1,4 +1,6 @@
 // The texts of a source, as the development tools get and store them.
+#include "devtools/queries.h"
+#include "engine/debugger.h"
 #include "entryprogram.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
@@ -128,6 +130,13 @@ class HandWrittenSource : public entry_program {
 
     ob_class_hndl shop, heir;
 };
+
+TEST_F(HandWrittenSource, ShowsItsVariablesToDebuggers) {
+    const shr::heap_owner found(session->heap, ob_named_shared_var_info(session, group_of(shop), u"sales"));
+    ASSERT_TRUE(found);
+    EXPECT_EQ(value_texts::narrow(found->name), "sales");
+    EXPECT_EQ(ob_named_shared_var_info(session, group_of(shop), u"rows"), nullptr);
+}
 
 TEST_F(HandWrittenSource, GivesEachScriptItsText) {
     std::string texts;

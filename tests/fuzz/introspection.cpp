@@ -1,4 +1,5 @@
-// Every member that is told can be found and asked for, whatever the text is.
+// Every member that is told can be found and asked for, whatever the text is, and what was read is written so
+// that it is read as the same again.
 #include <cstdlib>
 
 #include "com/description.h"
@@ -35,5 +36,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const auto whole = std::make_shared<const com::type_description>(com::joined(u"org.test.Player", *read));
     ask(*com::type_info(whole), *whole);
     for (const auto& type : read->types) ask(*com::type_info(type), *type);
+    const std::string text = com::write_introspection(*read);
+    const auto again = com::read_introspection(text);
+    require(again && com::write_introspection(*again) == text);
     return 0;
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ovx.h"
+#include "pickers.h"
 
 int main(int, char** arguments) {
     void* const runtime = dlopen("vade190.so", RTLD_NOW);

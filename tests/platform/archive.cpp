@@ -261,6 +261,66 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
     run("7zz t -pgeheim locked.zip && 7zz l -slt locked.zip | grep AES-256 && ! 7zz t -pother locked.zip");
 }
 
+// Also what is an archive itself, or looks like an empty one.
+TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
+    using enum shr::archive_kind;
+    run("cd in && zip -r ../a.docx . && 7zz a ../a.7z . && tar -cf ../a.tar . && gzip -c ../a.tar > ../a.tgz "
+        "&& "
+        "head -c 2400 /dev/zero > ../a.zeros && cat ../a.tar ../a.tgz > ../a.two");
+    const std::u16string all[] = {path("in"), path("a.zeros")};
+    ASSERT_EQ(shr::pack_archive(all, path("ours.tar")), archive_failure::none);
+    ASSERT_EQ(shr::pack_archive(all, path("ours.any"), {.format = gzip}), archive_failure::none);
+    for (const std::string name :
+         {"a.docx", "a.7z", "a.tar", "a.tgz", "a.zeros", "a.two", "ours.tar", "ours.any"}) {
+        const std::string bytes = read(name);
+        for (const auto& [format, ending, unpack] : {std::tuple(gzip, ".gz", "gzip -dc "),
+                                                     {bzip2, ".bz2", "bzip2 -dc "},
+                                                     {xz, ".xz", "xz -dc "},
+                                                     {zip, ".zip", "unzip -p "},
+                                                     {seven_zip, ".7z", "7zz e -so "},
+                                                     {tar, ".tar", "tar -xOf "}}) {
+            SCOPED_TRACE(name + ending);
+            std::string packed;
+            ASSERT_EQ(shr::pack_bytes(bytes, packed, {.format = format}), archive_failure::none);
+            shr::archive_reader archive{std::string_view(packed)};
+            EXPECT_TRUE(content(archive, u"") == bytes);
+            const std::u16string source[] = {path(name)};
+            const std::string target = "packed" + std::string(ending);
+            ASSERT_EQ(shr::pack_archive(source, path(target)), archive_failure::none);
+            run(unpack + target + " | cmp - " + name);
+            run("rm -rf out");
+            EXPECT_EQ(shr::unpack_archive(path(target), u"", path("out")), archive_failure::none);
+            run("cmp out/* " + name);
+        }
+    }
+}
+
+// Whatever they are called.
+TEST_F(Archives, OfSeveralFilesComeBackAsFiles) {
+    using enum shr::archive_kind;
+    const std::u16string all[] = {path("in")};
+    for (const auto& [format, flag] : {std::pair(gzip, "z"), {bzip2, "j"}, {xz, "J"}}) {
+        ASSERT_EQ(shr::pack_archive(all, path("x.any"), {.format = format}), archive_failure::none);
+        run("rm -rf out && mkdir out && cd out && tar x" + std::string(flag) +
+            "f ../x.any && diff -r ../in in");
+        run("7zz t x.any");
+        run("rm -rf out");
+        EXPECT_EQ(shr::unpack_archive(path("x.any"), u"", path("out")), archive_failure::none);
+        run("diff -r in out/in");
+    }
+}
+
+TEST_F(Archives, KeepLinksAndPermissions) {
+    const std::u16string one[] = {path("in/long.txt")};
+    run("mkdir kept && echo old > kept/x.zip && chmod 600 kept/x.zip && ln -s kept/x.zip x.zip");
+    ASSERT_EQ(shr::pack_archive(one, path("x.zip")), archive_failure::none);
+    run("test -L x.zip && test $(stat -c %a kept/x.zip) = 600 && unzip -t kept/x.zip");
+    // A device takes the bytes as they come.
+    ASSERT_EQ(shr::pack_archive(one, u"/dev/null", {.format = shr::archive_kind::zip}),
+              archive_failure::none);
+    run("test -c /dev/null");
+}
+
 TEST_F(Archives, ThatCantBePackedLeaveTheOldOne) {
     using enum archive_failure;
     run("mkdir circle other && ln -s .. circle/up && echo x > other/empty && echo old > x.zip && cp x.zip "

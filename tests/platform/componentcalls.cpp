@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "com/threaduse.h"
+#include "com/waitingfilter.h"
 #include "win/message.h"
 #include "win/sync.h"
 #include "win/window.h"
@@ -135,6 +136,31 @@ TEST_F(CallThreads, EndWithTheWorkThatIsLeft) {
     }).join();
     EXPECT_TRUE(left.expired());
     EXPECT_FALSE(home->post([] { FAIL(); }));
+}
+
+// What was meant for what people saw before goes; a key that is held down is nothing new.
+TEST(WaitingFilters, ThrowAwayWhatPeopleDoAfterAWhile) {
+    const auto waiting = com::make<com::waiting_filter>();
+    const std::uint32_t thread = GetCurrentThreadId();
+    constexpr LPARAM repeated = 1 << 30;
+    const auto left = [&](std::uint32_t elapsed) {
+        EXPECT_EQ(waiting->MessagePending(0, elapsed, PENDINGTYPE_TOPLEVEL), PENDINGMSG_WAITNOPROCESS);
+        std::vector<std::uint32_t> numbers;
+        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) numbers.push_back(message.message);
+        return numbers;
+    };
+    const auto post = [&](std::initializer_list<std::uint32_t> numbers, LPARAM lparam) {
+        for (const std::uint32_t number : numbers) PostThreadMessageW(thread, number, 0, lparam);
+    };
+    post({WM_KEYDOWN, WM_USER}, repeated);
+    EXPECT_EQ(left(10'000), (std::vector{WM_KEYDOWN, WM_USER}));
+    post({WM_LBUTTONDOWN, WM_USER}, 0);
+    EXPECT_EQ(left(3000), (std::vector{WM_LBUTTONDOWN, WM_USER}));
+    post({WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_TIMER, WM_KEYUP, WM_USER}, 0);
+    EXPECT_EQ(left(3001), (std::vector{WM_TIMER, WM_USER}));
+    waiting->time_out = 10'000;
+    EXPECT_EQ(waiting->MessagePending(0, 11'000, PENDINGTYPE_NESTED), PENDINGMSG_WAITNOPROCESS);
+    EXPECT_EQ(waiting->MessagePending(0, 11'000, PENDINGTYPE_TOPLEVEL), PENDINGMSG_CANCELCALL);
 }
 
 class filter : public com::object<IMessageFilter> {

@@ -285,4 +285,98 @@ TEST(Introspection, IsRefusedWhenDamaged) {
     EXPECT_TRUE(com::read_introspection("<node/>")->types.empty());
 }
 
+// An object's type information, as others have it, goes to the bus and comes back whole.
+TEST_F(Classes, AreDescribedForTheBus) {
+    reference<IUnknown> counter;
+    ASSERT_EQ(CoCreateInstance(id_of(u"Test.Counter"), nullptr, CLSCTX_INPROC_SERVER, IUnknown::id,
+                               counter.receive()),
+              S_OK);
+    auto type = com::describe(*counter);
+    ASSERT_TRUE(type);
+    type->members.push_back(
+        {.id = -5, .name = u"price@7 <&\"", .type = VT_DATE, .parameters = {{u"day", VT_DATE}}});
+    const auto told = std::make_shared<const com::type_description>(*type);
+    const std::string text = com::write_introspection({*com::id_of(id_text), 2, 11, u"Tests", {told}});
+    const auto read = com::read_introspection(text);
+    ASSERT_TRUE(read) << text;
+    EXPECT_EQ(read->minor, 11);
+    const auto& members = read->types.at(0)->members;
+    ASSERT_EQ(members.size(), type->members.size());
+    for (std::size_t i = 0; i < members.size(); ++i) {
+        const com::member &member = members[i], &expected = type->members[i];
+        EXPECT_EQ(member.name, expected.name);
+        EXPECT_EQ(member.id, expected.id);
+        EXPECT_EQ(member.type, expected.type) << text;
+        ASSERT_EQ(member.parameters.size(), expected.parameters.size());
+        for (std::size_t j = 0; j < member.parameters.size(); ++j) {
+            EXPECT_EQ(member.parameters[j].type, expected.parameters[j].type);
+            EXPECT_EQ(member.parameters[j].flags, expected.parameters[j].flags);
+        }
+    }
+    EXPECT_EQ(members.back().called, "price_7____");
+}
+
+// ---- events
+
+constexpr IID events_id{1, 2, 3, {4}};
+
+class sender : public com::object<IConnectionPointContainer> {
+  public:
+    HRESULT EnumConnectionPoints(IEnumConnectionPoints** points) override {
+        return points_.enumerate(points);
+    }
+    HRESULT FindConnectionPoint(const IID& interface, IConnectionPoint** point) override {
+        return points_.find(interface, point);
+    }
+    void fire(const variant& first, const variant& second) {
+        points_.fire(events_id, 7, std::array{first, second});
+    }
+
+  private:
+    com::connection_points points_{*this, std::span(&events_id, 1)};
+};
+
+// Disconnects in its first event.
+class receiver : public com::object<IDispatch> {
+  public:
+    HRESULT GetTypeInfoCount(std::uint32_t*) override { return E_NOTIMPL; }
+    HRESULT GetTypeInfo(std::uint32_t, LCID, ITypeInfo**) override { return E_NOTIMPL; }
+    HRESULT GetIDsOfNames(const IID&, const char16_t* const*, std::uint32_t, LCID, DISPID*) override {
+        return E_NOTIMPL;
+    }
+    HRESULT Invoke(DISPID event, const IID&, LCID, std::uint16_t, DISPPARAMS* arguments, VARIANT*, EXCEPINFO*,
+                   std::uint32_t*) override {
+        told.push_back(event * 100 + arguments->rgvarg[1].lVal * 10 + arguments->rgvarg[0].lVal);
+        return point->Unadvise(number);
+    }
+    std::vector<int> told;
+    reference<IConnectionPoint> point;
+    std::uint32_t number = 0;
+};
+
+TEST(ComponentEvents, ReachWhoeverIsConnected) {
+    auto source = com::make<sender>();
+    const auto first = com::make<receiver>(), second = com::make<receiver>();
+    for (receiver* each : {first.get(), second.get()}) {
+        ASSERT_EQ(source->FindConnectionPoint(events_id, each->point.receive()), S_OK);
+        ASSERT_EQ(each->point->Advise(each, &each->number), S_OK);
+    }
+    std::uint32_t number;
+    EXPECT_EQ(first->point->Advise(source.get(), &number), CONNECT_E_CANNOTCONNECT);
+    source->fire(1, 2);
+    source->fire(3, 4);
+    EXPECT_EQ(first->told, std::vector{712});
+    EXPECT_EQ(second->told, std::vector{712});
+
+    reference<IEnumConnectionPoints> points;
+    ASSERT_EQ(source->EnumConnectionPoints(points.receive()), S_OK);
+    reference<IConnectionPoint> found[2];
+    std::uint32_t fetched;
+    EXPECT_EQ(points->Next(2, found[0].receive(), &fetched), S_FALSE);
+    EXPECT_EQ(fetched, 1u);
+    EXPECT_EQ(found[0], first->point);
+    source = {};
+    EXPECT_EQ(first->point->Advise(second.get(), &number), CONNECT_E_CANNOTCONNECT);
+}
+
 }  // namespace

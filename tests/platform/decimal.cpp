@@ -1,5 +1,5 @@
-#include "shr/decimal.h"
 #include "../folders.h"
+#include "shr/decimalparts.h"
 
 #include <gtest/gtest.h>
 
@@ -126,12 +126,12 @@ TEST(Decimal, PowersBeyondWholeExponents) {
         EXPECT_EQ(run("power", base, exponent), expected) << base << "^" << exponent;
 }
 
-TEST(Decimal, WholeNumbersOutOfRangeAnswerAsDoublesDo) {
+TEST(Decimal, WholeNumbersKeepTheBitsThatFit) {
     const shr_dec big = decimal("70000.9"), huge = decimal("1e10"), minus = decimal("-1.9");
     EXPECT_EQ(shr_dec_to_int(&big), 4464);
     EXPECT_EQ(shr_dec_to_uint(&big), 4464);
     EXPECT_EQ(shr_dec_to_byte(&big), 112);
-    EXPECT_EQ(shr_dec_to_long(&huge), std::numeric_limits<std::int32_t>::min());
+    EXPECT_EQ(shr_dec_to_long(&huge), 1410065408);
     EXPECT_EQ(shr_dec_to_ulong(&huge), 1410065408u);
     EXPECT_EQ(shr_dec_to_ulong(&minus), 0xFFFFFFFFu);
     EXPECT_EQ(shr_dec_to_int(&minus), -1);
@@ -199,4 +199,6 @@ TEST(Decimal, AnyBytesCanBeRead) {
         call(&result, &wild, &wild);
     shr_dec_round(&result, &wild, 4);
     EXPECT_EQ(text_of(result), "-5.1923");
+    EXPECT_FALSE(shr::is_decimal(wild));
+    EXPECT_TRUE(shr::is_decimal(result));
 }

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "shr/archive.h"
 #include "shr/internet.h"
 #include "webserver.h"
 #include "win/utf8.h"
@@ -102,6 +103,11 @@ class HttpClients : public testing::Test {
             return answer_with(
                 "\x1f\x8b\x08\0\0\0\0\0\x02\x03\x2b\x48\x4c\xce\x4e\x4d\x01\0\x10\xb4\xf6\x21\x06\0\0\0"s,
                 "Content-Encoding: gzip\r\n");
+        if (path.starts_with("/much")) {
+            std::string packed, bytes(path == "/much" ? 12'000'000 : 100'000'000, 'x');
+            EXPECT_EQ(shr::pack_bytes(bytes, packed), shr::archive_failure::none);
+            return answer_with(packed, "Content-Encoding: gzip\r\n");
+        }
         if (path == "/pieces")
             return "HTTP/1.1 100 Continue\r\nX-Early: 1\r\n\r\nHTTP/1.1 404 Not here\r\nTransfer-Encoding: "
                    "chunked\r\n\r\n3\r\nabc\r\n2\r\nde\r\n0\r\n\r\n";
@@ -191,6 +197,30 @@ TEST_F(HttpClients, TellNoSecretsToOtherServers) {
     for (const char* secret : {"Authorization", "X-Api-Key", "Cookie"})
         EXPECT_EQ(got().find(secret), std::string::npos) << secret;
     client = {};
+}
+
+TEST_F(HttpClients, SendWhatIsForOneServerToNoOther) {
+    web_server other([](const std::string& request) { return answer_with(request); });
+    const http::content body("password=geheim");
+    const auto ask = [&](const std::string& path) {
+        const std::u16string url = win::from_utf8(address(server) + path);
+        return client.send({.method = u"POST", .url = url, .body = &body, .is_for_one_server = true});
+    };
+    EXPECT_EQ(ask("/307"), http::outcome::answered);
+    EXPECT_TRUE(got().ends_with("password=geheim"));
+    target = address(other) + "/there";
+    for (const char* const path : {"/303", "/307", "/308"}) {
+        EXPECT_EQ(ask(path), http::outcome::broken) << path;
+        EXPECT_NE(client.response().status_text.find(u"another one"), std::u16string::npos) << path;
+    }
+    EXPECT_EQ(other.connections, 0);
+}
+
+TEST_F(HttpClients, TakeNoAnswerThatUnpacksToHundredsOfTimesItsSize) {
+    EXPECT_EQ(send(u"GET", "/much"), http::outcome::answered);
+    EXPECT_EQ(client.response().body.size(), 12'000'000u);
+    EXPECT_EQ(send(u"GET", "/much more"), http::outcome::broken);
+    EXPECT_NE(client.response().status_text.find(u"unpacks"), std::u16string::npos);
 }
 
 TEST_F(HttpClients, TellWhyThereIsNoAnswer) {

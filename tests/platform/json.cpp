@@ -126,6 +126,30 @@ TEST(Json, RefusesItemsOfAnEarlierText) {
     EXPECT_EQ(read.root(), no_item);
 }
 
+TEST(Json, HasNoKeyThatTakesLong) {
+    constexpr int count = 200'000;
+    std::string text = "{";
+    for (int i = 0; i < count; ++i) text += R"("key":)" + std::to_string(i) + ",";
+    document read;
+    ASSERT_EQ(read.read_bytes(text + R"("Key":-1})"), u"");
+    for (int i = 0; i < count; ++i) {
+        const item found =
+            read.find(read.root(), read.key(read.child(read.root(), i)), matching::ignore_case);
+        ASSERT_EQ(read.integer(found), count - 1);
+    }
+}
+
+// Elsewhere a text would end there.
+TEST(Json, ShowsCharacterZero) {
+    document read;
+    const std::u16string text = uR"({"a\u0000b":"admin\u0000evil"})";
+    ASSERT_EQ(read.read(text), u"");
+    const item only = read.child(read.root(), 0);
+    EXPECT_EQ(read.string(only), u"admin\uFFFDevil");
+    EXPECT_EQ(read.key(only), u"a\uFFFDb");
+    EXPECT_EQ(read.text(read.root()), text);
+}
+
 TEST(Json, IsBuiltItemByItem) {
     document made;
     const item root = made.begin(empty_object());

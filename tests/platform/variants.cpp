@@ -8,6 +8,7 @@
 
 #include "com/array.h"
 #include "com/dates.h"
+#include "com/decimals.h"
 #include "com/dispatch.h"
 #include "win/utf8.h"
 
@@ -189,6 +190,25 @@ TEST(Arrays, AreRefusedWhenNoMemoryCouldHoldThem) {
     const SAFEARRAYBOUND many[] = {{1U << 31, 0}, {1U << 31, 0}, {4, 0}};
     EXPECT_EQ(SafeArrayCreate(VT_I4, 3, many), nullptr);
     EXPECT_EQ(SafeArrayCreate(VT_PTR, 1, many), nullptr);
+}
+
+TEST(Decimals, GoThereAndBackOrLoseTheirLastPlaces) {
+    const std::pair<const char16_t*, const char16_t*> numbers[] = {
+        {u"-1.50", u"-1.50"},
+        {u"79228162514264337593543950335", u"79228162514264337593543950335"},
+        {u"0.123456789012345678901234567890123", u"0.1234567890123456789012345679"},
+        {u"-0.00000000000000000000000000000001", u"0.0000000000000000000000000000"},
+        {u"79228162514264337593543950336", nullptr}};
+    for (const auto& [text, back] : numbers) {
+        shr_dec decimal;
+        ASSERT_TRUE(shr_dec_from_string(&decimal, text));
+        const auto converted = com::to_automation(decimal);
+        ASSERT_EQ(converted.has_value(), back != nullptr);
+        if (!converted) continue;
+        char16_t written[shr_dec_text_size];
+        const auto read = com::to_decimal(*converted);
+        EXPECT_EQ(std::u16string_view(written, shr_dec_to_string(written, &*read)), back);
+    }
 }
 
 TEST(Dates, GoThereAndBackToTheMicrosecond) {

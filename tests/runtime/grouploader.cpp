@@ -75,6 +75,19 @@ TEST_F(Groups, ThatCannotBeHadSayWhy) {
     EXPECT_EQ(ob_load_group_by_lib_entry(session, u"/nowhere.ovl", u"w_main.win", lock_none, 0), nullptr);
 }
 
+// Each time one allocation fails, until none does.
+TEST_F(Groups, CanBeLoadedAfterMemoryWasShort) {
+    writer.put(first, u"w_main.win");
+    for (std::uint64_t nth = 1, left = 0; left == 0; ++nth) {
+        test_session session(system.path());
+        set_libraries(session, {&first});
+        shr_fail_allocation(nth);
+        load(session, first, u"w_main.win");
+        left = shr_fail_allocation(0);
+        EXPECT_TRUE(load(session, first, u"w_main.win")) << nth;
+    }
+}
+
 TEST_F(Groups, AreMadeWhenMissing) {
     test_session session(system.path());
     set_libraries(session, {&first});

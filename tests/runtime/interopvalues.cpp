@@ -272,6 +272,7 @@ TEST(InteropDecimal, KeepsItsValueWhenATextIsNone) {
         as_blob->FromBlob(
             blob(stored(interop::query<OVIDecimalToBlob>(number.get(), OVIID_OVIDecimalToBlob).get())).get()),
         0);
+    EXPECT_EQ(as_blob->FromBlob(blob(std::string(sizeof(shr_dec), 'B')).get()), OVRESULT_FAIL);
     EXPECT_EQ(difference(number, other), "0");
 }
 

@@ -85,7 +85,9 @@ TEST_F(Texts, JoinTextsAndBlobs) {
     EXPECT_EQ(ot_swap_utf16_bytes(swapped + 3), -1);
 }
 
-// A text of 2^30 units, all in the same megabyte of memory.
+// A text of 2^30 units, all in the same megabyte of memory. Sanitizers would take minutes for what they see
+// elsewhere, too.
+#ifndef __SANITIZE_ADDRESS__
 TEST_F(Texts, AJoinPastTheLargestSizeIsRefused) {
     constexpr std::size_t bytes = std::size_t{1} << 31, part = 1 << 20;
     int file = memfd_create("text", 0);
@@ -105,6 +107,7 @@ TEST_F(Texts, AJoinPastTheLargestSizeIsRefused) {
     munmap(space, bytes + 4096);
     close(file);
 }
+#endif
 
 TEST_F(Texts, GrowInPlace) {
     value_record record = string(u"");

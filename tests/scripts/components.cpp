@@ -156,12 +156,51 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     std::int32_t told = 0;
     number->GetLong(&told);
     EXPECT_EQ(told, 10);
+    // Only a subroutine gives no value at all.
+    EXPECT_FALSE(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).result);
+    for (const char16_t* each : {u"no_text", u"nothing"}) {
+        const held<OVIValue> null = used.call(object, each, {}).result;
+        ASSERT_TRUE(null);
+        std::uint32_t is_null = 0;
+        null->IsNull(&is_null);
+        EXPECT_TRUE(is_null);
+    }
+    OVIDate* no_date = nullptr;
+    ASSERT_EQ(CreateOVIDate(2024, 0, 0, &no_date), 0);
+    EXPECT_EQ(used.value(OV_DATE)->SetDate(no_date), OVRESULT_FAIL);
+    no_date->Release();
     for (int i = 0; i < 2; ++i) {
         component::outcome failed = used.call(object, u"divide", {{number.get(), OV_BY_VALUE}});
         EXPECT_EQ(failed.status, OVRESULT_FAIL);
         EXPECT_NE(failed.exception.find(" : 1 :"), std::string::npos) << failed.exception;
         EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
     }
+}
+
+// A number takes what the language would assign to it, if it is kept. What is refused changes nothing.
+TEST(Components, SetPropertiesToWhatTheyCanHold) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    held<OVIInstance> object = used.create(u"components");
+    ASSERT_TRUE(object);
+    const auto number = [&](double value) {
+        held<OVIValue> made = used.value(OV_DOUBLE);
+        made->SetDouble(value);
+        return made;
+    };
+    const std::pair<held<OVIValue>, std::int32_t> cases[] = {
+        {number(7.9), 7},         {used.text(u"abc"), 7}, {used.text(u"12"), 7}, {number(1e20), 7},
+        {used.decimal(-12), -12}, {number(3e9), -12},     {number(5), 5}};
+    std::int32_t before = 3;
+    for (const auto& [value, expected] : cases) {
+        EXPECT_EQ(object->SetProperty(string(u"count").get(), value.get()) < 0, before == expected);
+        std::int32_t count = 0;
+        get(object, &OVIInstance::GetProperty, string(u"count").get())->GetLong(&count);
+        EXPECT_EQ(count, expected);
+        before = expected;
+    }
+    EXPECT_LT(object->SetProperty(string(u"title").get(), number(1).get()), 0);
 }
 
 template <typename Result, typename... Operations>

@@ -56,7 +56,7 @@ class ConnectionThreads : public testing::TestWithParam<const char*> {
         const std::string name = "test" + std::to_string(getpid());
         const bool is_port = GetParam() == std::string_view("Winsock");
         return {{"@DRIVER@", GetParam()},
-                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 20000) : name}};
+                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 12000) : name}};
     }
 };
 
@@ -238,6 +238,11 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
     EXPECT_EQ(client().ask(web("page", number(3) + pair("amounts", "5") + pair("day", "2026-12-24") +
                                            pair("amounts", "7") + number(1) + pair("title", "Total"))),
               "\3" + number(4) + "\xF0" + text("Total 12 2026-12-24"));
+    std::string many;
+    constexpr int count = 100'000;
+    for (int i = 0; i < count; ++i) many += pair(std::to_string(i), "");
+    EXPECT_EQ(client().ask(web("page", number(count + 1) + many + pair("title", "Much") + number(0))),
+              "\3" + number(4) + "\xF0" + "\xFF\xFF\xFF\xFF");
     client viewer;
     viewer.send(web("picture", number(0) + number(0)));
     for (const char part : {'1', '2', '3'})

@@ -65,6 +65,15 @@ TEST_F(ExtensionHosts, LoadTheRuntimeLate) {
     EXPECT_EQ(events(), "open late;open late;close;");
 }
 
+TEST(Hosts, NeedNothingButTheSharedObject) {
+    const temporary_folder folder;
+    const std::string bin = std::filesystem::read_symlink("/proc/self/exe").parent_path().string(),
+                      said = (folder.path() / "said").string(),
+                      command = bin + "/linkedhost " + (folder.path() / "linked.ovl").string() + " >" + said;
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(read_file(said), "linked runs");
+}
+
 TEST_F(ExtensionHosts, WorkInSessionsOfTheirOwn) {
     const char16_t* libraries[] = {path.c_str()};
     IOV_Session* session = nullptr;

@@ -78,6 +78,7 @@ const std::pair<std::string, std::string> refused[] = {
     {"unpacker.extract('f', 'new')", "Extract"},
     {"unpacker.getfilescount('f')", "GetFilesCount"},
     {"unpacker.getfileslist('f', texts)", "GetFilesList"},
+    {"store.open('new')", "Open"},
 };
 
 }  // namespace

@@ -4,8 +4,11 @@
 
 #include "app/app.h"
 #include "app/applicationruns.h"
+#include "app/hostviews.h"
 #include "engine/engine.h"
+#include "gui/menu.h"
 #include "gui/user.h"
+#include "menus/menurecord.h"
 #include "objmgr/classes.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
@@ -87,6 +90,57 @@ TEST(Hosts, RunAnApplicationAgainAndAgainAndItsWindowsAlone) {
     EXPECT_EQ(FN_StartMirrelDebug(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr, 0), 1);
     EXPECT_TRUE(FN_RtActive(session));
     EXPECT_EQ(FN_StopMirrelDebug(session), 1);
+}
+
+TEST(Hosts, LookAtWhatIsOpen) {
+    const script_program program("windows/hosted");
+    ASSERT_TRUE(program);
+    const std::u16string library = program.library().u16string();
+    tests::user user;
+    const host_session its(library);
+    COB_THIS* const session = its;
+    user.then([&] {
+        const HWND desk = user.find(u"Desk");
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(desk);
+        EXPECT_EQ(FN_GetApplicationObInst(session), session->appl_object);
+        EXPECT_TRUE(FN_RtHandle(session, desk));
+        EXPECT_FALSE(FN_RtHandle(session, nullptr));
+        EXPECT_EQ(FN_RtWndProp(desk, 0), session);
+        EXPECT_EQ(FN_RtWndProp(desk, 9), nullptr);
+
+        const auto menu = gui::menu::of_number(static_cast<std::uint32_t>(FN_RtWndMenu(desk)));
+        ASSERT_TRUE(menu);
+        const std::uint16_t save = menu->items()[0].below->items()[0].command;
+        const LPARAM number = menu->number();
+        EXPECT_EQ(std::u16string(FN_RtWndMenuSelect(desk, MF_HILITE << 16 | save, number)), u"Writes it");
+        EXPECT_EQ(FN_RtWndMenuSelect(desk, 0xFFFF0000, 0), nullptr);
+        FN_MENU_RECORD item{};
+        EXPECT_EQ(FN_FieldGetMN(session, FN_MenuDataFromId(session, save)->object, &item, 0), 1u);
+        EXPECT_EQ(std::u16string(item.text), u"&Save");
+        EXPECT_EQ(item.flags, MF_CHECKED);
+        EXPECT_EQ(item.shortcut, std::uint32_t{'S'} | gui::shortcut_control);
+        EXPECT_EQ(item.parts[0], nullptr);
+        shr_heap_free(session->heap, item.parts);
+
+        OB_OBJECT* const places = record->parts.front()->object;
+        EXPECT_TRUE(GR_IsGraphTypeScatter(session, places));
+        EXPECT_TRUE(GR_GetPGraph(session, places));
+        EXPECT_EQ(GR_GetHandle(session, places), record->parts.front()->window);
+        EXPECT_FALSE(GR_IsGridlet(session, places));
+
+        auto* const call = new (shr_heap_alloc(session->heap, sizeof(FN_EVENT_CALL), 0))
+            FN_EVENT_CALL{session, record->object};
+        call->name = shr_heap_strdup(session->heap, u"Ping", 0);
+        EXPECT_EQ(fnHandleTriggerEventMsg(call), 0u);
+        EXPECT_TRUE(FN_PostedRoutine(session, record->object, 1));
+        std::uint32_t count;
+        const shr::heap_owner windows(session->heap, FN_RtWndInfo(session, &count)),
+            menus(session->heap, FN_RtMenuInfo(session, &count));
+        ASSERT_EQ(count, 1u);
+        EXPECT_EQ(std::u16string(menus->name), u"tools");
+        user.close(user.find(u"Pinged"));
+    });
+    EXPECT_EQ(FN_RunApplication(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr, 0), 1);
 }
 
 TEST(Hosts, RunHelpersBesideThem) {

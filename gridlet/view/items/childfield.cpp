@@ -186,7 +186,7 @@ void child_field::close(bool take) {
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
     std::u16string text;
-    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);
+    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();

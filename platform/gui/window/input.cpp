@@ -249,7 +249,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         return result::handled;
     }
     win::message_queue& queue = win::this_thread().queue;
-    for (std::size_t place = 0; const auto waiting = queue.input(place); ++place) {
+    for (std::size_t place = 0; const auto waiting = queue.input(place, filter.until); ++place) {
         const input& what = static_cast<const waiting_input&>(*waiting).what;
         const bool pointer = is_pointer(what.kind);
         if (!pointer && !is_key(what.kind)) {

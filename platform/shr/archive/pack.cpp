@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "shr/archive/libarchive.h"
+#include "shr/archive/singles.h"
 #include "shr/archive/writer.h"
 #include "win/path.h"
 #include "win/replacement.h"
@@ -18,29 +19,6 @@ namespace shr {
 namespace {
 
 using enum archive_failure;
-
-struct ending {
-    std::u16string_view text;
-    archive_kind format;
-    bool is_tar;
-};
-constexpr ending endings[] = {
-    {u".zip", archive_kind::zip, false},      {u".7z", archive_kind::seven_zip, false},
-    {u".tar", archive_kind::tar, true},       {u".tar.gz", archive_kind::gzip, true},
-    {u".tgz", archive_kind::gzip, true},      {u".gz", archive_kind::gzip, false},
-    {u".tar.bz2", archive_kind::bzip2, true}, {u".tbz2", archive_kind::bzip2, true},
-    {u".tbz", archive_kind::bzip2, true},     {u".bz2", archive_kind::bzip2, false},
-    {u".tar.xz", archive_kind::xz, true},     {u".txz", archive_kind::xz, true},
-    {u".xz", archive_kind::xz, false}};
-
-ending ending_of(std::u16string_view path) {
-    std::u16string small(path);
-    for (char16_t& unit : small)
-        if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
-    const auto* const found =
-        std::ranges::find_if(endings, [&](const ending& each) { return small.ends_with(each.text); });
-    return found == std::end(endings) ? endings[0] : *found;
-}
 
 archive_failure check(const packing& how) {
     if (!libarchive()) return unavailable;
@@ -159,7 +137,7 @@ class packer {
 
 archive_failure pack_archive(std::span<const std::u16string> paths, std::u16string_view target,
                              const packing& wanted) {
-    const ending named = ending_of(target);
+    const named_form named = form_by_name(target);
     packing how = wanted;
     if (how.format == archive_kind::as_named) how.format = named.format;
     if (const auto failure = check(how); failure != none) return failure;
@@ -169,14 +147,14 @@ archive_failure pack_archive(std::span<const std::u16string> paths, std::u16stri
 
     const bool is_single = all.sources.size() == 1 && all.sources[0].entry.kind == packed_kind::file;
     keep_freed_memory();
-    win::replacement made(native);
+    win::renewal made(target);
     archive_writer writer(how, is_single && !named.is_tar);
     if (!made || !writer.open(made.contents())) return not_written;
     if (how.watcher && !how.watcher->total(all.total)) return cancelled;
     packer work(writer, how.watcher);
     for (const source& each : all.sources)
         if (const auto failure = work.add(each); failure != none) return failure;
-    return writer.finish() && made.put(true) ? none : not_written;
+    return writer.finish() && made.put() ? none : not_written;
 }
 
 archive_failure pack_parts(std::span<const packed_part> parts, std::string& target) {
@@ -201,9 +179,9 @@ archive_failure pack_bytes(std::string_view bytes, std::string& target, const pa
     packing how = wanted;
     if (how.format == archive_kind::as_named) how.format = archive_kind::gzip;
     if (const auto failure = check(how); failure != none) return failure;
+    std::string made;
     archive_writer writer(how, true);
     const packed_entry entry{.name = u"data", .size = static_cast<std::int64_t>(bytes.size())};
-    std::string made;
     if (!writer.open(made) || !writer.add(entry)) return not_written;
     if (how.watcher && !how.watcher->total(entry.size)) return cancelled;
     for (std::size_t written = 0; written < bytes.size();) {

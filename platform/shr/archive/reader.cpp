@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "shr/archive.h"
 #include "shr/archive/libarchive.h"
 #include "shr/archive/names.h"
+#include "shr/archive/singles.h"
 #include "shr/text.h"
 #include "win/utf8.h"
 
@@ -49,6 +51,17 @@ packed_entry described(::archive_entry* entry) {
     return made;
 }
 
+int filter_of(archive_kind single) {
+    return single == archive_kind::gzip    ? ARCHIVE_FILTER_GZIP
+           : single == archive_kind::bzip2 ? ARCHIVE_FILTER_BZIP2
+                                           : ARCHIVE_FILTER_XZ;
+}
+
+// To as many as were read.
+void cut(std::string& bytes, std::int64_t count) {
+    bytes.resize(static_cast<std::size_t>(std::max<std::int64_t>(count, 0)));
+}
+
 }  // namespace
 
 archive_reader::archive_reader(std::u16string_view path, std::u16string_view password)
@@ -56,17 +69,49 @@ archive_reader::archive_reader(std::u16string_view path, std::u16string_view pas
       single_name_(without_ending(path)) {
     const archive_locale locale;
     size_ = std::max<std::int64_t>(file_ ? file_.size() : 0, 0);
-    if (!file_)
+    if (!file_) {
         failure_ = archive_failure::no_file;
-    else if (begin(password) && LIBARCHIVE(archive_read_open_fd)(handle_, file_.descriptor(), block_size))
-        failure_ = archive_failure::no_archive;
+        return;
+    }
+    std::string last(looked_at, '\0');
+    first_.resize(block_size);
+    if (file_.is_plain()) {
+        first_.resize(looked_at);
+        cut(first_, file_.read_at(0, first_));
+        cut(last, file_.read_at(std::max<std::int64_t>(size_ - std::int64_t{looked_at}, 0), last));
+    } else
+        cut(first_, file_.read(first_));
+    const bool is_tar = form_by_name(path).is_tar || is_marked_tar(first_, last);
+    if (begin(password, single_kind(first_), is_tar) && !open_file()) failure_ = archive_failure::no_archive;
 }
 
 archive_reader::archive_reader(std::string_view bytes, std::u16string_view password)
     : size_(static_cast<std::int64_t>(bytes.size())) {
     const archive_locale locale;
-    if (begin(password) && LIBARCHIVE(archive_read_open_memory)(handle_, bytes.data(), bytes.size()))
+    const bool is_tar = is_marked_tar(bytes.substr(0, looked_at),
+                                      bytes.substr(bytes.size() - std::min(bytes.size(), looked_at)));
+    if (begin(password, single_kind(bytes), is_tar) &&
+        LIBARCHIVE(archive_read_open_memory)(handle_, bytes.data(), bytes.size()))
         failure_ = archive_failure::no_archive;
+}
+
+// What a pipe has given can't be read again.
+bool archive_reader::open_file() {
+    if (file_.is_plain())
+        return LIBARCHIVE(archive_read_open_fd)(handle_, file_.descriptor(), block_size) == ARCHIVE_OK;
+    const auto give = [](::archive*, void* self, const void** block) -> la_ssize_t {
+        auto& reader = *static_cast<archive_reader*>(self);
+        std::string& bytes = reader.first_;
+        if (std::exchange(reader.has_given_first_, true)) {
+            bytes.resize(block_size);
+            const std::int64_t count = reader.file_.read(bytes);
+            if (count < 0) return -1;
+            cut(bytes, count);
+        }
+        *block = bytes.data();
+        return static_cast<la_ssize_t>(bytes.size());
+    };
+    return LIBARCHIVE(archive_read_open)(handle_, this, nullptr, give, nullptr) == ARCHIVE_OK;
 }
 
 archive_reader::~archive_reader() {
@@ -74,16 +119,16 @@ archive_reader::~archive_reader() {
     if (handle_) LIBARCHIVE(archive_read_free)(handle_);
 }
 
-// All formats together would start programs.
-bool archive_reader::begin(std::u16string_view password) {
+// One layer of compression is taken off, and no more. All formats together would start programs.
+bool archive_reader::begin(std::u16string_view password, archive_kind single, bool is_tar) {
     if (libarchive()) handle_ = LIBARCHIVE(archive_read_new)();
     if (!handle_) return failure_ = archive_failure::unavailable, false;
-    LIBARCHIVE(archive_read_support_filter_gzip)(handle_);
-    LIBARCHIVE(archive_read_support_filter_bzip2)(handle_);
-    LIBARCHIVE(archive_read_support_filter_xz)(handle_);
-    LIBARCHIVE(archive_read_support_format_zip)(handle_);
-    LIBARCHIVE(archive_read_support_format_7zip)(handle_);
-    LIBARCHIVE(archive_read_support_format_tar)(handle_);
+    if (single == archive_kind::as_named) {
+        LIBARCHIVE(archive_read_support_format_zip)(handle_);
+        LIBARCHIVE(archive_read_support_format_7zip)(handle_);
+    } else
+        LIBARCHIVE(archive_read_append_filter)(handle_, filter_of(single));
+    if (single == archive_kind::as_named || is_tar) LIBARCHIVE(archive_read_support_format_tar)(handle_);
     LIBARCHIVE(archive_read_support_format_raw)(handle_);
     LIBARCHIVE(archive_read_support_format_empty)(handle_);
     if (!password.empty()) LIBARCHIVE(archive_read_add_passphrase)(handle_, win::to_utf8(password).c_str());

@@ -1,13 +1,16 @@
 #include "shr/archive/writer.h"
 
 #include <new>
+#include <utility>
 
 #include "shr/archive/libarchive.h"
+#include "shr/archive/singles.h"
 #include "win/utf8.h"
 
 namespace shr {
 
-archive_writer::archive_writer(const packing& how, bool is_single) {
+archive_writer::archive_writer(const packing& how, bool is_single)
+    : format_(how.format), has_mark_(!is_single), marks_beginning_(has_mark_) {
     const archive_locale locale;
     if (libarchive()) handle_ = LIBARCHIVE(archive_write_new)();
     if (!handle_ || !set_format(how.format, is_single)) return;
@@ -44,23 +47,30 @@ bool archive_writer::set_format(archive_kind format, bool is_single) {
                       : LIBARCHIVE(archive_write_set_format_pax_restricted)(handle_)) == ARCHIVE_OK;
 }
 
-bool archive_writer::open(const win::file& target) {
-    const archive_locale locale;
-    return is_ready_ && LIBARCHIVE(archive_write_open_fd)(handle_, target.descriptor()) == ARCHIVE_OK;
+bool archive_writer::open(win::file& target) {
+    file_ = &target;
+    return open();
 }
 
 bool archive_writer::open(std::string& target) {
+    memory_ = &target;
+    return open();
+}
+
+bool archive_writer::open() {
     const archive_locale locale;
-    const auto append = [](::archive*, void* text, const void* bytes, std::size_t count) -> la_ssize_t {
-        try {
-            static_cast<std::string*>(text)->append(static_cast<const char*>(bytes), count);
-            return static_cast<la_ssize_t>(count);
-        } catch (const std::bad_alloc&) {
-            return -1;
-        }
+    const auto take = [](::archive*, void* self, const void* bytes, std::size_t count) -> la_ssize_t {
+        const std::string_view block(static_cast<const char*>(bytes), count);
+        return static_cast<archive_writer*>(self)->take(block) ? static_cast<la_ssize_t>(count) : -1;
     };
-    return is_ready_ &&
-           LIBARCHIVE(archive_write_open)(handle_, &target, nullptr, append, nullptr) == ARCHIVE_OK;
+    return is_ready_ && LIBARCHIVE(archive_write_open)(handle_, this, nullptr, take, nullptr) == ARCHIVE_OK;
+}
+
+bool archive_writer::take(std::string_view block) try {
+    if (std::exchange(marks_beginning_, false)) return take(with_mark(format_, block));
+    return file_ ? file_->write(block) : (memory_->append(block), true);
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 bool archive_writer::add(const packed_entry& entry) {
@@ -90,7 +100,7 @@ bool archive_writer::write(std::string_view bytes) {
 
 bool archive_writer::finish() {
     const archive_locale locale;
-    return LIBARCHIVE(archive_write_close)(handle_) == ARCHIVE_OK;
+    return LIBARCHIVE(archive_write_close)(handle_) == ARCHIVE_OK && (!has_mark_ || take(end_mark(format_)));
 }
 
 }  // namespace shr

@@ -16,7 +16,8 @@ class archive_writer {
     archive_writer(const archive_writer&) = delete;
     archive_writer& operator=(const archive_writer&) = delete;
 
-    [[nodiscard]] bool open(const win::file& target);
+    // The target stays as long as this.
+    [[nodiscard]] bool open(win::file& target);
     [[nodiscard]] bool open(std::string& target);
     // A file's size must be known.
     [[nodiscard]] bool add(const packed_entry& entry);
@@ -25,9 +26,14 @@ class archive_writer {
 
   private:
     bool set_format(archive_kind format, bool is_single);
+    bool open();
+    bool take(std::string_view block);
 
     ::archive* handle_ = nullptr;
-    bool is_ready_ = false;
+    win::file* file_ = nullptr;
+    std::string* memory_ = nullptr;
+    archive_kind format_;
+    bool has_mark_, marks_beginning_, is_ready_ = false;
 };
 
 }  // namespace shr

@@ -56,6 +56,7 @@ outcome cursor::next_result() {
 }
 
 void cursor::close() {
+    // One that the server has forgotten is closed as well.
     if (!declared_name.empty() && over->state()) (void)execute({u"close " + declared_name, over->spoken}, {});
     drop_results();
 }

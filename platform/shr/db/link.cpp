@@ -41,6 +41,7 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
 link::~link() {
     cut_statements_off();
     if (!handle) return;
+    // The server gives up what it is not told any more.
     if (is_attached_) {
         if (autocommit_found_) (void)finish(SQL_ROLLBACK);
         (void)set_autocommit(autocommit_found_);
@@ -187,7 +188,7 @@ void link::after(const sql_text& text, const outcome& ran) {
 }
 
 void link::give_up_transaction() {
-    (void)run(u"rollback");
+    (void)run(u"rollback");  // the statement before has failed already, and is told
     savepoint_.clear();
     has_begun_ = false;
     has_lost_work_ = true;

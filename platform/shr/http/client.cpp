@@ -69,21 +69,26 @@ bool is_redirection(std::int32_t status) {
     return std::ranges::count(std::array{301, 302, 303, 307, 308}, status) != 0;
 }
 
-// False when no request may go there.
-bool redirect(const request& wanted, std::int32_t status, std::u16string_view location, leg& now) {
+// Empty, or why no request may go there.
+std::u16string_view redirect(const request& wanted, std::int32_t status, std::u16string_view location,
+                             leg& now) {
+    constexpr std::u16string_view refused = u"The server redirects to where no request may go";
     url_owner next = parse_url(location, now.url.get());
-    if (!next || !is_allowed(wanted.protocol, next.get())) return false;
+    if (!next || !is_allowed(wanted.protocol, next.get())) return refused;
     if (url_part(now.url.get(), CURLUPART_SCHEME) == "https" &&
         url_part(next.get(), CURLUPART_SCHEME) != "https")
-        return false;
+        return refused;
+    const bool is_same = is_same_server(now.url.get(), next.get());
+    if (!is_same && wanted.is_for_one_server)
+        return u"The server redirects to another one, which must not get what was sent";
     if (now.method != "HEAD" && (status == 303 || (status <= 302 && now.method == "POST"))) {
         now.method = "GET";
         now.body = nullptr;
         now.headers = only(now.headers, [](const header& line) { return !line.is_about(u"Content-"); });
     }
-    if (!is_same_server(now.url.get(), next.get())) now.headers = only(now.headers, is_for_every_server);
+    if (!is_same) now.headers = only(now.headers, is_for_every_server);
     now.url = std::move(next);
-    return true;
+    return {};
 }
 
 }  // namespace
@@ -99,10 +104,11 @@ class client::connection {
             if (ended != outcome::answered || !is_redirection(answer.status)) return ended;
             const auto location = find_header(answer.headers, u"Location");
             if (!location) return ended;
-            if (left && redirect(wanted, answer.status, *location, now)) continue;
+            const std::u16string_view refusal =
+                left ? redirect(wanted, answer.status, *location, now) : u"The server redirects too often";
+            if (refusal.empty()) continue;
             answer = {};
-            answer.status_text =
-                left ? u"The server redirects to where no request may go" : u"The server redirects too often";
+            answer.status_text = refusal;
             return outcome::broken;
         }
     }

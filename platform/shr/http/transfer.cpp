@@ -12,6 +12,9 @@ namespace {
 
 constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
 
+// Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
+constexpr std::uint64_t most_growth = 200, always_taken = 16 << 20;
+
 transfer& as_transfer(void* self) { return *static_cast<transfer*>(self); }
 
 }  // namespace
@@ -103,6 +106,7 @@ outcome transfer::run() {
     answer_ = {};
     answer_.status_text = win::from_utf8(*reason_ ? reason_ : CURL_CALL(curl_easy_strerror)(code));
     if (code == CURLE_ABORTED_BY_CALLBACK) answer_.status_text = u"The server has been silent for too long";
+    if (is_bomb_) answer_.status_text = u"The answer unpacks to far more than it should";
     return status ? outcome::broken : outcome::unanswered;
 }
 
@@ -143,7 +147,17 @@ std::size_t transfer::receive(char* bytes, std::size_t, std::size_t count, void*
     transfer& it = as_transfer(self);
     content& body = it.answer_.body;
     if (count > it.wanted_.longest_body - body.size()) return 0;
+    if (body.size() > always_taken && body.size() / most_growth > it.received()) {
+        it.is_bomb_ = true;
+        return 0;
+    }
     return body.append({bytes, count}) ? count : 0;
+}
+
+std::uint64_t transfer::received() const {
+    curl_off_t count = 0;
+    CURL_CALL(curl_easy_getinfo)(handle_, CURLINFO_SIZE_DOWNLOAD_T, &count);
+    return static_cast<std::uint64_t>(count);
 }
 
 int transfer::connected(void* self, char*, char*, int, int) {

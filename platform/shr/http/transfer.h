@@ -30,6 +30,8 @@ class transfer {
     void set_limits();
     void set_method();
     void set_headers();
+    // The body's bytes so far, as they came.
+    std::uint64_t received() const;
 
     // libcurl calls them with this object last.
     static std::size_t send(char* room, std::size_t, std::size_t size, void* self);
@@ -48,7 +50,7 @@ class transfer {
     curl_off_t moved_ = 0;  // both ways
     clock::time_point last_progress_ = clock::now();
     char reason_[CURL_ERROR_SIZE] = "";
-    bool is_ready_ = true;
+    bool is_ready_ = true, is_bomb_ = false;
 };
 
 }  // namespace shr::http

@@ -39,6 +39,12 @@ std::optional<std::string> to_utf8(std::u16string_view text) {
     return encode(encoding::utf8, text, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
+std::u16string whole_text(std::string_view bytes) {
+    std::u16string text = decode(encoding::utf8, bytes);
+    std::ranges::replace(text, u'\0', u'\uFFFD');
+    return text;
+}
+
 }  // namespace
 
 void document::clear() {
@@ -62,7 +68,7 @@ void document::tidy() {
     if (!has_waste_ || size() < 2 * tidy_size_ + least_waste) return;
     const std::string live = bytes(root());
     clear();
-    (void)append(live);
+    (void)append(live);  // written just now, so it can be read
     tidy_size_ = size();
 }
 
@@ -96,12 +102,12 @@ item document::child(item parent, std::int64_t place) const {
 
 std::u16string document::key(item which) const {
     const node* found = at(which);
-    return found ? decode(encoding::utf8, text_of(found->key)) : std::u16string();
+    return found ? whole_text(text_of(found->key)) : std::u16string();
 }
 
 std::optional<std::u16string> document::string(item which) const {
     const node* found = at(which, kind::string);
-    return found ? std::optional(decode(encoding::utf8, text_of(found->content))) : std::nullopt;
+    return found ? std::optional(whole_text(text_of(found->content))) : std::nullopt;
 }
 
 std::optional<bool> document::boolean(item which) const {

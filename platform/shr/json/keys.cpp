@@ -32,16 +32,30 @@ int compare(std::string_view left, std::string_view right) {
     return (a != a_end) - (b != b_end);
 }
 
+int compare_exactly(std::string_view left, std::string_view right) {
+    const int order = compare(left, right);
+    return order ? order : left.compare(right);
+}
+
 }  // namespace
 
 bool document::key_order::operator()(place left, place right) const {
-    return compare(owner->text_of(owner->nodes_[left].key), owner->text_of(owner->nodes_[right].key)) < 0;
+    const std::string_view a = owner->text_of(owner->nodes_[left].key),
+                           b = owner->text_of(owner->nodes_[right].key);
+    const int order = compare_exactly(a, b);
+    return order ? order < 0 : left < right;
 }
-bool document::key_order::operator()(place left, std::string_view right) const {
-    return compare(owner->text_of(owner->nodes_[left].key), right) < 0;
+bool document::key_order::operator()(place left, alike right) const {
+    return compare(owner->text_of(owner->nodes_[left].key), right.key) < 0;
 }
-bool document::key_order::operator()(std::string_view left, place right) const {
-    return compare(left, owner->text_of(owner->nodes_[right].key)) < 0;
+bool document::key_order::operator()(alike left, place right) const {
+    return compare(left.key, owner->text_of(owner->nodes_[right].key)) < 0;
+}
+bool document::key_order::operator()(place left, exact right) const {
+    return compare_exactly(owner->text_of(owner->nodes_[left].key), right.key) < 0;
+}
+bool document::key_order::operator()(exact left, place right) const {
+    return compare_exactly(left.key, owner->text_of(owner->nodes_[right].key)) < 0;
 }
 
 const document::key_index* document::index_of(place parent) const {
@@ -53,27 +67,36 @@ const document::key_index* document::index_of(place parent) const {
     return &indexes_.try_emplace(parent, all.begin(), all.end(), key_order{this}).first->second;
 }
 
-// All members that have the key in any case, and perhaps others.
-template <typename Visitor>
-void document::visit_candidates(place parent, std::string_view key, Visitor visit) const {
+std::vector<document::place> document::equal_members(place parent, std::string_view key) const {
+    std::vector<place> found;
     if (const key_index* index = index_of(parent)) {
-        const auto [first, last] = index->equal_range(key);
-        std::for_each(first, last, visit);
+        const auto [first, last] = index->equal_range(exact{key});
+        found.assign(first, last);
     } else {
-        std::ranges::for_each(members(nodes_[parent]), visit);
+        std::ranges::copy_if(members(nodes_[parent]), std::back_inserter(found),
+                             [&](place each) { return text_of(nodes_[each].key) == key; });
     }
+    return found;
 }
 
+// Of several, the one that was made last.
 std::optional<document::place> document::find_member(place parent, std::string_view key, matching how) const {
-    std::optional<place> equal, alike;  // of several, the one that was made last
-    visit_candidates(parent, key, [&](place each) {
+    std::optional<place> equal, similar;
+    if (const key_index* index = index_of(parent)) {
+        if (const auto after = index->upper_bound(exact{key}); after != index->begin())
+            if (const place last = *std::prev(after); text_of(nodes_[last].key) == key) return last;
+        if (how == matching::exact) return {};
+        const auto [first, last] = index->equal_range(alike{key});
+        return first == last ? std::optional<place>() : *std::max_element(first, last);
+    }
+    for (const place each : members(nodes_[parent])) {
         const std::string_view other = text_of(nodes_[each].key);
         if (other == key)
             equal = std::max(equal, std::optional(each));
         else if (how == matching::ignore_case && !equal && compare(other, key) == 0)
-            alike = std::max(alike, std::optional(each));
-    });
-    return equal ? equal : alike;
+            similar = std::max(similar, std::optional(each));
+    }
+    return equal ? equal : similar;
 }
 
 item document::find(item object, std::u16string_view key, matching how) const {
@@ -86,10 +109,7 @@ item document::find(item object, std::u16string_view key, matching how) const {
 void document::forget(place parent, place member) {
     nodes_[member].is_gone = has_waste_ = true;
     indexes_.erase(member);
-    const auto index = indexes_.find(parent);
-    if (index == indexes_.end()) return;
-    const auto [first, last] = index->second.equal_range(member);
-    index->second.erase(std::find(first, last, member));
+    if (const auto index = indexes_.find(parent); index != indexes_.end()) index->second.erase(member);
 }
 
 void document::replace(place parent, place former, place next) {
@@ -104,10 +124,7 @@ bool document::remove(item object, std::u16string_view key, matching how) {
     if (found == no_item) return false;
     const auto parent = static_cast<place>(object - first_);
     const std::string_view name = text_of(at(found)->key);
-    std::vector<place> equal;
-    visit_candidates(parent, name, [&](place each) {
-        if (text_of(nodes_[each].key) == name) equal.push_back(each);
-    });
+    const std::vector<place> equal = equal_members(parent, name);
     for (const place each : equal) forget(parent, each);
 
     piece& run = nodes_[parent].content;

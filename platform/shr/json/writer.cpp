@@ -107,7 +107,7 @@ std::string document::bytes(item which, encoding how) const {
     const std::u16string units = decode(encoding::utf8, text);
     text.clear();
     if (how != encoding::ansi) {
-        (void)encode(how, units, text);
+        (void)encode(how, units, text);  // UTF-16 has room for all letters
         return text;
     }
     for (const char16_t unit : units)

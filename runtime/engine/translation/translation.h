@@ -58,7 +58,6 @@ using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 struct text_selection;
 struct item_search;
 struct item_loop;
-struct made_ratio;
 namespace machine {
 class hot_loops;
 }
@@ -145,11 +144,10 @@ struct rt_translation {
     std::vector<std::shared_ptr<engine::text_selection>> selections;
     std::vector<std::shared_ptr<engine::item_search>> searches;
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
-    mutable std::vector<std::shared_ptr<engine::made_ratio>> ratios;  // see ratios.h
-    engine::lendable lends;                                           // see lending.h
-    bool takes_data;      // not all arguments are numbers, objects and references
-    bool is_outdated;     // what it remembers may be gone
-    bool may_be_renewed;  // it is there, but other steps tell what the session wants to be told
+    engine::lendable lends;  // see lending.h
+    bool takes_data;         // not all arguments are numbers, objects and references
+    bool is_outdated;        // what it remembers may be gone
+    bool may_be_renewed;     // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).
     bool expects_values;

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr std::uint32_t longest_code = 0x10000 / 2, deepest_stack = 0x2000;
+constexpr std::uint32_t longest_code = 0x10000 / 2, deepest_stack = 0x7FFF;
 
 // The size of the constant that an instruction reads; 0 for a text.
 std::uint32_t constant_size(std::uint16_t opcode) {

@@ -74,6 +74,9 @@ OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
 std::uint32_t FN_MessageLoop(COB_THIS* session);
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
 
+// Wakes the loop. To a window, it is one more message.
+inline constexpr std::uint32_t posted_call_message = 0x808;
+
 // Takes the thread's messages for the loops above, one at a time.
 class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
   public:
@@ -97,18 +100,16 @@ void FN_MessageLoopOf(COB_THIS* session, HWND window);
 OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-// Those that may take a message before it is dispatched; true when they did.
-bool shr_pretranslate_message(const MSG* message);
 // Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
 bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
-
-std::uint32_t FN_ProcessAttach(HMODULE module);
-std::uint32_t FN_ProcessDetach(std::uint32_t flag);
 
 // System events by name; the names are in lower case.
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
 OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
 OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
+// Tokens go from 0 on; a reserved one has no name, so there are fewer rows in the order of the names.
+OV_EXPORT std::uint32_t FN_SysEvtCount();
+OV_EXPORT const char16_t* FN_SysEvtNameSorted(std::uint32_t row);
 // One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
 // arguments and the type of the result. 0 when there is no such event or argument.
 OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,

@@ -59,7 +59,11 @@ void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
 // out of date when it changes. Locked groups stay; with an application, whose variables are global, all
 // others go.
 void clear_users_of(COB_THIS* session, const char16_t* entry);
+// Answers the former state.
+bool set_compiling(COB_THIS* session, bool is_compiling);
 // For the time in which nobody but this session adds entries to its libraries.
 void keep_entry_names(COB_THIS* session, bool keeps);
+// An entry has been written: what is kept of the library's names is right again.
+void add_entry_name(COB_THIS* session, const char16_t* library, const char16_t* entry);
 
 }  // namespace objmgr

@@ -15,7 +15,7 @@ struct ob_liblist_entry {
     std::uint32_t kind;
     char16_t* name;
     shr_list* group_ids;  // each is a group id plus one
-    shr_list* entry_names;
+    class ob_listed_names* entry_names;  // null until they are asked for, and kept
     std::uint32_t mark;
     std::uint32_t spare;
 };

@@ -200,7 +200,8 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_loader_library* find_library(const char16_t* name) const;
     ob_loader_library* add_library(const char16_t* name);  // unless it is there
     OB_GroupReference* reference_at(std::uint32_t id) const;
-    OB_GroupReference& make_reference(std::uint16_t id, ob_loader_library* library, const char16_t* entry);
+    // Null without memory.
+    OB_GroupReference* make_reference(std::uint16_t id, ob_loader_library* library, const char16_t* entry);
     objmgr::held_group reserve(COB_THIS* session, ob_loader_library* library, const char16_t* entry,
                                std::uint16_t wanted_id);
     // Nothing when the id has no library yet.

@@ -58,6 +58,7 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     virtual void drainOnOwnerThread();
     virtual void setExternalMessageLoop(std::uint32_t flag);
 
+    std::size_t waiting();
     // Takes no more requests and drops those that are there.
     void close();
     // For the session's thread: while it waits for requests, it takes in itself what arrives there.

@@ -4,8 +4,6 @@
 #include "objmgr/session.h"
 #include "win/message.h"
 
-std::uint32_t OVROI_ProcessAttach(HMODULE module);
-void OVROI_ProcessDetach();
 // The text of an automation object's default property, a new cell; null, and a negative answer, without one.
 std::int32_t OVOLE_GetDefaultValueString(COB_THIS* session, OB_OBJECT* object, char16_t** text);
 // True when a control took the message.

@@ -3,10 +3,11 @@
 // of its group, which is loaded on the way.
 //
 // While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
-// that were found are remembered by name. The names are also kept while a program is compiled, until an
-// entry is written.
+// that were found are remembered by name. The names are also kept while a program is compiled, with those
+// that are written meanwhile.
 #include "foundclasses.h"
 #include "groups.h"
+#include "listednames.h"
 #include "objmgr/editing.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
@@ -55,29 +56,33 @@ bool keeps_entry_names(const COB_THIS* session, const ob_liblist_entry* library)
     return session->run_mode == 9;
 }
 
-// The first entry of the library that matches, or an empty name.
+std::unique_ptr<ob_listed_names> list_names(COB_THIS* session, const char16_t* library) {
+    shr_list* entries = ob_get_object_entries_of_lib(session, library, true, true);
+    if (!entries) return nullptr;
+    auto names = std::make_unique<ob_listed_names>();
+    for (const char16_t* each : elements<char16_t>(entries)) names->add(each);
+    ob_free_entry_name_list(session, entries);
+    return names;
+}
+
+// The first entry of the library with an object of that name that matches, or an empty name.
 template <typename Matches>
-std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, Matches matches) {
-    shr_list* names = library->entry_names;
-    if (!names) names = ob_get_object_entries_of_lib(session, library->name, true, true);
+std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view name,
+                          Matches matches) {
+    std::unique_ptr<ob_listed_names> read;
+    const ob_listed_names* names = library->entry_names;
+    if (!names) names = (read = list_names(session, library->name)).get();
     if (!names) return {};
-    struct {
-        Matches& matches;
-        std::u16string found;
-    } search{matches, {}};
-    auto look = [](void* element, void* context) {
-        auto& wanted = *static_cast<decltype(search)*>(context);
-        std::u16string_view entry = static_cast<const char16_t*>(element);
-        if (!wanted.matches(entry)) return true;
-        wanted.found = entry;
-        return false;
-    };
-    shr_list_for_each(names, look, &search);
-    if (keeps_entry_names(session, library))
-        library->entry_names = names;
-    else if (!library->entry_names)
-        ob_free_entry_name_list(session, names);
-    return search.found;
+    const std::u16string* entry = names->find(name, matches);
+    std::u16string found = entry ? *entry : u"";
+    if (read && keeps_entry_names(session, library)) library->entry_names = read.release();
+    return found;
+}
+
+// That bears the whole name.
+std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view entry) {
+    return find_entry(session, library, name_part(entry),
+                      [entry](std::u16string_view each) { return name_equal()(each, entry); });
 }
 
 declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std::u16string& entry,
@@ -92,20 +97,17 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
 declaration search_named_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
                                std::uint16_t kind) {
     if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
-    std::u16string entry = find_entry(session, library, [name](std::u16string_view each) {
+    std::u16string entry = find_entry(session, library, name, [](std::u16string_view each) {
         std::u16string_view extension = extension_of(each);
         char16_t first = extension.empty() ? u'\0' : shr_fold_case(extension[0]);
-        return first != u'a' && first != u'd' && !name_equal()(extension, u"gto") &&
-               name_equal()(name_part(each), name);
+        return first != u'a' && first != u'd' && !name_equal()(extension, u"gto");
     });
     return search_entry(session, library, entry, name, kind);
 }
 
 declaration search_whole_name(COB_THIS* session, ob_liblist_entry* library, const std::u16string& qualified,
                               const char16_t* name, std::uint16_t kind) {
-    std::u16string entry = find_entry(
-        session, library, [&qualified](std::u16string_view each) { return name_equal()(each, qualified); });
-    return search_entry(session, library, entry, name, kind);
+    return search_entry(session, library, find_entry(session, library, qualified), name, kind);
 }
 
 declaration search_application(COB_THIS* session, const ob_liblist_entry* library, const char16_t* name,
@@ -173,6 +175,13 @@ void objmgr::keep_entry_names(COB_THIS* session, bool keeps) {
     if (!keeps) ob_free_liblist_entry_lists(session);
 }
 
+void objmgr::add_entry_name(COB_THIS* session, const char16_t* library, const char16_t* entry) {
+    ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
+    if (!place || !session->groups->keeps_entry_names) return ob_free_liblist_entry_lists(session);
+    if (place->entry_names && system_type_of(entry)) place->entry_names->add(entry);
+    forget_found_classes(session);
+}
+
 void objmgr::forget_found_classes(COB_THIS* session) {
     delete std::exchange(session->groups->found_classes, nullptr);
 }
@@ -218,9 +227,7 @@ const char16_t* ob_grp_srch_in_appl(COB_THIS* session, const char16_t* entry) {
     for (bool is_own : {false, true})
         for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {
             if ((library->kind == library_runtime) != is_own) continue;
-            std::u16string found = find_entry(
-                session, library, [entry](std::u16string_view each) { return name_equal()(each, entry); });
-            if (!found.empty()) return library->name;
+            if (!find_entry(session, library, entry).empty()) return library->name;
         }
     return nullptr;
 }

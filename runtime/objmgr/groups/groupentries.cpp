@@ -184,8 +184,11 @@ std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
     if (std::uint32_t failure = saving.run(with_source, comment, is_renamed ? former.c_str() : nullptr))
         return failure;
     group->stored_library = group->stored_entry = nullptr;
-    if (is_renamed) rename_entry(session, group, entry.c_str());
-    ob_free_liblist_entry_lists(session);
+    if (is_renamed) {
+        rename_entry(session, group, entry.c_str());
+        ob_free_liblist_entry_lists(session);
+    }
+    add_entry_name(session, library, entry.c_str());
     if (shr_trace_category_on(session->trace, trace::written_groups)) ob_dump_group(session, group);
     return 0;
 }

@@ -1,6 +1,7 @@
 // A loader's libraries, ids and references. How groups come in stands in grouploading.cpp.
 #include "objmgr/loader.h"
 
+#include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "groups.h"
 #include "objmgr/librarylist.h"
@@ -19,7 +20,8 @@ OB_GroupLoader::OB_GroupLoader(const char16_t* first_library, const char16_t* co
     };
     list(first_library);
     for (std::uint32_t i = 0; i < count; ++i) list(libraries[i]);
-    make_reference(typedef_group_id, libraries_.front().get(), typedef_entry_name).retention = lock_kept;
+    if (auto* const classes = make_reference(typedef_group_id, libraries_.front().get(), typedef_entry_name))
+        classes->retention = lock_kept;
 
     COB_THIS* session = rt_get_current_this();
     if (!session) return;
@@ -129,17 +131,19 @@ OB_GroupReference* OB_GroupLoader::getReference(std::uint16_t id) {
     return references_[id].get();
 }
 
-OB_GroupReference& OB_GroupLoader::make_reference(std::uint16_t id, ob_loader_library* library,
+OB_GroupReference* OB_GroupLoader::make_reference(std::uint16_t id, ob_loader_library* library,
                                                   const char16_t* entry) {
+    char16_t* const name = shr_strdup(entry);
+    if (!name) return nullptr;
     if (id >= references_.size()) references_.resize(id + std::size_t{1});
     if (!references_[id]) references_[id] = std::make_unique<OB_GroupReference>(this);
     OB_GroupReference& reference = *references_[id];
     reference.id = id;
-    reference.entry_name = shr_strdup(entry);
+    reference.entry_name = name;
     reference.library = library;
     (library ? *library : unplaced_).references.insert_or_assign(entry, &reference);
     next_id_ = std::max(next_id_, id + std::uint32_t{1});
-    return reference;
+    return &reference;
 }
 
 void OB_GroupLoader::place(OB_GroupReference& reference, ob_loader_library* library) {
@@ -150,7 +154,7 @@ void OB_GroupLoader::place(OB_GroupReference& reference, ob_loader_library* libr
 
 objmgr::held_group OB_GroupLoader::reserve(COB_THIS* session, ob_loader_library* library,
                                            const char16_t* entry, std::uint16_t wanted_id) {
-    std::lock_guard lock(lock_);
+    std::unique_lock lock(lock_);
     OB_GroupReference* reference = library->find(entry);
     if (!reference && (reference = unplaced_.find(entry))) place(*reference, library);
     if (!reference) {
@@ -158,7 +162,12 @@ objmgr::held_group OB_GroupLoader::reserve(COB_THIS* session, ob_loader_library*
         if (id >= no_index) return {};
         const OB_GroupReference* there = reference_at(id);
         if (there && there->id != no_index) return {};
-        reference = &make_reference(static_cast<std::uint16_t>(id), library, entry);
+        reference = make_reference(static_cast<std::uint16_t>(id), library, entry);
+        if (!reference) {
+            lock.unlock();
+            rt_error(session, error::out_of_memory);
+            return {};
+        }
     }
     ++reference->count;
     return {session, reference};

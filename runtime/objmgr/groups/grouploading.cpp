@@ -176,6 +176,8 @@ std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted,
             lock.lock();
         }
     }
+    if (wanted.state == load_development_only && !objmgr::takes_development_groups(session))
+        return group_development_only;
     lock.unlock();
     ob_enter_group_in_session(session, &wanted, lock_state, false);
     if (wanted.state != load_symbols_only) share_variables(session, wanted.group);
@@ -201,10 +203,8 @@ bool OB_GroupLoader::place(COB_THIS* session, std::uint16_t id) {
     std::lock_guard lock(lock_);
     ob_loader_library* found = add_library(library);
     OB_GroupReference* reference = reference_at(id);
-    if (!reference || reference->id == no_index)
-        make_reference(id, found, entry.c_str());
-    else if (!reference->library)
-        place(*reference, found);
+    if (!reference || reference->id == no_index) return make_reference(id, found, entry.c_str()) != nullptr;
+    if (!reference->library) place(*reference, found);
     return true;
 }
 

@@ -145,12 +145,15 @@ ob_flag ob_is_descendent_locked(COB_THIS* session, std::uint16_t group_id, std::
 
 namespace {
 
+// Those that the session has something of.
 std::vector<std::uint16_t> unlocked_groups(COB_THIS* session) {
     std::vector<std::uint16_t> unlocked;
     objmgr::session_lock lock(session);
-    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
-        if (session->group_table[id].lock_state == lock_none)
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id) {
+        const ob_group_slot& slot = session->group_table[id];
+        if (slot.lock_state == lock_none && (slot.reference || slot.shared_variables))
             unlocked.push_back(static_cast<std::uint16_t>(id));
+    }
     return unlocked;
 }
 

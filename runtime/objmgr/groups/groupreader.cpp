@@ -1,9 +1,12 @@
 // Reading compiled groups. A group and all its parts lie in a sub-pool of the group heap; when any part can't
 // be read, the sub-pool goes as a whole and the status says why.
 #include "groupformat.h"
+#include "groups.h"
+#include "objmgr/editing.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "sessiongroups.h"
 #include "shr/library.h"
 #include "tables/create.h"
 #include "tables/section.h"
@@ -105,10 +108,6 @@ bool read_global_sections(COB_THIS* session, ob_group* group) {
     return group->pool && check_global_symbols(group);
 }
 
-bool takes_development_groups(const COB_THIS* session) {
-    return session->run_mode == mode_minimal || session->run_mode == mode_import;
-}
-
 std::uint32_t read_group(COB_THIS* session, const char16_t* entry, const char16_t* library,
                          std::uint16_t group_id, ob_group** result) {
     group_entry_header header;
@@ -175,6 +174,15 @@ void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entr
 }
 
 }  // namespace
+
+bool objmgr::takes_development_groups(const COB_THIS* session) {
+    return session->run_mode == mode_minimal || session->run_mode == mode_import ||
+           session->groups->is_compiling;
+}
+
+bool objmgr::set_compiling(COB_THIS* session, bool is_compiling) {
+    return std::exchange(session->groups->is_compiling, is_compiling);
+}
 
 ob_group* ob_group_read(COB_THIS* session, std::uint32_t* status, const char16_t* entry,
                         const char16_t* library, std::uint16_t group_id) {

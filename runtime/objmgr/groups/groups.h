@@ -27,6 +27,9 @@ class library_aside {
     ob_open_entry* outer_;
 };
 
+// Whether the session may load groups that are for development only.
+bool takes_development_groups(const COB_THIS* session);
+
 // Drops one holder; the last one takes the group with it.
 void let_go(COB_THIS* session, ob_group* group);
 

@@ -3,6 +3,7 @@
 #include "objmgr/librarylist.h"
 
 #include "groups.h"
+#include "listednames.h"
 #include "objects/spareobjects.h"
 #include "objmgr/calls.h"
 #include "objmgr/elements.h"
@@ -111,7 +112,7 @@ void ob_liblist_free_library(COB_THIS* session, ob_liblist_entry* library, ob_gr
             ob_clear_group_slot(session, session->group_table, id);
     }
     shr_list_destroy(library->group_ids);
-    if (library->entry_names) ob_free_entry_name_list(session, library->entry_names);
+    delete library->entry_names;
     shr_heap_free(session->heap, library->name);
     shr_heap_free(session->heap, library);
 }
@@ -196,7 +197,6 @@ void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char1
 
 void ob_free_liblist_entry_lists(COB_THIS* session) {
     for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist))
-        if (shr_list* names = std::exchange(library->entry_names, nullptr))
-            ob_free_entry_name_list(session, names);
+        delete std::exchange(library->entry_names, nullptr);
     objmgr::forget_found_classes(session);
 }

@@ -10,4 +10,5 @@ struct ob_session_groups {
     struct ob_found_classes* found_classes;  // what names of classes have meant so far
     const char16_t* vm_library_name;         // null for the usual
     bool keeps_entry_names;                  // of all libraries, in any mode
+    bool is_compiling;                       // with groups that are for development only
 };

@@ -29,12 +29,9 @@ inline std::uint32_t form_of(const value_record& value) {
     return form;
 }
 
-// Whether all is copied by copying cells, structures and arrays of such. A structure that an array holds may
-// be the one that gets the copy, so it matters whether arrays may have them.
+// Whether all is copied by copying cells, structures and arrays of such.
 class plain_search {
   public:
-    explicit plain_search(bool in_arrays) : in_arrays_(in_arrays) {}
-
     bool has_plain_fields(const OB_OBJECT* object) {
         if (depth_ > deepest_plain_structure || !object->runtime_class) return false;
         const auto* local = static_cast<const OB_OBJECT_LOCAL*>(object);
@@ -58,7 +55,6 @@ class plain_search {
     }
     bool has_plain_items(const ob_array& array) {
         if (!array.may_own_cells()) return true;
-        if (!in_arrays_ && is_class_type(array.item_type)) return false;
         for (std::uint32_t i = 0; i < array.size();) {
             const std::span<value_record> run = array.run(i);
             if (!are_plain(run)) return false;
@@ -67,7 +63,6 @@ class plain_search {
         return true;
     }
 
-    bool in_arrays_;
     int depth_ = 0;
 };
 
@@ -206,7 +201,7 @@ bool values::copy_data(COB_THIS* session, value_record& to, const value_record& 
 }
 
 OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
-    return plain_search(true).has_plain_fields(this) ? clone_fields() : nullptr;
+    return plain_search().has_plain_fields(this) ? clone_fields() : nullptr;
 }
 
 OB_OBJECT* objmgr::copy_unseen(const OB_OBJECT_LOCAL& object) {
@@ -234,11 +229,8 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
 }
 
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
-    if (runtime_class != from.runtime_class || !is_replaced_unseen(session, *this)) return false;
-    if (!is_copied_by_fields(session, runtime_class) &&
-        !(plain_search(false).has_plain_fields(this) && plain_search(false).has_plain_fields(&from)))
-        return false;
-    return this == &from || take_cells(from);
+    return runtime_class == from.runtime_class && is_copied_by_fields(session, runtime_class) &&
+           is_replaced_unseen(session, *this) && (this == &from || take_cells(from));
 }
 
 static bool can_exchange(const value_record& declared, const value_record& a, const value_record& b) {

@@ -2,6 +2,7 @@
 
 #include "objmgr/objects.h"
 #include "objmgr/session.h"
+#include "objmgr/waitingwork.h"
 #include "tracing/tracecategories.h"
 #include "win/guard.h"
 
@@ -101,6 +102,11 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
 bool may_dispatch(COB_THIS* session) { return session->request_queue && ob_is_owner_thread(session); }
 
 }  // namespace
+
+bool objmgr::take_message(COB_THIS* session) {
+    std::uint32_t taken, exit = 0;
+    return pump_message(session, &taken, &exit) != status::nothing_done;
+}
 
 OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPATCH_HANDLER* handler) {
     OB_DISPATCH_HANDLER* previous = std::exchange(session->dispatch_handler, handler);

@@ -79,6 +79,13 @@ std::uint32_t OB_REQUEST_QUEUE::hasRequests(std::uint32_t mode) {
     return mode == queue_all && !(lists_[synchronous].empty() && lists_[remote_async].empty());
 }
 
+std::size_t OB_REQUEST_QUEUE::waiting() {
+    win::section_lock lock(section_);
+    std::size_t count = 0;
+    for (const auto& list : lists_) count += list.size();
+    return count;
+}
+
 std::uint32_t OB_REQUEST_QUEUE::isBusy() {
     if (hasRequests(queue_all)) return true;
     objmgr::session_lock lock(session_);

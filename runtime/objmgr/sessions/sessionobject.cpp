@@ -100,7 +100,7 @@ ob_status OB_LOCAL_SESSION::addRequest(OB_REQUEST* request) {
 void OB_LOCAL_SESSION::send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes) {
     slots::counted<OB_REQUEST> request(slots::make<task_request>(this, task, overtakes));
     std::shared_lock lock(context_lock_);
-    if (request && context_) (void)ob_add_request(context_, request.get());
+    if (request && context_) (void)ob_add_request(context_, request.get());  // refused when it ends
 }
 
 void OB_LOCAL_SESSION::pushReplyFrame(std::uint32_t sequence) { ob_push_reply_frame(context_, sequence); }

@@ -26,6 +26,11 @@ std::uint32_t FN_SysEvtSrch(const char16_t* name) {
     return found < 0 ? no_system_event : names[found].token;
 }
 
+std::uint32_t FN_SysEvtCount() { return std::size(events); }
+const char16_t* FN_SysEvtNameSorted(std::uint32_t row) {
+    return row < std::size(names) ? names[row].name : nullptr;
+}
+
 const char16_t* FN_SysEvtName(std::uint32_t token) {
     return token < std::size(events) ? events[token].name : nullptr;
 }

@@ -15,6 +15,7 @@ private subroutine attempt (int which)
     extractor unpacker
     packer = create compressor
     unpacker = create extractor
+    olestorage store = create olestorage
     case which
 @CASES@
     end case

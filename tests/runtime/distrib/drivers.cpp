@@ -69,7 +69,7 @@ class DriverThreads : public testing::Test {
   protected:
     static constexpr const char16_t* with_two_ends[] = {u"inproc", u"Winsock", u"NAMEDPIPES"};
     // Free, unless other tests run beside these for very long.
-    const std::string port = std::to_string(20000 + getpid() % 40000);
+    const std::string port = std::to_string(20000 + getpid() % 12000);
     connect_properties properties;
     link_request request{u"", {port.begin(), port.end()}, properties, std::make_shared<connection_trace>()};
     std::shared_ptr<end> client = std::make_shared<end>(), server = std::make_shared<end>();
@@ -202,6 +202,41 @@ TEST_F(DriverThreads, WrongRecordsEndTheLink) {
         std::uint32_t record[7] = {size, has_message, said};
         EXPECT_TRUE(stream->write({reinterpret_cast<const char*>(record), sizeof record}));
         if (size == 0x3FFFFFFF) stream->stop();
+        server->wait_for(0, 1);
+    }
+}
+
+// Until the other end is known it gets neither a large message in, nor many answers kept.
+TEST_F(DriverThreads, StrangersTakeLittleMemory) {
+    const auto large = [] {
+        message made = message::request(0, 1);
+        made.write_blob(std::string(5'000'000, 'x'));
+        return std::make_shared<const message>(std::move(made));
+    };
+    for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
+        {
+            const auto door = join(driver);
+            while (!server->is_started()) std::this_thread::yield();
+            server->own->trust();
+            EXPECT_FALSE(client->own->send(large()));
+            server->wait_for(1, 0);
+        }
+        {
+            const auto door = join(driver);
+            while (!server->is_started()) std::this_thread::yield();
+            EXPECT_FALSE(client->own->send(large()));
+            server->wait_for(0, 1);
+        }
+        const auto door = listen(driver);
+        server = std::make_shared<end>();
+        const auto silent = driver == std::u16string_view(u"Winsock")
+                                ? win::connect_port(u"", request.application)
+                                : win::connect_pipe(request.application);
+        ASSERT_TRUE(silent);
+        while (!server->is_started()) std::this_thread::yield();
+        std::size_t sent = 0;
+        while (sent < 10'000 && !server->own->send(large())) ++sent;
+        EXPECT_LT(sent, 5u);
         server->wait_for(0, 1);
     }
 }

@@ -113,6 +113,10 @@ TEST(Messages, WrongBytesAreRefused) {
         EXPECT_FALSE(reader.read_text());
         EXPECT_TRUE(reader.failed());
     }
+    const std::string no_decimal(sizeof(shr_dec), 'B');
+    message_reader reader(no_decimal);
+    EXPECT_EQ(reader.read_decimal().flags, shr_dec_zero.flags);
+    EXPECT_TRUE(reader.failed());
 }
 
 TEST(Messages, ErrorsTravel) {

@@ -251,8 +251,6 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             copy_held(session, to, from);
             break;
         case operand_note::number:
-            // What a null has in its cell is nothing.
-            if (note.type == type_decimal && !(note.flags & value_flag::null)) settle_ratio(from);
             put_number(to, note, &from);
             to.group_id = group_id;
             break;

@@ -83,31 +83,8 @@ const ending_steps& steps_of(shr::small_decimal::ending end_as);
 // For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
 // can't.
 const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
-// Before the last result gets so many places. When that is the smaller or the larger one of two numbers,
-// these can have them already, which spares the digits of a quotient.
-void end_chosen(std::vector<rt_instruction>& instructions, shr::small_decimal::ending end_as,
-                std::uint32_t places);
 // For an instruction whose decimal becomes a double at once. Null for others.
 const ending_steps* give_double(const rt_instruction& made);
-// Whoever takes the decimal at the place gives the same for any zeros at its end. It may be computed with
-// some then, if the instruction right before that one makes it.
-void allow_zeros(std::vector<rt_instruction>& instructions, std::int32_t place, std::size_t before);
-// Where an instruction, whose result ends with these steps, takes a quotient from one before it: steps for
-// both that need not compute all digits of the quotient. Else gives the same steps.
-const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, std::size_t index,
-                               const ending_steps* ended);
-inline const ending_steps* take_ratio(std::vector<rt_instruction>& instructions, const ending_steps* ended) {
-    return take_ratio(instructions, instructions.size() - 1, ended);
-}
-// Does the division that such steps have left to the next one, before anybody else takes the number.
-void settle_ratio(expr_stack_slot& slot);
-// The same for Ceiling and Int of the decimal at the place; null for other functions and numbers.
-const ending_steps* take_whole_ratio(std::vector<rt_instruction>& instructions, std::int32_t place,
-                                     const function_steps& function);
-// Where one of two decimals is a quotient: a step that takes them, and leaves a number at c which relates to
-// 0 as the left one does to the right one. Else null.
-step* compare_ratio(std::vector<rt_instruction>& instructions, std::int32_t left, std::int32_t right,
-                    operand_form form);
 
 // OR of booleans that may be null.
 step either_holds;

@@ -152,8 +152,8 @@ void translator::compute_at(const access& place, const operation_steps& steps, u
          place, next_place());
     emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
     if (is_value && places != no_places && steps.type == type_decimal) {
-        const ending_steps* ended = end_result(out_.instructions.back(), ending::rounded, places);
-        out_.instructions.back().run = take_ratio(out_.instructions, ended)->marked;
+        rt_instruction& made = out_.instructions.back();
+        made.run = end_result(made, ending::rounded, places)->marked;
     }
     operand result = whole_at(stack_.size());
     if (is_value) result.flags = flags_of_number(steps.type);
@@ -191,10 +191,10 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
         value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
-    if (const unsigned places = places_of(target); places != no_places)
-        out_.instructions.back().run =
-            take_ratio(out_.instructions, end_result(out_.instructions.back(), ending::rounded, places))
-                ->plain;
+    if (const unsigned places = places_of(target); places != no_places) {
+        rt_instruction& made = out_.instructions.back();
+        made.run = end_result(made, ending::rounded, places)->plain;
+    }
 }
 
 // As many as the variable is declared with.

@@ -89,7 +89,6 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
         with_flags = multiplication.run[form][marked];
         b.bits = std::bit_cast<std::uint64_t>(1 / std::bit_cast<double>(b.bits));
     }
-    if (opcode == op_div_dec) allow_zeros(out_.instructions, a.place, out_.instructions.size());
     std::uint32_t made = emit(run, a.place, b.place, next_place(), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
@@ -125,12 +124,9 @@ void translator::apply(const function_steps& steps) {
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
-    const ending_steps* of_ratio = is_plain ? take_whole_ratio(out_.instructions, a.place, steps) : nullptr;
-    std::uint32_t made = emit(of_ratio ? of_ratio->plain : steps.run[is_plain], a.place, 0, next_place());
+    std::uint32_t made = emit(steps.run[is_plain], a.place, 0, next_place());
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
-                of_ratio   ? of_ratio->marked
-                : is_plain ? steps.run[marked]
-                           : nullptr);
+                is_plain ? steps.run[marked] : nullptr);
 }
 
 // To the operand under the topmost one.
@@ -156,16 +152,6 @@ void translator::compare(const comparison_steps& steps) {
     operand a, b;
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
-    if (steps.type == type_decimal) {
-        allow_zeros(out_.instructions, a.place, out_.instructions.size());
-        if (step* difference =
-                is_plain ? compare_ratio(out_.instructions, a.place, b.place, form) : nullptr) {
-            emit(difference, a.place, b.place, next_place(), b.bits);
-            a.place = next_place();
-            b.bits = bits_of(&shr_dec_zero);
-            form = from_instruction;
-        }
-    }
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;
@@ -194,13 +180,11 @@ bool translator::makes_ended(operand& number, ending end_as, std::uint64_t place
     if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
         places > shr::small_decimal::max_scale)
         return false;
-    const auto count = static_cast<std::uint32_t>(places);
-    end_chosen(out_.instructions, end_as, count);
-    return makes(number, take_ratio(out_.instructions, end_result(out_.instructions.back(), end_as, count)));
+    return makes(number, end_result(out_.instructions.back(), end_as, static_cast<std::uint32_t>(places)));
 }
 bool translator::makes_double(operand& number) {
     if (number.type != type_decimal || !is_last_made(number) ||
-        !makes(number, take_ratio(out_.instructions, give_double(out_.instructions.back()))))
+        !makes(number, give_double(out_.instructions.back())))
         return false;
     number.type = type_double;
     number.note = 0;

@@ -168,6 +168,8 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
 // About an operand that owns nothing.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
+    // An item that is assigned to, or referred to, is there by now.
+    if (question == take_upper_bound) make_items();
     operand asked = pop();
     if (question == test_valid || question == take_upper_bound) need_no_group(asked);
     emit(question, asked.place, 0, next_place());

@@ -64,7 +64,6 @@ void translator::start_over() {
     out_.instructions.clear();
     out_.lists.clear();
     out_.item_loops.clear();
-    out_.ratios.clear();
     out_.patterns.clear();
     out_.notes.assign(1 + has_begun, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;

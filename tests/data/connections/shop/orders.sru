@@ -30,6 +30,10 @@ public function blob picture ()
     return Blob("part" + String(calls))
 end function
 
+public function datastore sheet ()
+    return create datastore
+end function
+
 public function long number ()
     return 1
 end function

@@ -88,6 +88,43 @@ public subroutine test_each_client_has_its_session ()
     o.user() + p.user() // => annabert
 end subroutine
 
+public subroutine test_what_is_not_passed_is_named ()
+    connection anna = connect("anna", "")
+    orders o
+    string told
+    anna.createinstance(o)
+    try
+        o.sheet()
+    catch (runtimeerror e)
+        told = e.text
+    end try
+    Pos(told, "datastore") > 0 // => true
+end subroutine
+
+public subroutine test_traces ()
+    connection anna = create connection
+    string told, wanted[] = {"ConnectToServer", "Create Object : className(orders)", "orders.count()", "numArgs(0) SYNCHRONOUS", "Release Object", "DisconnectServer"}
+    blob bytes
+    orders o
+    int file, i
+    anna.drivernameset("@DRIVER@")
+    anna.applicationnameset("@NAME@")
+    anna.traceset("Connection=1, ObjectLife=1, ObjectCalls=1, Log=calls.txt")
+    anna.connecttoserver() // => 0
+    anna.createinstance(o)
+    o.count() // => 1
+    o = null
+    anna.disconnectserver()
+    anna.traceset("")
+    file = FileOpen("calls.txt", filestream, fileread)
+    FileReadEx(file, bytes)
+    FileClose(file)
+    told = String(bytes, encodingutf16le)
+    for i = 1 to UpperBound(wanted)
+        Pos(told, wanted[i]) > 0 // => true
+    end for
+end subroutine
+
 public subroutine test_clients_are_called_until_they_have_left ()
     connection anna = connect("anna", "")
     orders o, own = create orders

@@ -35,3 +35,11 @@ public function string look_into ()
     end for
     return told
 end function
+
+public function string no_text ()
+    return null
+end function
+
+public function any nothing ()
+    return null
+end function

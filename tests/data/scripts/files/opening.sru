@@ -119,6 +119,27 @@ public subroutine test_beyond_two_gigabytes ()
     FileLength64("large")                                                   // => longlong 2147483648
 end subroutine
 
+// As a program leaves them that is killed while it writes.
+public subroutine test_unfinished_lines ()
+    encoding all[] = {encodingansi, encodingutf8, encodingutf16le, encodingutf16be}
+    string text
+    int file, i
+    for i = 1 to 4
+        make("log", all[i], "half")
+        file = FileOpen("log", fileline, filewrite, fileshared, fileappend, all[i])
+        FileWriteEx(file, "one")
+        FileWriteEx(file, "two")
+        FileClose(file)
+        file = FileOpen("log", fileline, filewrite, fileshared, fileappend, all[i])
+        FileWriteEx(file, "three")
+        FileClose(file)
+        file = FileOpen("log", filetext, fileread)
+        FileReadEx(file, text)
+        FileClose(file)
+        text = "half~r~none~r~ntwo~r~nthree~r~n"                            // => true
+    end for
+end subroutine
+
 public subroutine test_appending_and_seeking ()
     string text
     make("log", encodingansi, "abc")

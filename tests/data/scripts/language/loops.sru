@@ -28,6 +28,19 @@ public subroutine test_count_up_to_the_end_of_their_type ()
         if rounds > 999 then exit
     end for
     rounds                                  // => 2
+    longlong wide
+    rounds = 0
+    for wide = 9223372036854775806 to 9223372036854775807
+        rounds++
+        if rounds > 999 then exit
+    end for
+    rounds                                  // => 2
+    rounds = 0
+    for wide = -9223372036854775807 to -9223372036854775808 step -1
+        rounds++
+        if rounds > 999 then exit
+    end for
+    rounds                                  // => 2
 end subroutine
 
 public subroutine test_count_down_without_a_sign ()

@@ -76,6 +76,7 @@ end subroutine
 
 public subroutine test_blobs_hold_numbers_as_they_are_stored ()
     blob room = Blob(Space(8))
+    decimal three = 3
     Long(ToAnsi("abc"))                                             // => long 0
     Long(ToAnsi("abcde"))                                           // => long 1684234849
     Integer(ToAnsi("ab"))                                           // => integer 25185
@@ -85,6 +86,7 @@ public subroutine test_blobs_hold_numbers_as_they_are_stored ()
     BlobEdit(room, 1, -12.340)
     Dec(room)                                                       // => decimal -12.340
     Dec(BlobMid(room, 1, 15))                                       // => decimal 0
+    Dec(ToAnsi(Fill("B", 16))) + 1 / three                          // => decimal 0.333333333333333333333333333333333
 end subroutine
 
 public subroutine test_numbers_are_written ()

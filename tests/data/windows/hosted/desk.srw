@@ -1,5 +1,15 @@
 global type desk from window
     windowtype = windowmdi
     title = "Desk"
+    menuname = "tools"
     width = 3000, height = 2000
+    event ping (long times)
 end type
+
+type places from graph within desk
+    graphtype = graphscatter
+end type
+
+event ping
+    title = "Pinged"
+end event

@@ -82,6 +82,7 @@ public subroutine test_links ()
     till it
     shop its_shop
     string text
+    long channel
     Open(it)
     if not it.is_alone then Open(its_shop)
     it.StopHotLink("apple", "shop", "prices")             // => -1
@@ -91,6 +92,9 @@ public subroutine test_links ()
     it.StartHotLink("Apple", "shop", "Prices")            // => -1
     it.StartHotLink("refusal", "shop", "prices")          // => -2
     it.StartHotLink("pear", "shop", "prices")             // => 1
+    channel = it.OpenChannel("shop", "prices")
+    it.CloseChannel(channel)                              // => 1
+    it.CloseChannel(channel)                              // => -3
     it.log = ""
     it.ExecRemote("change apple", "shop", "prices")       // => 1
     it.ExecRemote("change plum", "shop", "prices")        // => -2
@@ -102,8 +106,12 @@ public subroutine test_links ()
     it.ExecRemote("change pear", "shop", "prices")        // => 1
     it.settle()
     it.log                                                // => ack ack shop/prices/pear=changed 
+    channel = it.OpenChannel("shop", "prices")
     it.StopHotLink("pear", "shop", "prices")              // => 1
     it.StopHotLink("pear", "shop", "prices")              // => -1
+    it.GetRemote("apple", text, channel)                  // => 1
+    it.CloseChannel(channel)                              // => 1
+    it.GetRemote("apple", text, channel) < 0              // => true
     Close(it)
     if IsValid(its_shop) then Close(its_shop)
 end subroutine

@@ -1,12 +1,14 @@
 global type metronome from timing
-    long ticks
+    long ticks, milliseconds  // that each takes
     string at_second_tick
 end type
 
 shared long all_ticks, ended
 
 event timer
-    long zero = 0
+    long zero = 0, began = CPU()
+    while CPU() - began < milliseconds
+    end while
     ticks++
     all_ticks++
     if ticks <> 2 then return

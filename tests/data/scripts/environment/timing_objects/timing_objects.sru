@@ -81,13 +81,21 @@ public subroutine test_yield_runs_posted_calls ()
     this.post note("a")
     this.post note("b")
     Yield()  // => boolean true
-    trail    // => abc
+    trail    // => ab
     this.post note("!")
     this.post note("d")
     Yield()  // => error 1
     trail    // => abc!
     Yield()  // => boolean true
     trail    // => abc!d
+end subroutine
+
+public subroutine test_yield_comes_back_beside_a_timer_that_always_has_work ()
+    metronome busy = create metronome
+    busy.milliseconds = 15
+    busy.start(0.01)
+    await(5)
+    busy.stop()  // => integer 1
 end subroutine
 
 // The end of the run stops it.

@@ -1,0 +1,27 @@
+// Windows, places and notices for hosts. Who has the headers of the window layer gets them from there.
+#pragma once
+
+#if __has_include("gui/window.h")
+#include "gui/window.h"
+#else
+
+#include <cstdint>
+
+using HWND = struct win_window_handle*;
+using HMODULE = struct win_module_handle*;
+
+struct POINT {
+    std::int32_t x, y;
+};
+struct RECT {
+    std::int32_t left, top, right, bottom;
+};
+
+// What WM_NOTIFY leads to begins with this.
+struct NMHDR {
+    HWND hwndFrom;
+    std::uintptr_t idFrom;
+    std::int32_t code;
+};
+
+#endif

@@ -1,0 +1,126 @@
+// Turns type information back into a description.
+#include <algorithm>
+#include <memory>
+
+#include "com/description.h"
+
+namespace com {
+
+namespace {
+
+constexpr int deepest_type = 32;
+
+// The plain type behind pointers and names. What has members is an object.
+VARTYPE plain_type(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
+    if (depth > deepest_type) return VT_VARIANT;
+    if (told.vt == VT_PTR && told.lptdesc) return plain_type(info, *told.lptdesc, depth + 1);
+    if (told.vt == VT_SAFEARRAY && told.lptdesc)
+        return VT_ARRAY | (plain_type(info, *told.lptdesc, depth + 1) & VT_TYPEMASK);
+    if (told.vt != VT_USERDEFINED) return told.vt & static_cast<VARTYPE>(~VT_BYREF);
+    reference<ITypeInfo> named;
+    TYPEATTR* attributes;
+    if (FAILED(info.GetRefTypeInfo(told.hreftype, named.receive())) ||
+        FAILED(named->GetTypeAttr(&attributes)))
+        return VT_VARIANT;
+    VARTYPE type = VT_DISPATCH;
+    if (attributes->typekind == TKIND_ENUM) type = VT_I4;
+    if (attributes->typekind == TKIND_ALIAS) type = plain_type(*named, attributes->tdescAlias, depth + 1);
+    named->ReleaseTypeAttr(attributes);
+    return type;
+}
+
+std::vector<bstr> names_of(ITypeInfo& info, MEMBERID id, std::size_t count) {
+    std::vector<BSTR> names(count, nullptr);
+    std::uint32_t found = 0;
+    if (FAILED(info.GetNames(id, names.data(), static_cast<std::uint32_t>(count), &found))) found = 0;
+    std::vector<bstr> owned(count);
+    for (std::size_t i = 0; i < std::min<std::size_t>(found, count); ++i) *owned[i].receive() = names[i];
+    return owned;
+}
+
+void add_function(ITypeInfo& info, const FUNCDESC& function, type_description& type) {
+    const auto known = std::ranges::find(type.members, function.memid, &member::id);
+    if (known != type.members.end() && function.invkind != INVOKE_FUNC) {
+        known->kinds |= function.invkind;
+        return;
+    }
+    const auto count = static_cast<std::size_t>(std::max<int>(function.cParams, 0));
+    const std::vector<bstr> names = names_of(info, function.memid, count + 1);
+    member added;
+    added.id = function.memid;
+    added.name = names[0].view();
+    added.kinds = function.invkind;
+    added.type = plain_type(info, function.elemdescFunc.tdesc);
+    added.is_hidden = function.wFuncFlags & FUNCFLAG_FHIDDEN;
+    for (std::size_t i = 0; i < count; ++i) {
+        const ELEMDESC& told = function.lprgelemdescParam[i];
+        parameter one{std::u16string(names[i + 1].view()), plain_type(info, told.tdesc),
+                      told.paramdesc.wParamFlags};
+        if (told.tdesc.vt == VT_PTR || told.tdesc.vt & VT_BYREF) one.flags |= PARAMFLAG_FOUT;
+        added.parameters.push_back(std::move(one));
+    }
+    const bool is_assignment = function.invkind & (INVOKE_PROPERTYPUT | INVOKE_PROPERTYPUTREF);
+    if (is_assignment && !added.parameters.empty()) {
+        added.type = added.parameters.back().type;
+        added.parameters.pop_back();
+    }
+    type.members.push_back(std::move(added));
+}
+
+void add_variable(ITypeInfo& info, const VARDESC& variable, type_description& type) {
+    member added;
+    added.id = variable.memid;
+    added.name = names_of(info, variable.memid, 1)[0].view();
+    added.kinds = INVOKE_PROPERTYGET;
+    if (!(variable.wVarFlags & VARFLAG_FREADONLY) && variable.varkind != VAR_CONST)
+        added.kinds |= INVOKE_PROPERTYPUT;
+    added.type = plain_type(info, variable.elemdescVar.tdesc);
+    added.is_hidden = variable.wVarFlags & VARFLAG_FHIDDEN;
+    variant value;
+    if (variable.varkind == VAR_CONST && SUCCEEDED(VariantChangeType(&value, variable.lpvarValue, 0, VT_I4)))
+        added.value = value.lVal;
+    type.members.push_back(std::move(added));
+}
+
+type_description read(ITypeInfo& info) {
+    type_description type;
+    bstr name;
+    if (SUCCEEDED(info.GetDocumentation(MEMBERID_NIL, name.receive(), nullptr, nullptr, nullptr)))
+        type.name = name.view();
+    TYPEATTR* attributes;
+    if (FAILED(info.GetTypeAttr(&attributes))) return type;
+    type.id = attributes->guid;
+    type.kind = attributes->typekind;
+    for (std::uint32_t i = 0; i < attributes->cFuncs; ++i) {
+        FUNCDESC* function;
+        if (FAILED(info.GetFuncDesc(i, &function))) break;
+        add_function(info, *function, type);
+        info.ReleaseFuncDesc(function);
+    }
+    for (std::uint32_t i = 0; i < attributes->cVars; ++i) {
+        VARDESC* variable;
+        if (FAILED(info.GetVarDesc(i, &variable))) break;
+        add_variable(info, *variable, type);
+        info.ReleaseVarDesc(variable);
+    }
+    info.ReleaseTypeAttr(attributes);
+    return type;
+}
+
+}  // namespace
+
+std::optional<type_description> describe(IUnknown& object) {
+    const reference<IUnknown> held(&object);
+    if (const auto telling = held.as<members>()) {
+        type_description type;
+        telling->describe(type);
+        return type;
+    }
+    const auto called = held.as<IDispatch>();
+    reference<ITypeInfo> info;
+    if (!called || FAILED(called->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.receive())) || !info)
+        return std::nullopt;
+    return read(*info);
+}
+
+}  // namespace com

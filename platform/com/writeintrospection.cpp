@@ -1,0 +1,165 @@
+#include <algorithm>
+
+#include "com/description.h"
+#include "com/ids.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
+
+namespace com {
+
+namespace {
+
+std::string signature_of(VARTYPE type) {
+    if (type & VT_ARRAY) return "a" + signature_of(type & VT_TYPEMASK);
+    switch (type & VT_TYPEMASK) {
+        case VT_I1:
+        case VT_UI1: return "y";
+        case VT_BOOL: return "b";
+        case VT_I2: return "n";
+        case VT_UI2: return "q";
+        case VT_I4:
+        case VT_INT:
+        case VT_ERROR: return "i";
+        case VT_UI4:
+        case VT_UINT: return "u";
+        case VT_I8: return "x";
+        case VT_UI8: return "t";
+        case VT_R4:
+        case VT_R8:
+        case VT_CY:
+        case VT_DECIMAL: return "d";
+        case VT_DATE:
+        case VT_BSTR: return "s";
+        case VT_DISPATCH:
+        case VT_UNKNOWN: return "o";
+        default: return "v";
+    }
+}
+
+// Letters, digits and `_`, and no digit first.
+std::string name_on_bus(std::u16string_view name) {
+    std::string result = win::to_utf8(name);
+    for (char& unit : result)
+        if (!shr::is_digit(unit) && !((unit | 0x20) >= 'a' && (unit | 0x20) <= 'z')) unit = '_';
+    return result.empty() || shr::is_digit(result[0]) ? "_" + result : result;
+}
+
+class writer {
+  public:
+    void begin(std::string_view element) { text_.append("<").append(element); }
+    void attribute(std::string_view name, std::string_view value) {
+        text_.append(" ").append(name).append("=\"");
+        for (const char unit : value) add(unit);
+        text_ += '"';
+    }
+    void end_of_begin() { text_ += ">\n"; }
+    void end_without_content() { text_ += "/>\n"; }
+    void end(std::string_view element) { text_.append("</").append(element).append(">\n"); }
+
+    void annotate(std::string_view name, std::string_view value) {
+        begin("annotation");
+        attribute("name", "org.orvant." + std::string(name));
+        attribute("value", value);
+        end_without_content();
+    }
+    std::string text() && { return std::move(text_); }
+
+  private:
+    // Control characters but those of lines can't stand in such a text at all.
+    void add(char unit) {
+        constexpr char smallest = ' ';
+        switch (unit) {
+            case '&': text_ += "&amp;"; break;
+            case '<': text_ += "&lt;"; break;
+            case '"': text_ += "&quot;"; break;
+            default: text_ += static_cast<unsigned char>(unit) < smallest ? ' ' : unit;
+        }
+    }
+
+    std::string text_;
+};
+
+struct written_type {
+    VARTYPE type;
+    const std::string& signature;
+};
+
+void write_type(writer& out, const written_type& told) {
+    const std::string signature = told.signature.empty() ? signature_of(told.type) : told.signature;
+    out.attribute("type", signature);
+}
+
+// Types that the bus does not tell apart.
+bool needs_type(const written_type& told) {
+    constexpr VARTYPE unclear[] = {VT_I1, VT_ERROR, VT_R4, VT_CY, VT_DECIMAL, VT_DATE, VT_UNKNOWN};
+    return std::ranges::find(unclear, told.type & VT_TYPEMASK) != std::end(unclear);
+}
+
+void write_argument(writer& out, std::u16string_view name, const written_type& told, bool comes_back) {
+    out.begin("arg");
+    if (!name.empty()) out.attribute("name", win::to_utf8(name));
+    write_type(out, told);
+    out.attribute("direction", comes_back ? "out" : "in");
+    if (!needs_type(told)) return out.end_without_content();
+    out.end_of_begin();
+    out.annotate("Type", std::to_string(told.type));
+    out.end("arg");
+}
+
+void write_arguments(writer& out, const member& method) {
+    for (const parameter& each : method.parameters)
+        if (each.flags & PARAMFLAG_FIN || !(each.flags & PARAMFLAG_FOUT))
+            write_argument(out, each.name, {each.type, each.signature}, false);
+    if (method.type != VT_VOID) write_argument(out, u"", {method.type, method.signature}, true);
+    for (const parameter& each : method.parameters)
+        if (each.flags & PARAMFLAG_FOUT) write_argument(out, each.name, {each.type, each.signature}, true);
+}
+
+void write_member(writer& out, const member& told) {
+    const bool is_method = told.kinds & INVOKE_FUNC && !told.value;
+    const std::string called = told.called.empty() ? name_on_bus(told.name) : told.called;
+    out.begin(is_method ? "method" : "property");
+    out.attribute("name", called);
+    if (!is_method) {
+        const bool is_read = told.kinds & INVOKE_PROPERTYGET, is_written = told.kinds & INVOKE_PROPERTYPUT;
+        write_type(out, {told.value ? VARTYPE{VT_I4} : told.type, told.signature});
+        out.attribute("access", is_read && is_written ? "readwrite" : is_written ? "write" : "read");
+    }
+    out.end_of_begin();
+    out.annotate("Id", std::to_string(told.id));
+    if (win::from_utf8(called) != told.name) out.annotate("Name", win::to_utf8(told.name));
+    if (told.value) out.annotate("Value", std::to_string(*told.value));
+    if (is_method)
+        write_arguments(out, told);
+    else if (needs_type({told.type, told.signature}))
+        out.annotate("Type", std::to_string(told.type));
+    out.end(is_method ? "method" : "property");
+}
+
+void write_interface(writer& out, const type_description& type, const std::string& library) {
+    out.begin("interface");
+    out.attribute("name", win::to_utf8(type.name));
+    out.end_of_begin();
+    if (!library.empty()) out.annotate("Library", library);
+    if (type.id != GUID_NULL) out.annotate("Id", win::to_utf8(text_of(type.id)));
+    if (type.kind == TKIND_ENUM) out.annotate("Kind", "enum");
+    for (const member& each : type.members) write_member(out, each);
+    out.end("interface");
+}
+
+}  // namespace
+
+std::string write_introspection(const library_description& library) {
+    writer out;
+    out.begin("node");
+    out.end_of_begin();
+    std::string told;
+    if (library.id != GUID_NULL)
+        told = win::to_utf8(text_of(library.id)) + ' ' + std::to_string(library.major) + '.' +
+               std::to_string(library.minor) + ' ' + win::to_utf8(library.name);
+    for (const auto& type : library.types) write_interface(out, *type, std::exchange(told, {}));
+    out.end("node");
+    return std::move(out).text();
+}
+
+}  // namespace com

@@ -1,0 +1,100 @@
+#include "app/hostviews.h"
+
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "devtools/queries.h"
+#include "gui/menu.h"
+#include "menus/menus.h"
+#include "objmgr/classes.h"
+#include "objmgr/objects.h"
+#include "objmgr/variables.h"
+#include "systemtypes.h"
+
+namespace {
+
+// Of each open window, as far as a global variable has that name.
+template <typename NameOf>
+FN_SHOWN_OBJECT* list_shown(COB_THIS* session, std::uint32_t* count, std::uint16_t system_class,
+                            NameOf name_of) {
+    std::vector<FN_SHOWN_OBJECT> found;
+    for (const HWND each : FN_CtlDataListWindows(session)) {
+        const FN_CTLDATA* const window = FN_CtlDataFromHwnd(each);
+        const char16_t* const name = window && window->object ? name_of(*window) : nullptr;
+        const value_record* const variable = name && *name ? ob_get_global_var_data(session, name) : nullptr;
+        if (variable && holds_object(*variable) && variable->bits)
+            found.push_back({.name = name, .system_class = system_class, .value = *variable});
+    }
+    *count = static_cast<std::uint32_t>(found.size());
+    if (found.empty()) return nullptr;
+    const std::size_t size = found.size() * sizeof(FN_SHOWN_OBJECT);
+    void* const list = shr_heap_alloc(session->heap, size, 0);
+    if (!list) *count = 0;
+    return list ? static_cast<FN_SHOWN_OBJECT*>(std::memcpy(list, found.data(), size)) : nullptr;
+}
+
+struct chosen_flags {
+    std::atomic<std::uint32_t> steps_in = 0, debugs = 0, host = 0;
+};
+constinit chosen_flags chosen;
+
+}  // namespace
+
+OB_OBJECT* FN_GetApplicationObInst(COB_THIS* session) { return session->appl_object; }
+
+FN_RTDATA* FN_RunSetHelperWindow(COB_THIS* session, HWND window) {
+    if (windows_of(session)) windows_of(session)->helper = window;
+    return session->rtdata;
+}
+
+std::uint32_t FN_RtHandle(COB_THIS* session, HWND window) { return FN_SessionFromHwnd(window) == session; }
+
+std::uintptr_t FN_RtWndMenu(HWND window) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const auto menu = record ? FN_WndMenu(*record) : nullptr;
+    return menu ? menu->number() : 0;
+}
+std::uintptr_t FN_RtWndAccel(HWND window) { return FN_RtWndMenu(window); }
+
+void* FN_RtWndProp(HWND window, std::uint32_t selector) {
+    FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    if (!record) return nullptr;
+    switch (selector) {
+        case 0:
+        case 1: return record->session;
+        case 2: return record->session->rtdata;
+        case 3:
+        case 4: return record;
+        default: return nullptr;
+    }
+}
+
+FN_SHOWN_OBJECT* FN_RtWndInfo(COB_THIS* session, std::uint32_t* count) {
+    return list_shown(session, count, system_type::window::id, [session](const FN_CTLDATA& window) {
+        return ob_class_name(session, ob_get_obinst_class_hndl(session, window.object));
+    });
+}
+
+FN_SHOWN_OBJECT* FN_RtMenuInfo(COB_THIS* session, std::uint32_t* count) {
+    return list_shown(session, count, system_type::menu::id, [session](const FN_CTLDATA& window) {
+        return static_cast<const char16_t*>(
+            ob_get_ptr_field(session, window.object, system_type::window::field::menuname));
+    });
+}
+
+HWND GR_GetHandle(COB_THIS* session, OB_OBJECT* control) {
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    return record ? record->window : nullptr;
+}
+
+std::uint32_t GR_IsGridlet(COB_THIS* session, OB_OBJECT* control) {
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    return record && (record->class_id() == system_type::gridlet::id ||
+                      record->class_id() == system_type::datastore::id);
+}
+
+void OVDebug_SetStepInStatus(std::uint32_t steps_in) { chosen.steps_in = steps_in; }
+std::uint32_t OVDebug_GetStepInStatus() { return chosen.steps_in; }
+std::uint32_t OVDebug_SetDebugStatus(std::uint32_t debugs) { return chosen.debugs = debugs; }
+std::uint32_t OVDebug_GetDebugStatus() { return chosen.debugs; }
+std::uint32_t fnSetOVorLYFlag(std::uint32_t flag) { return chosen.host = flag; }
+std::uint32_t fnGetOVorLYFlag() { return chosen.host; }

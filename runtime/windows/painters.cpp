@@ -1,0 +1,26 @@
+// For menu painters and resource libraries, which this system has none of: hosts that bind these functions by
+// name load all the same, and nothing is ever found.
+#include "toolbars.h"
+#include "windows/stocknames.h"
+
+struct FN_MENU_RECORD;
+struct OB_OBJECT;
+
+OV_EXPORT ToolBarSet* FN_ToolBarInitForMenuPainter(HWND, shr_heap*) { return nullptr; }
+// The number of a newer picture in place of an old one.
+OV_EXPORT std::uint16_t FN_ToolItemMap(std::uint16_t picture) { return picture; }
+// The picture of an item, for a renderer that the host has made.
+OV_EXPORT std::uint32_t FN_FieldGetEnhancedMN(COB_THIS*, OB_OBJECT*, FN_MENU_RECORD*) { return 0; }
+
+OV_EXPORT std::uint16_t FN_GetBmpIDFromResource(const char16_t*) { return 0; }
+OV_EXPORT std::uint16_t FN_GetIconIDFromResource(const char16_t*) { return 0; }
+// Of a second list of stock pictures.
+OV_EXPORT std::uint16_t FN_ResGetRes2BmpID(const char16_t*) { return 0; }
+OV_EXPORT std::uint16_t FN_ResGetRes2IconID(const char16_t*) { return 0; }
+OV_EXPORT const FN_STOCKNAME* FN_ResGetRes2BmpTable(std::uint32_t* count) {
+    *count = 0;
+    return nullptr;
+}
+OV_EXPORT const FN_STOCKNAME* FN_ResGetRes2IconTable(std::uint32_t* count) {
+    return FN_ResGetRes2BmpTable(count);
+}
