@@ -127,7 +127,7 @@ void retrieve(benchmark::State& state) {
     bills into(0);
     into.definition.select = u"select * from bills";
     gridlet::database_access access([](auto...) { return 0; });
-    access.use(books);
+    access.use([&] { return std::shared_ptr<shr::db::connection>(&books, [](auto*) {}); });
     const double before = resident_mib();
     for (auto _ : state)
         if (access.retrieve(into.definition, into.rows, {}) != 1'000'000) std::abort();

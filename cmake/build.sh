@@ -26,7 +26,6 @@ packages=(
     libbenchmark-dev
     nlohmann-json3-dev
     libarchive-dev
-    libxlsxwriter-dev
     pkg-config
     libcairo2-dev
     libpango1.0-dev

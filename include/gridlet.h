@@ -81,6 +81,9 @@ struct other_gridlet {
     gridlet::number number = 0;
 };
 
+// That which a transaction has at the moment; null while it is disconnected.
+using current_connection = std::function<std::shared_ptr<shr::db::connection>()>;
+
 // For a retrieval. An array stands in `in (:ids)`.
 struct argument_values {
     std::vector<value> items;
@@ -140,7 +143,7 @@ struct semantic_functions {
     virtual std::int32_t set_item(std::int32_t row, column_place column, const value& item) = 0;
 
     // Whoever ends a connection tells it. With a login the Gridlet connects by itself.
-    virtual void use_connection(std::shared_ptr<shr::db::connection> given) = 0;
+    virtual void use_connection(current_connection given) = 0;
     virtual void use_login(const shr::db::settings& given) = 0;
     virtual const shr::db::settings* login() const = 0;  // null without one
     virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;

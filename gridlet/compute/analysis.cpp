@@ -30,8 +30,7 @@ std::optional<type> common_type(type a, type b) {
 // What numbers become when something is computed with them.
 type computed_type(type of) {
     if (of == type::real) return type::double_;
-    if (!is_whole(of)) return of;
-    return of == type::int64 || of == type::uint32 ? type::int64 : type::int32;
+    return is_whole(of) ? type::int64 : of;
 }
 
 bool is_null(const quillon::expression& each) {
@@ -266,7 +265,7 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
                     {each.word->text, text_of(summed->type), text_of(summed->type)});
     type of = kept_type(summed->type);
     if (each.word->text == u"count") of = type::int32;
-    if (each.word->text == u"sum") of = is_whole(of) ? type::int64 : computed_type(of);
+    if (each.word->text == u"sum") of = computed_type(of);
     if (each.word->text == u"average") of = is_whole(of) ? type::double_ : computed_type(of);
     step* made = make(of, run, {summed});
     made->is_constant = false;

@@ -1,4 +1,5 @@
-// Arithmetic and order of items, as the language has them.
+// Arithmetic and order of items. Whole numbers are computed in 64 bits, so that no sum of amounts wraps
+// around.
 #pragma once
 
 #include <cmath>
@@ -11,16 +12,13 @@ namespace gridlet {
 
 // Operations on two items of one type, which answer whether there is a result.
 inline bool add(std::int64_t& sum, std::int64_t a, std::int64_t b) {
-    __builtin_add_overflow(a, b, &sum);  // wraps around
-    return true;
+    return !__builtin_add_overflow(a, b, &sum);
 }
 inline bool subtract(std::int64_t& rest, std::int64_t a, std::int64_t b) {
-    __builtin_sub_overflow(a, b, &rest);
-    return true;
+    return !__builtin_sub_overflow(a, b, &rest);
 }
 inline bool multiply(std::int64_t& product, std::int64_t a, std::int64_t b) {
-    __builtin_mul_overflow(a, b, &product);
-    return true;
+    return !__builtin_mul_overflow(a, b, &product);
 }
 inline bool add(double& sum, double a, double b) { return std::isfinite(sum = a + b); }
 inline bool subtract(double& rest, double a, double b) { return std::isfinite(rest = a - b); }

@@ -104,39 +104,32 @@ bool calculator::set_filter(std::u16string_view condition) {
 }
 
 bool calculator::filter() {
-    scratch<rows::row> all = rows_.copy(buffer::main), left_out = rows_.copy(buffer::filtered);
-    const std::size_t shown = all.size();
-    all.insert(all.end(), left_out.begin(), left_out.end());
-    left_out.clear();
+    std::vector<bool> was_left_out;
+    scratch<rows::row> kept = rows_.unfiltered(was_left_out), left_out;
+    const scratch<rows::row> all = kept;
     const std::u16string_view condition = definition_.whole[property::filter];
-    std::size_t came_back = 0;
-    if (condition.empty()) {
-        came_back = all.size() - shown;
-    } else {
+    bool came_back = rows_.count(buffer::filtered);
+    if (!condition.empty()) {
         quillon::report mistakes;
         const auto steps = analyser(names(false), mistakes).analyse_condition(condition, 1);
         if (!steps) return false;
         surroundings sees{rows_, host_};
         sees.sees_filtered = true;
         frame at(*steps, sees, all.size());
-        std::size_t kept = 0;  // they move to the front
+        came_back = false;
+        kept.clear();
         for (std::size_t first = 0; first < all.size(); first += frame::block) {
             const auto part = std::span(all).subspan(first, std::min(frame::block, all.size() - first));
             const items& holds = at.compute(part, first);
             for (std::size_t i = 0; i < part.size(); ++i) {
                 const bool is_kept = !holds.nulls()[i] && holds.cells<std::int64_t>()[i];
-                came_back += is_kept && first + i >= shown;
-                if (is_kept)
-                    all[kept++] = part[i];
-                else
-                    left_out.push_back(part[i]);
+                came_back |= is_kept && was_left_out[first + i];
+                (is_kept ? kept : left_out).push_back(part[i]);
             }
         }
         if (at.has_failed()) return false;
-        all.resize(kept);
     }
-    rows_.arrange(buffer::main, all);
-    rows_.arrange(buffer::filtered, left_out);
+    rows_.set_apart(all, kept, left_out);
     return !came_back || sort();
 }
 

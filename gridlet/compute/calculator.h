@@ -38,7 +38,8 @@ class calculator {
     [[nodiscard]] bool set_filter(std::u16string_view condition);
     // By the groups first. Rows that are equal stay in their order.
     [[nodiscard]] bool sort();
-    // Rows that come back take their place in the order. False, and nothing is changed, when a script fails.
+    // Rows that come back stand where they stood before, or where the order puts them. False, and nothing is
+    // changed, when a script fails.
     [[nodiscard]] bool filter();
 
     // Rows count from 1 here, and answers are those of scripts: the row, 0 for none, -1 for a mistake. The

@@ -84,7 +84,9 @@ class crosstab_maker {
     }
 
     // No value is another one than an empty text.
-    static std::u16string key_of(const value& item) { return item.is_null ? u"" : u"=" + text_of(item); }
+    static std::u16string key_of(const value& item) {
+        return item.is_null ? u"" : u"=" + comparable_text(item);
+    }
 
     static element column_for(const element& like, std::u16string name, type type) {
         element made{kinds::column, std::move(name), {type, like.type.detail}};

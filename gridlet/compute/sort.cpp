@@ -61,8 +61,11 @@ void take_values(const column& by, std::span<const column::row> rows, values& ta
     const auto take = [&](const auto& value_of) { std::ranges::transform(rows, taken.begin(), value_of); };
     if (of == type::text) {
         const texts& all = by.texts();
+        // Those that a dictionary has in one place, such as two spellings of one word, stand apart all the
+        // same: groups are made of equal items.
         const auto ranks = rank(all.count(), [&](std::uint32_t a, std::uint32_t b) {
-            return shr_text_compare(all[a].data(), all[b].data());
+            const int order = shr_text_compare(all[a].data(), all[b].data());
+            return order ? order : all[a].compare(all[b]);
         });
         const auto cells = by.cells<texts::number>();
         take([&](column::row row) { return std::uint64_t{ranks[cells[row]]}; });

@@ -17,8 +17,6 @@ void calculate(const step& own, frame& at, items& made) {
     for (std::size_t i = 0; i < at.count(own); ++i) {
         made.nulls()[i] = left.nulls()[i] | right.nulls()[i];
         if (!made.nulls()[i]) made.nulls()[i] = !operate(results[i], a[i], b[i]);
-        if constexpr (std::is_same_v<T, std::int64_t>)
-            if (own.type == type::int32) results[i] = static_cast<std::int32_t>(results[i]);
     }
 }
 
@@ -72,10 +70,10 @@ void invert(const step& own, frame& at, items& made) {
     turn<std::int64_t, std::int64_t>(own, at, made, [](std::int64_t each) { return !each; });
 }
 void negate_whole(const step& own, frame& at, items& made) {
-    turn<std::int64_t, std::int64_t>(own, at, made, [&](std::int64_t each) {
-        subtract(each, 0, each);
-        return own.type == type::int32 ? static_cast<std::int32_t>(each) : each;
-    });
+    const items& given = at.of(*own.operands[0]);
+    for (std::size_t i = 0; i < at.count(own); ++i)
+        made.nulls()[i] =
+            given.nulls()[i] || !subtract(made.cells<std::int64_t>()[i], 0, given.cells<std::int64_t>()[i]);
 }
 void negate_double(const step& own, frame& at, items& made) {
     turn<double, double>(own, at, made, std::negate<>());

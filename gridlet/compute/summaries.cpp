@@ -7,7 +7,7 @@ namespace gridlet {
 
 namespace {
 
-bool add_up(std::int64_t& total, std::int64_t each) { return !__builtin_add_overflow(total, each, &total); }
+bool add_up(std::int64_t& total, std::int64_t each) { return add(total, total, each); }
 bool add_up(double& total, double each) { return add(total, total, each); }
 bool add_up(shr_dec& total, const shr_dec& each) { return add(total, total, each); }
 

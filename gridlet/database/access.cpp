@@ -15,14 +15,19 @@ value text_value(std::u16string_view text) {
     return made;
 }
 
-void database_access::use(shr::db::connection& given) {
+void database_access::use(current_connection given) {
     login_.reset();
-    connection_ = &given;
+    connection_ = std::move(given);
 }
 
 void database_access::use(shr::db::settings login) {
     connection_ = nullptr;
     login_ = std::move(login);
+}
+
+void database_access::use_that_of(const database_access& other) {
+    connection_ = other.connection_;
+    login_ = other.login_;
 }
 
 void database_access::use_nothing() {
@@ -31,8 +36,7 @@ void database_access::use_nothing() {
 }
 
 void database_access::connection_ends(const shr::db::connection& ended) {
-    for (shr::db::connection** each : {&connection_, &in_use_})
-        if (*each == &ended) *each = nullptr;
+    if (in_use_ == &ended) in_use_ = nullptr;
 }
 
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {

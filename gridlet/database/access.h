@@ -2,8 +2,9 @@
 // own, for which it connects each time.
 //
 // Scripts run between statements. They may end the Gridlet or the connection: whoever ends either says so
-// here, and what is under way stops. Another connection or login counts from the next operation on. The
-// caller keeps rows and definition in memory, and the rows in their places.
+// here, and what is under way stops. Another connection or login counts from the next operation on, which
+// also asks the transaction anew for its connection. The caller keeps rows and definition in memory, and the
+// rows in their places.
 #pragma once
 
 #include <functional>
@@ -24,9 +25,11 @@ class database_access {
     using notifier = std::function<std::int32_t(event, std::initializer_list<value>)>;
     explicit database_access(notifier notify) : notify_(std::move(notify)) {}
 
-    void use(shr::db::connection& given);
+    void use(current_connection given);
     void use(shr::db::settings login);
+    void use_that_of(const database_access& other);
     void use_nothing();
+    bool is_connected() const { return login_ || (connection_ && connection_()); }
     void connection_ends(const shr::db::connection& ended);
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
@@ -67,7 +70,7 @@ class database_access {
     std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters);
 
     notifier notify_;
-    shr::db::connection* connection_ = nullptr;
+    current_connection connection_;          // none with a login
     shr::db::connection* in_use_ = nullptr;  // of the operation that is under way
     std::optional<shr::db::settings> login_;
     bool has_ended_ = false, is_cancelled_ = false;
@@ -85,7 +88,8 @@ std::int32_t database_access::with_connection(const Run& run) {
     std::optional<shr::db::connection> own;
     if (login_)
         if (const shr::db::outcome opened = own.emplace().open(*login_); !opened) return fail(opened);
-    in_use_ = own ? &*own : connection_;
+    const std::shared_ptr<shr::db::connection> held = connection_ ? connection_() : nullptr;
+    in_use_ = own ? &*own : held.get();
     if (!in_use_) return fail(u"There is no connection to a database");
     const std::int32_t answer = run();
     in_use_ = nullptr;

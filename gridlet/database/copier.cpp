@@ -4,6 +4,13 @@ namespace gridlet {
 
 using shr::db::outcome;
 
+copier::copier(const definition& of, shr::db::connection& to, rows& refused, const listener& tell)
+    : of_(of), to_(to), refused_(refused), tell_(tell), columns_(columns_of(of)) {
+    for (const element* each : columns_)
+        into_ += (into_.empty() ? u"insert into " + of.table + u" (" : u", ") + sql_name(*each);
+    into_ += u')';
+}
+
 std::u16string copier::definition_of_refused(const definition& of) {
     definition made;
     made.elements.push_back({kinds::column, u"error", {type::text}});
@@ -15,15 +22,20 @@ std::u16string copier::definition_of_refused(const definition& of) {
 }
 
 outcome copier::insert(std::span<const value> items) {
-    std::u16string sql, markers;
-    for (const element* each : columns_) {
-        sql += (sql.empty() ? u"insert into " + of_.table + u" (" : u", ") + sql_name(*each);
-        markers += markers.empty() ? u"(?" : u", ?";
-    }
+    std::u16string markers;
+    for (std::size_t i = 0; i < columns_.size(); ++i) markers += i ? u", ?" : u"(?";
     markers += u')';
-    sql += u") values " + markers;
+    std::u16string sql = into_ + u" values " + markers;
     for (std::size_t i = columns_.size(); i < items.size(); i += columns_.size()) sql += u", " + markers;
     return inserting_.execute(sql, items);
+}
+
+// A table or column that is not there would refuse every row.
+outcome copier::find_table() {
+    if (!to_.can().undoes_statements) return {};
+    std::u16string nothing;
+    for (std::size_t i = 0; i < columns_.size(); ++i) nothing += i ? u", null" : u" select null";
+    return inserting_.execute(into_ + nothing + u" where 1 = 0");
 }
 
 void copier::write(std::span<const value> items) {
@@ -73,6 +85,10 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
         mistake = u"The arguments are not those of the select";
         return answer::failed;
     }
+    if (const outcome found = find_table(); !found) {
+        mistake = found.message;
+        return answer::failed;
+    }
     for (const element* each : columns_) row.push_back({each->type.type});
     shr::db::statement query(from);
     outcome read = query.execute(sql, parameters);
@@ -80,7 +96,7 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
         mistake = u"The select gives another number of columns than the definition has";
         return answer::failed;
     }
-    while (read && (read = query.fetch(row))) {
+    while (read && (read = query.fetch_exactly(row))) {
         keep(row);
         const bool is_hundred = ++counts_.read % 100 == 0;
         if (is_hundred || kept_.size() + row.size() > most_items) write_kept();

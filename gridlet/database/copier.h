@@ -18,8 +18,7 @@ class copier {
     // Told after every hundred rows, and at the end; false ends the copying.
     using listener = std::function<bool(const copy_counts&)>;
 
-    copier(const definition& of, shr::db::connection& to, rows& refused, const listener& tell)
-        : of_(of), to_(to), refused_(refused), tell_(tell), columns_(columns_of(of)) {}
+    copier(const definition& of, shr::db::connection& to, rows& refused, const listener& tell);
 
     // `done`, `refused` when the listener has ended it, or `failed` with the mistake.
     std::int32_t copy(shr::db::connection& from, std::span<const argument_values> arguments,
@@ -31,6 +30,7 @@ class copier {
     static std::u16string definition_of_refused(const definition& of);
 
   private:
+    shr::db::outcome find_table();
     // Writes one row, or several that stand one behind the other.
     shr::db::outcome insert(std::span<const value> items);
     void write(std::span<const value> items);
@@ -43,6 +43,7 @@ class copier {
     rows& refused_;
     const listener& tell_;
     const std::vector<const element*> columns_;
+    std::u16string into_;  // the beginning of each statement
     shr::db::statement inserting_{to_};
     std::vector<value> kept_;           // the items of rows that were read and not written yet
     std::deque<std::u16string> texts_;  // of these

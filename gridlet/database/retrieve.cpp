@@ -69,7 +69,7 @@ std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::sp
     if (!done) return fail(done, sql);
     std::vector<value> row = empty_row(into);
     if (query.columns().size() != row.size()) return fail(other_columns);
-    while ((done = query.fetch(row))) {
+    while ((done = query.fetch_exactly(row))) {
         const std::size_t place = into.count(buffer::main);
         const rows::row added = into.insert(buffer::main, place, status::unchanged);
         for (std::size_t i = 0; i < row.size(); ++i)

@@ -74,7 +74,9 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
     if (!table.empty()) (void)over.find_keys(table, keys);  // there may be none
     const bool is_postgresql = over.product() == u"PostgreSQL";
     definition made;
-    for (const shr::db::column& each : query.columns()) {
+    std::vector<shr::db::column> columns(query.columns().begin(), query.columns().end());
+    over.find_types(select, columns);
+    for (const shr::db::column& each : columns) {
         if (each.type == type::blob) {
             mistake = u"Column " + each.name + u" holds a blob; leave it out of the select";
             return {};

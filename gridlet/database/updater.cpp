@@ -44,6 +44,7 @@ bool updater::write() {
 bool updater::write_all() {
     if (of_.table.empty()) return fail(u"The Gridlet names no table to update");
     for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
+        if (rows_.status_of(rows_.at(buffer::deleted, i)) >= status::new_) continue;  // it was never written
         over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
         if (!erase(rows_.at(buffer::deleted, i))) return false;
     }
@@ -63,40 +64,66 @@ bool updater::write_buffer(buffer in, bool is_new) {
     return true;
 }
 
-// Columns that hold nothing and were not set are left to the database.
+// Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
+// not set, and of what it can make by itself all that nobody has set.
+bool updater::brings(rows::row row, std::size_t column) const {
+    const bool is_null = rows_.get(row, column).is_null,
+               was_set = rows_.status_of(row, column) == status::changed;
+    if (columns_[column]->is(property::generated)) return was_set && !is_null;
+    return !is_null || (was_set && !columns_[column]->is(property::key));
+}
+
 bool updater::insert(rows::row row) {
-    sql made{u"insert into " + of_.table + u" ("};
-    std::u16string markers;
-    std::optional<std::size_t> generated;
+    sql made{u"insert into " + of_.table};
+    std::u16string names, markers;
+    std::vector<std::size_t> left;  // keys and the like
+    bool has_generated = false;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (!is_in_table(*columns_[i])) continue;
-        const value item = rows_.get(row, i);
-        if (columns_[i]->is(property::generated)) generated = i;
-        if (generated == i || (item.is_null && rows_.status_of(row, i) == status::unchanged)) continue;
-        made.text += (markers.empty() ? u"" : u", ") + sql_name(*columns_[i]);
+        const bool is_generated = columns_[i]->is(property::generated);
+        if (!brings(row, i)) {
+            if (is_generated || columns_[i]->is(property::key)) left.push_back(i);
+            continue;
+        }
+        has_generated |= is_generated;
+        names += (names.empty() ? u"" : u", ") + sql_name(*columns_[i]);
         markers += markers.empty() ? u"?" : u", ?";
-        made.parameters.push_back(item);
+        made.parameters.push_back(rows_.get(row, i));
     }
-    made.text = markers.empty() ? u"insert into " + of_.table + u" default values"
-                                : made.text + u") values (" + markers + u")";
+    // Some columns of PostgreSQL take values from nobody who does not say so.
+    const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
+    made.text += names.empty() ? u" default values"
+                               : u" (" + names + (overrides ? u") overriding system value" : u")") +
+                                     u" values (" + markers + u")";
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
-    value key{type::int64, true};
-    shr::db::statement statement(*over_.in_use_);
-    const outcome done =
-        generated ? statement.insert(made.text, made.parameters, sql_name(*columns_[*generated]), key)
-                  : statement.execute(made.text, made.parameters);
-    if (!done) return over_.fail(done, made.text) > 0;
-    if (generated && !key.is_null) generated_.push_back({row, {*generated, key.integer}});
+    if (!insert(row, made, left)) return false;
     ++inserted_;
     return true;
 }
 
+// Keeps what the database has made of the columns that were left to it.
+bool updater::insert(rows::row row, const sql& made, std::span<const std::size_t> left) {
+    std::vector<std::u16string> names;
+    std::vector<value> items;
+    for (const std::size_t each : left) {
+        names.push_back(sql_name(*columns_[each]));
+        items.push_back({columns_[each]->type.type});
+    }
+    shr::db::statement statement(*over_.in_use_);
+    const outcome done = statement.insert(made.text, made.parameters, of_.table, names, items);
+    if (!done) return over_.fail(done, made.text) > 0;
+    for (std::size_t i = 0; i < left.size(); ++i)
+        if (!items[i].is_null) made_.push_back({row, left[i], items[i], std::u16string(items[i].text)});
+    return true;
+}
+
+// Nobody has set them: should the row be written again, the database makes others.
 void updater::take_generated() {
-    for (const auto& [row, item] : generated_) {
-        value key{type::int64};
-        key.integer = item.second;
-        (void)rows_.fill(row, item.first, key);  // one that does not fit is not shown
+    for (made_item& each : made_) {
+        each.item.text = each.text;
+        (void)rows_.fill(each.row, each.column, each.item);                // it was read as the column's type
+        (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
     }
 }
 
@@ -195,7 +222,7 @@ bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, s
     if (!add_key(made, row)) return false;
     if (locks && over_.in_use_->product() == u"PostgreSQL") made.text += u" for update";
     outcome done = query.execute(made.text, made.parameters);
-    if (done) done = query.fetch(found);
+    if (done) done = query.fetch_exactly(found);
     if (done.code == outcome::not_found) return fail(u"Somebody else has deleted the row");
     return done || over_.fail(done, made.text) > 0;
 }
@@ -218,8 +245,8 @@ std::int32_t database_access::update(const definition& of, rows& written, bool r
         if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;
         updater writer(*this, of, written);
         if (!writer.write()) return answer::failed;
-        writer.take_generated();
         if (resets) written.reset_update();
+        writer.take_generated();
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});

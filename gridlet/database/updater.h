@@ -17,7 +17,7 @@ class updater {
 
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
     [[nodiscard]] bool write();
-    // Takes over the keys that the database has made.
+    // Takes over what the database has made, such as keys.
     void take_generated();
     // The row as the table has it now. Not for new rows.
     [[nodiscard]] bool read_again(rows::row row);
@@ -33,11 +33,20 @@ class updater {
         std::vector<value> parameters = {};
     };
 
+    struct made_item {  // by the database, in a new row
+        rows::row row;
+        std::size_t column;
+        value item;
+        std::u16string text;  // of the item
+    };
+
     enum class result : std::int8_t { failed, left_out, written };
 
     bool write_all();
     bool write_buffer(buffer in, bool is_new);
+    bool brings(rows::row row, std::size_t column) const;
     bool insert(rows::row row);
+    bool insert(rows::row row, const sql& made, std::span<const std::size_t> left);
     bool change(rows::row row);
     bool erase(rows::row row);
     result run_on_row(statement_kind kind, const sql& start, rows::row row,
@@ -54,7 +63,7 @@ class updater {
     const definition& of_;
     rows& rows_;
     const std::vector<const element*> columns_;
-    std::vector<std::pair<rows::row, std::pair<std::size_t, std::int64_t>>> generated_;
+    std::vector<made_item> made_;
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };
 

@@ -59,7 +59,7 @@ bool importer::read(const std::u16string& text, value& item) const {
 
 bool importer::take(const text_row& given) {
     if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
-    if (!wants(++row_)) return true;
+    if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
     const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
     std::size_t last = given.size();
@@ -68,9 +68,9 @@ bool importer::take(const text_row& given) {
     const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
     for (std::size_t i = first; i < last; ++i) {
         const std::size_t column = i < places_.size() ? places_[i] : start + i - first;
-        if (column >= columns_.size()) return false;
+        if (column >= columns_.size()) return refuse(u"there are more items than columns");
         value item{columns_[column]->type.type, !given[i]};
-        if (given[i] && !read(*given[i], item)) return false;
+        if (given[i] && !read(*given[i], item)) return refuse(column, *given[i]);
         items.emplace_back(column, item);
     }
     return take(items);
@@ -83,10 +83,24 @@ bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
         rows_.insert(range_.to, rows_.count(range_.to), is_whole ? status::new_changed : status::new_);
     ++count_;
     for (const auto& [column, item] : items) {
-        if (!fits(column, item)) return false;
+        if (!fits(column, item)) return refuse(column, item.text);
         if (!(is_whole ? rows_.fill(row, column, item) : rows_.set(row, column, item))) return false;
     }
     return true;
+}
+
+bool importer::refuse(std::u16string_view why) {
+    (mistake_ = u"Row " + quillon::digits(row_) + u": ") += why;
+    return false;
+}
+
+bool importer::refuse(std::size_t column, std::u16string_view text) {
+    const element& of = *columns_[column];
+    if (of.type.type == type::text)
+        return refuse(of.name + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
+    constexpr std::size_t most_shown = 100;
+    return refuse(of.name + u" takes " + std::u16string(wanted_by(of.type.type)) + u", not " +
+                  std::u16string(text.substr(0, most_shown)));
 }
 
 void importer::undo() {

@@ -16,19 +16,27 @@ class importer {
     // A first row with nothing but names of columns tells where the others' items go. False when an item does
     // not fit; then `undo` it.
     [[nodiscard]] bool take(const text_row& given);
-    // By the place of their column among the stored ones.
+    // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
+    // column among the stored ones.
+    bool begin_row() { return wants(++row_); }
     [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
+    // What is wrong with the row at hand; false.
+    bool refuse(std::u16string_view why);
+    bool refuse(std::size_t column, std::u16string_view text);
+    const std::u16string& mistake() const { return mistake_; }
     // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
     // have them.
     void take_days_from(int year) { first_year_ = year; }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
+    // How many items a row has.
+    std::size_t width() const { return places_.empty() ? columns_.size() : places_.size(); }
     void undo();
 
     const std::vector<const element*>& columns() const { return columns_; }
     // Its place among them; their count for none.
     std::size_t column_named(std::u16string_view name) const;
-    // Rows count from 1.
+    // Rows count from 1, without the headings.
     bool wants(std::int32_t row) const {
         return row >= range_.first_row && (range_.last_row < range_.first_row || row <= range_.last_row);
     }
@@ -47,6 +55,7 @@ class importer {
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
     int first_year_ = 0;
+    std::u16string mistake_;
 };
 
 }  // namespace gridlet

@@ -168,8 +168,9 @@ class sheet_reader {
 
 }  // namespace
 
-std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes,
-                           const import_range& range) {
+std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
+                           std::u16string& mistake) {
+    mistake = u"The workbook can't be read";
     bool begins_1904 = false;
     const std::string sheet = read_part(bytes, find_sheet(bytes, begins_1904));
     std::vector<std::u16string> texts;
@@ -178,6 +179,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
     importer made(of, to, range);
     made.take_days_from(begins_1904 ? 1904 : 1900);
     if (sheet_reader(sheet, texts, made).read()) return made.count();
+    if (!made.mistake().empty()) mistake = made.mistake();
     made.undo();
     return answer::failed;
 }

@@ -95,17 +95,23 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 }
 
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range) {
+                       const import_range& range, std::u16string& mistake) {
     importer made(of, to, range);
     line_reader lines(text, format);
     text_row row;
-    while (made.wants_more() && lines.next(row)) {
-        if (made.take(row)) continue;
-        made.undo();
-        return answer::failed;
+    bool fits = true;
+    while (fits && made.wants_more() && lines.next(row)) {
+        const bool is_empty = row.size() == 1 && !row[0] && made.width() > 1;
+        fits = is_empty || made.take(row);
     }
-    if (!lines.is_sound()) made.undo();
-    return lines.is_sound() ? made.count() : answer::failed;
+    if (!lines.is_sound()) {
+        (void)made.begin_row();
+        fits = made.refuse(u"a quote is not closed");
+    }
+    if (fits) return made.count();
+    mistake = made.mistake();
+    made.undo();
+    return answer::failed;
 }
 
 }  // namespace gridlet

@@ -21,8 +21,9 @@ void append_text(std::u16string& to, std::u16string_view text, const text_format
 // The stored items of the rows that are shown.
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
                           bool has_headings);
-// Any line end will do. Gives how many rows came in, or `failed`, and then nothing has changed.
+// Any line end will do, and lines without anything are passed over where rows have several items. Gives how
+// many rows came in, or `failed` with the mistake, and then nothing has changed.
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range);
+                       const import_range& range, std::u16string& mistake);
 
 }  // namespace gridlet

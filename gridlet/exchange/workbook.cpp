@@ -1,12 +1,7 @@
 #include "workbook.h"
 
-#include <sys/mman.h>
-#include <unistd.h>
-#include <xlsxwriter.h>
-
 #include "gridlet/rows/itemtext.h"
-#include "win/file.h"
-#include "win/latelibrary.h"
+#include "shr/archive.h"
 #include "win/utf8.h"
 #include "xml.h"
 
@@ -14,159 +9,229 @@ namespace gridlet {
 
 namespace {
 
-const win::late_library& library() {
-    static const win::late_library it("libxlsxwriter.so.4");
-    return it;
+constexpr std::size_t most_rows = 1'048'576, most_columns = 16'384, most_letters = 32'767;
+
+constexpr char content_types[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">)"
+    R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
+    R"(<Default Extension="xml" ContentType="application/xml"/>)"
+    R"(<Override PartName="/xl/workbook.xml" ContentType=")"
+    R"(application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/>)"
+    R"(<Override PartName="/xl/styles.xml" ContentType=")"
+    R"(application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/>)"
+    R"(<Override PartName="/xl/worksheets/sheet1.xml" ContentType=")"
+    R"(application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/></Types>)";
+constexpr char relations[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">)"
+    R"(<Relationship Id="rId1" Target="xl/workbook.xml" Type=")"
+    R"(http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"/></Relationships>)";
+constexpr char relations_of_book[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">)"
+    R"(<Relationship Id="rId1" Target="worksheets/sheet1.xml" Type=")"
+    R"(http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet"/>)"
+    R"(<Relationship Id="rId2" Target="styles.xml" Type=")"
+    R"(http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles"/></Relationships>)";
+constexpr char book[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<workbook xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" )"
+    R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">)"
+    R"(<sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets></workbook>)";
+constexpr char sheet_start[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><cols>)";
+constexpr char styles_start[] =
+    R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)";
+
+std::string letters_of(std::size_t column) {
+    std::string letters;
+    for (++column; column; column = (column - 1) / 26)
+        letters.insert(letters.begin(), static_cast<char>('A' + (column - 1) % 26));
+    return letters;
 }
-#define XLSX(function) LATE_FUNCTION(library(), function)
 
-constexpr std::size_t most_rows = 1'048'576, most_columns = 16'384;
+// Sheets know days from 1900 on, and thousandths of seconds.
+std::optional<double> days_of(const value& item) {
+    const shr_datetime& at = item.moment;
+    const bool has_date = item.type != type::time;
+    if ((has_date && at.year < 0) || at.microsecond % 1000) return {};
+    shr_datetime first;
+    shr_datetime_set(&first, 1900, 1, 1, 0, 0, 0, 0);
+    double days = has_date ? shr_date_days_after(&at, &first) + 1 : 0;
+    if (days > 59) ++days;  // they believe that 1900 was a leap year
+    return days +
+           (((at.hour * 60 + at.minute) * 60 + at.second) * 1000 + at.microsecond / 1000) / 86'400'000.0;
+}
 
-class writer {
+// The sheet, in pieces: it may be long.
+class sheet {
   public:
-    explicit writer(const std::string& path) {
-        static const auto open = XLSX(workbook_new_opt);
-        // Rows that are complete leave the memory.
-        lxw_workbook_options options{LXW_TRUE, nullptr, LXW_FALSE};
-        book_ = open(path.c_str(), &options);
-        if (!book_) return;
-        sheet_ = XLSX(workbook_add_worksheet)(book_, nullptr);
-        plain_ = make_format(nullptr);
-        date_ = make_format("yyyy-mm-dd");
-        time_ = make_format("hh:mm:ss");
-        datetime_ = make_format("yyyy-mm-dd hh:mm:ss");
+    explicit sheet(std::size_t columns) : widest_(columns) {
+        for (std::size_t i = 0; i < columns; ++i) letters_.push_back(letters_of(i));
     }
 
-    void write_text(lxw_row_t row, lxw_col_t column, std::u16string_view text) {
-        static const auto write = XLSX(worksheet_write_string);
-        static const auto write_blank = XLSX(worksheet_write_blank);
-        make_room(column, text.size());
-        // An empty text is a cell without a value; for null there is no cell.
-        note(text.empty() ? write_blank(sheet_, row, column, plain_)
-                          : write(sheet_, row, column, win::to_utf8(with_escapes(text)).c_str(), nullptr));
+    void begin_row() {
+        constexpr std::size_t piece = 1 << 20;
+        if (pieces_.back().size() > piece) pieces_.emplace_back().reserve(piece + piece / 8);
+        line_ = std::to_string(++lines_);
+        to() += "<row r=\"" + line_ + "\">";
+    }
+    void end_row() { to() += "</row>"; }
+    // An empty text is a cell without a value; for null there is no cell.
+    void write_text(std::size_t column, std::u16string_view text) {
+        begin_cell(column, text.size());
+        if (text.empty()) {
+            to() += "/>";
+            return;
+        }
+        to() += " t=\"inlineStr\"><is><t xml:space=\"preserve\">";
+        const std::u16string escaped = with_escapes(text);
+        has_room_ &= escaped.size() <= most_letters;
+        for (const char each : win::to_utf8(escaped))
+            if (each == '<')
+                to() += "&lt;";
+            else if (each == '>')
+                to() += "&gt;";
+            else if (each == '&')
+                to() += "&amp;";
+            else if (each == '\r')
+                to() += "_x000D_";
+            else
+                to() += each;
+        to() += "</t></is></c>";
     }
     // Decimals show the places of their column.
-    void write_item(lxw_row_t row, lxw_col_t column, const value& item, std::int32_t places) {
-        static const auto write_number = XLSX(worksheet_write_number);
-        static const auto write_boolean = XLSX(worksheet_write_boolean);
-        if (item.type == type::boolean)
-            return note(write_boolean(sheet_, row, column, item.integer != 0, nullptr));
-        if (item.type >= type::date) return write_moment(row, column, item);
+    void write_item(std::size_t column, const value& item, std::int32_t places) {
         const std::u16string text = text_of(item);
-        make_room(column, text.size() + static_cast<std::size_t>(std::max(places, 0)));
+        if (item.type >= type::date) {
+            const char* const mask = item.type == type::date   ? "yyyy-mm-dd"
+                                     : item.type == type::time ? "hh:mm:ss"
+                                                               : "yyyy-mm-dd hh:mm:ss";
+            const auto days = days_of(item);
+            return days ? write_number(column, text.size(), win::to_utf8(digits_of(*days)), mask)
+                        : write_text(column, text);
+        }
         const auto digits =
             std::ranges::count_if(text, [](char16_t unit) { return unit >= u'0' && unit <= u'9'; });
-        const bool is_exact = item.type == type::double_ || item.type == type::real || digits <= 15;
-        value number = item;
-        // Others read a real as a double, which would show more digits than it has.
-        const bool is_number =
-            item.type == type::real ? read_item(text, type::double_, number) : convert(number, type::double_);
-        if (item.type == type::text || !is_exact || !is_number || !std::isfinite(number.number))
-            return write_text(row, column, text);
-        note(write_number(sheet_, row, column, number.number, places < 0 ? nullptr : format_with(places)));
-    }
-    // So that a row without cells is there.
-    void write_row(lxw_row_t row) {
-        static const auto set = XLSX(worksheet_set_row);
-        note(set(sheet_, row, LXW_DEF_ROW_HEIGHT, plain_));
-    }
-    bool close() {
-        if (!book_) return false;
-        for (std::size_t i = 0; i < letters_.size(); ++i) {
-            const auto column = static_cast<lxw_col_t>(i);
-            const double width = std::max<double>(LXW_DEF_COL_WIDTH, letters_[i] + 2.0);
-            note(XLSX(worksheet_set_column)(sheet_, column, column, width, nullptr));
+        const bool is_floating = item.type == type::double_ || item.type == type::real;
+        const bool is_exact = is_floating ? std::isfinite(item.number) : digits <= 15;
+        if (item.type == type::text || !is_exact) return write_text(column, text);
+        if (item.type == type::boolean) {
+            begin_cell(column, 1);
+            to() += " t=\"b\"><v>" + win::to_utf8(text) + "</v></c>";
+            return;
         }
-        return XLSX(workbook_close)(book_) == LXW_NO_ERROR && is_sound_;
+        const std::string zeros(static_cast<std::size_t>(std::max(places, 0)), '0');
+        write_number(column, text.size() + zeros.size(), win::to_utf8(text),
+                     places < 0      ? ""
+                     : zeros.empty() ? "0"
+                                     : "0." + zeros);
     }
-    bool is_open() const { return book_; }
+
+    // False for a text that no cell can hold.
+    bool has_room() const { return has_room_; }
+    // A sheet shows a number or date that has no room as "####".
+    std::vector<std::string> finish() {
+        std::string start = sheet_start;
+        for (std::size_t i = 0; i < widest_.size(); ++i) {
+            const std::string number = std::to_string(i + 1);
+            start += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" +
+                     std::to_string(std::max<std::size_t>(widest_[i], 7) + 2) + "\" customWidth=\"1\"/>";
+        }
+        pieces_.front() = start + "</cols><sheetData>" + pieces_.front();
+        to() += "</sheetData></worksheet>";
+        return std::move(pieces_);
+    }
+
+    std::string styles() const {
+        std::string formats, uses;
+        for (std::size_t i = 0; i < masks_.size(); ++i) {
+            const std::string number = std::to_string(first_own_format + i);
+            formats += "<numFmt numFmtId=\"" + number + "\" formatCode=\"" + masks_[i] + "\"/>";
+            uses += "<xf numFmtId=\"" + number +
+                    R"(" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>)";
+        }
+        const auto counted = [](const std::string& name, std::size_t count, const std::string& all) {
+            return "<" + name + " count=\"" + std::to_string(count) + "\">" + all + "</" + name + ">";
+        };
+        return styles_start + (masks_.empty() ? "" : counted("numFmts", masks_.size(), formats)) +
+               R"(<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>)"
+               R"(<fills count="2"><fill><patternFill patternType="none"/></fill>)"
+               R"(<fill><patternFill patternType="gray125"/></fill></fills>)"
+               R"(<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>)"
+               R"(<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>)" +
+               counted("cellXfs", masks_.size() + 1,
+                       R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>)" + uses) +
+               R"(<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>)";
+    }
 
   private:
-    // A sheet shows a number or date that has no room as "####".
-    void make_room(lxw_col_t column, std::size_t letters) {
+    static constexpr std::size_t first_own_format = 164;
+
+    static std::u16string digits_of(double number) {
+        value made{type::double_};
+        made.number = number;
+        return text_of(made);
+    }
+
+    std::string& to() { return pieces_.back(); }
+    void begin_cell(std::size_t column, std::size_t letters) {
         constexpr std::size_t most = 50;
-        if (column >= letters_.size()) letters_.resize(column + std::size_t{1});
-        letters_[column] = std::max(letters_[column], std::min(letters, most));
+        widest_[column] = std::max(widest_[column], std::min(letters, most));
+        ((to() += "<c r=\"") += letters_[column]) += line_ + "\"";
     }
-    lxw_format* make_format(const char* mask) {
-        lxw_format* made = XLSX(workbook_add_format)(book_);
-        if (mask) XLSX(format_set_num_format)(made, mask);
-        return made;
-    }
-    lxw_format* format_with(std::int32_t places) {
-        lxw_format*& made = numbers_[places];
-        const std::string zeros(static_cast<std::size_t>(places), '0');
-        if (!made) made = make_format((places ? "0." + zeros : "0").c_str());
-        return made;
-    }
-    void note(lxw_error error) { is_sound_ &= error == LXW_NO_ERROR; }
-
-    // Sheets know days from 1900 on, and thousandths of seconds.
-    void write_moment(lxw_row_t row, lxw_col_t column, const value& item) {
-        static const auto write = XLSX(worksheet_write_datetime);
-        const shr_datetime& at = item.moment;
-        make_room(column, item.type == type::datetime ? 19 : 10);
-        const bool has_date = item.type != type::time;
-        if ((has_date && at.year < 0) || at.microsecond % 1000) return write_text(row, column, text_of(item));
-        lxw_datetime moment{has_date ? at.year + 1900 : 0,
-                            has_date ? at.month + 1 : 0,
-                            has_date ? at.day : 0,
-                            at.hour,
-                            at.minute,
-                            at.second + at.microsecond / 1e6};
-        note(write(sheet_, row, column, &moment,
-                   item.type == type::date ? date_
-                   : has_date              ? datetime_
-                                           : time_));
+    void write_number(std::size_t column, std::size_t letters, const std::string& number,
+                      const std::string& mask) {
+        begin_cell(column, letters);
+        auto format = std::ranges::find(masks_, mask);
+        if (!mask.empty() && format == masks_.end()) format = masks_.insert(format, mask);
+        if (!mask.empty()) to() += " s=\"" + std::to_string(format - masks_.begin() + 1) + "\"";
+        to() += "><v>" + number + "</v></c>";
     }
 
-    lxw_workbook* book_ = nullptr;
-    lxw_worksheet* sheet_ = nullptr;
-    lxw_format *plain_ = nullptr, *date_ = nullptr, *time_ = nullptr, *datetime_ = nullptr;
-    std::map<std::int32_t, lxw_format*> numbers_;  // by their places
-    std::vector<std::size_t> letters_;             // that the longest item of each column has
-    bool is_sound_ = true;
+    std::vector<std::string> pieces_{1};
+    std::vector<std::string> letters_;
+    std::vector<std::size_t> widest_;  // letters that the longest item of each column has
+    std::vector<std::string> masks_;
+    std::size_t lines_ = 0;
+    bool has_room_ = true;
+    std::string line_;
 };
-
-bool write_rows(writer& made, const definition& of, const rows& from, bool has_headings) {
-    lxw_row_t line = 0;
-    lxw_col_t column = 0;
-    if (has_headings) {
-        for (const element* each : columns_of(of)) made.write_text(line, column++, each->name);
-        ++line;
-    }
-    for (std::size_t place = 0; place < from.count(buffer::main); ++place, ++line) {
-        bool is_empty = true;
-        for (std::size_t i = 0; i < from.columns().size(); ++i) {
-            const value item = from.get(from.at(buffer::main, place), i);
-            const column_type& its_type = from.columns()[i].type();
-            const std::int32_t places = its_type.type == type::decimal ? its_type.detail : -1;
-            if (!item.is_null) made.write_item(line, static_cast<lxw_col_t>(i), item, places);
-            is_empty &= item.is_null;
-        }
-        if (is_empty) made.write_row(line);
-    }
-    return made.close();
-}
 
 }  // namespace
 
-// The library writes files alone: it is given one in memory.
 std::string write_workbook(const definition& of, const rows& from, bool has_headings) {
-    if (!library() || from.count(buffer::main) + has_headings > most_rows ||
-        from.columns().size() > most_columns)
-        return {};
-    const int file = memfd_create("workbook", MFD_CLOEXEC);
-    if (file < 0) return {};
-    const std::string path = "/proc/self/fd/" + std::to_string(file);
-    writer made(path);
-    std::string bytes;
-    if (made.is_open() && write_rows(made, of, from, has_headings)) {
-        win::file written = CreateFileW(win::from_utf8(path), GENERIC_READ, win::share_all, OPEN_EXISTING);
-        bytes = written ? written.read_rest().value_or("") : "";
+    const std::size_t columns = from.columns().size();
+    if (from.count(buffer::main) + has_headings > most_rows || columns > most_columns || !columns) return {};
+    sheet made(columns);
+    if (has_headings) {
+        made.begin_row();
+        std::size_t column = 0;
+        for (const element* each : columns_of(of)) made.write_text(column++, each->name);
+        made.end_row();
     }
-    close(file);
-    return bytes;
+    for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
+        made.begin_row();
+        for (std::size_t i = 0; i < columns; ++i) {
+            const value item = from.get(from.at(buffer::main, place), i);
+            const column_type& its_type = from.columns()[i].type();
+            if (!item.is_null)
+                made.write_item(i, item, its_type.type == type::decimal ? its_type.detail : -1);
+        }
+        made.end_row();
+    }
+    if (!made.has_room()) return {};
+    const std::vector<std::string> sheet = made.finish();
+    const std::string fixed[] = {content_types, relations, book, relations_of_book, made.styles()};
+    const shr::packed_part parts[] = {
+        {u"[Content_Types].xml", {&fixed[0], 1}}, {u"_rels/.rels", {&fixed[1], 1}},
+        {u"xl/workbook.xml", {&fixed[2], 1}},     {u"xl/_rels/workbook.xml.rels", {&fixed[3], 1}},
+        {u"xl/styles.xml", {&fixed[4], 1}},       {u"xl/worksheets/sheet1.xml", sheet}};
+    std::string bytes;
+    return shr::pack_parts(parts, bytes) == shr::archive_failure::none ? bytes : std::string();
 }
 
 }  // namespace gridlet

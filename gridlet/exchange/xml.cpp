@@ -78,17 +78,19 @@ class reader {
   public:
     reader(const definition& of, rows& to, const import_range& range) : import_(of, to, range) {}
 
-    std::int32_t read(std::string_view bytes) {
+    std::int32_t read(std::string_view bytes, std::u16string& mistake) {
         shr::xml::reader from(bytes);
         int depth = 0;
         for (;;) {
             const shr::xml::piece each = from.next();
             bool fits = each != shr::xml::piece::mistake;
             if (each == shr::xml::piece::end) return import_.count();
-            if (each == shr::xml::piece::element && ++depth == 3) begin_item(from.name());
+            if (each == shr::xml::piece::element && ++depth == 2) is_wanted_ = import_.begin_row();
+            if (each == shr::xml::piece::element && depth == 3) begin_item(from.name());
             if (each == shr::xml::piece::text && depth >= 3) text_ += from.text();
             if (each == shr::xml::piece::element_end) fits = end_element(depth--);
             if (fits) continue;
+            mistake = import_.mistake().empty() ? u"The XML text can't be read" : import_.mistake();
             import_.undo();
             return answer::failed;
         }
@@ -100,19 +102,19 @@ class reader {
         column_ = import_.column_named(without_escapes(win::from_utf8(name)));
     }
     bool end_element(int depth) {
-        if (depth == 3 && column_ < import_.columns().size()) {
+        if (depth == 3 && is_wanted_ && column_ < import_.columns().size()) {
             texts_.push_back(without_escapes(win::from_utf8(text_)));
             value item;
-            if (!read_item(texts_.back(), import_.columns()[column_]->type.type, item)) return false;
+            if (!read_item(texts_.back(), import_.columns()[column_]->type.type, item))
+                return import_.refuse(column_, texts_.back());
             items_.emplace_back(column_, item);
         }
         if (depth != 2) return true;
-        const bool is_wanted = import_.wants(++row_);
         // What has no element is null.
         for (std::size_t i = 0; i < import_.columns().size(); ++i)
             if (std::ranges::find(items_, i, &std::pair<std::size_t, value>::first) == items_.end())
                 items_.emplace_back(i, value{import_.columns()[i]->type.type, true});
-        const bool fits = !is_wanted || import_.take(items_);
+        const bool fits = !is_wanted_ || import_.take(items_);
         items_.clear();
         texts_.clear();
         return fits;
@@ -123,7 +125,7 @@ class reader {
     std::size_t column_ = 0;
     std::vector<std::pair<std::size_t, value>> items_;
     std::deque<std::u16string> texts_;
-    std::int32_t row_ = 0;
+    bool is_wanted_ = false;
 };
 
 }  // namespace
@@ -170,8 +172,9 @@ std::u16string write_xml(const definition& of, const rows& from) {
     return made + u"</rows>\n";
 }
 
-std::int32_t read_xml(const definition& of, rows& to, std::u16string_view text, const import_range& range) {
-    return reader(of, to, range).read(win::to_utf8(text));
+std::int32_t read_xml(const definition& of, rows& to, std::u16string_view text, const import_range& range,
+                      std::u16string& mistake) {
+    return reader(of, to, range).read(win::to_utf8(text), mistake);
 }
 
 }  // namespace gridlet

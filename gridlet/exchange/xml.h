@@ -13,8 +13,9 @@ std::u16string with_escapes(std::u16string_view text);
 std::u16string without_escapes(std::u16string_view text);
 
 std::u16string write_xml(const definition& of, const rows& from);
-// Items go by the names of their elements. Gives how many rows came in, or `failed`, and then nothing has
-// changed.
-std::int32_t read_xml(const definition& of, rows& to, std::u16string_view text, const import_range& range);
+// Items go by the names of their elements. Gives how many rows came in, or `failed` with the mistake, and
+// then nothing has changed.
+std::int32_t read_xml(const definition& of, rows& to, std::u16string_view text, const import_range& range,
+                      std::u16string& mistake);
 
 }  // namespace gridlet

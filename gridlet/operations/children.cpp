@@ -10,18 +10,6 @@ std::u16string key_of(const element& column) {
     return column.name + u" " + std::u16string(column[property::child]);
 }
 
-// Equal for equal values: the columns of parent and child may have different types.
-std::u16string comparable_text(value item) {
-    const bool has_places = is_number(item.type) && convert(item, type::decimal);
-    if (item.type == type::date) (void)convert(item, type::datetime);
-    std::u16string text = text_of(item);
-    if (has_places && text.find(u'.') != text.npos) {
-        text.erase(text.find_last_not_of(u'0') + 1);
-        if (text.back() == u'.') text.pop_back();
-    }
-    return text;
-}
-
 }  // namespace
 
 void children::end() {

@@ -111,7 +111,10 @@ std::int32_t contents::set_item(std::int32_t row, column_place column, const val
     const rows::row found = find_row(row);
     const auto place = stored_place(column);
     if (found == rows::none || !place) return answer::not_there;
-    return rows().set(found, *place, item) ? answer::done : answer::failed;
+    value converted = item;  // as an assignment does it
+    return convert(converted, rows().columns()[*place].type().type) && rows().set(found, *place, converted)
+               ? answer::done
+               : answer::failed;
 }
 
 }  // namespace gridlet

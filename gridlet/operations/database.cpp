@@ -9,7 +9,6 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     selected_.clear();
     std::int32_t answer;
     {
-        const auto held = connection_;
         const row_lock lock(data_);
         answer = crosstab_ ? database_.retrieve(crosstab_->of, crosstab_->rows, arguments)
                            : database_.retrieve(definition_, data_->rows, arguments);
@@ -53,7 +52,6 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
     if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
     if (has_ended() || !is_movable()) return answer::failed;
-    const auto held = connection_;
     const row_lock lock(data_);
     const std::int32_t answer = database_.update(definition_, data_->rows, resets.value_or(true));
     if (answer == answer::done && resets.value_or(true)) edited_.rows_are_written();
@@ -63,28 +61,11 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
 std::int32_t object::reselect_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
-    const auto held = connection_;
     const row_lock lock(data_);
     return database_.reselect(definition_, data_->rows, {row, buffer::main});
 }
 
-void object::use_connection(std::shared_ptr<shr::db::connection> given) {
-    connection_ = std::move(given);
-    database_.use(*connection_);
-}
-
-void object::use_login(const shr::db::settings& given) {
-    connection_.reset();
-    database_.use(given);
-}
-
-void object::connection_ends(const shr::db::connection& ended) {
-    database_.connection_ends(ended);
-    if (connection_.get() == &ended) connection_.reset();
-}
-
 std::int32_t object::reset_trans_object() {
-    connection_.reset();
     database_.use_nothing();
     return answer::done;
 }

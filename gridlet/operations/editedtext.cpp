@@ -16,20 +16,6 @@ std::u16string stored_text(const element& of, std::u16string_view text) {
     return std::u16string(text);
 }
 
-std::u16string_view kind_of(type of) {
-    if (of == type::date) return u"a date, such as 2026-12-31";
-    if (of == type::time) return u"a time, such as 18:30";
-    if (of == type::datetime) return u"a date and time, such as 2026-12-31 18:30";
-    if (of == type::boolean) return u"1 or 0";
-    return is_whole(of) ? u"a whole number" : u"a number";
-}
-
-bool has_lost_fraction(std::u16string_view text, const value& item) {
-    value exact, kept = item;
-    return is_whole(item.type) && !item.is_null && read_item(text, type::decimal, exact) &&
-           !(convert(kept, type::decimal) && is_equal(exact, kept));
-}
-
 bool is_in_row(const definition& whole, const element& column) {
     return column.is(property::visible) && (whole.bands.empty() || column[property::band] == u"detail");
 }
@@ -75,8 +61,8 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string text = edited_->text;  // a script may change it
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
-    if (!read_item(text, to, item) || has_lost_fraction(text, item))
-        return refuse(column, label + u" takes " + std::u16string(kind_of(to)) + u", not " + text);
+    if (!read_item(text, to, item))
+        return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
     if (to == type::text && column.type.detail >= 0 &&
         text.size() > static_cast<std::size_t>(column.type.detail))
         return refuse(column,

@@ -23,8 +23,9 @@ class edited_text {
     void rows_are_written() { rows_.clear(); }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
 
-    // About the text that was refused last.
+    // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
+    void tell(std::u16string message) { message_ = std::move(message); }
     // Why the text was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
 

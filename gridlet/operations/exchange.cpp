@@ -163,19 +163,20 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
 
 template <typename Read>
 std::int32_t object::import_rows(const Read& read) {
-    if (!is_movable()) return answer::failed;
-    const std::int32_t count = read();
+    std::u16string mistake;
+    const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
+    edited_.tell(std::move(mistake));
     keep_current_row();
     return tell_row(count);
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    return import_rows([&] {
+    return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
-            case text: return read_text(definition_, rows(), given, {}, range);
-            case csv: return read_text(definition_, rows(), given, comma_separated, range);
-            case xml: return read_xml(definition_, rows(), given, range);
-            default: return +answer::failed;
+            case text: return read_text(definition_, rows(), given, {}, range, mistake);
+            case csv: return read_text(definition_, rows(), given, comma_separated, range, mistake);
+            case xml: return read_xml(definition_, rows(), given, range, mistake);
+            default: mistake = u"Rows of this type are no text"; return +answer::failed;
         }
     });
 }
@@ -184,17 +185,27 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     const save_type known = save_type_of(file, type);
     win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
     const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
-    if (!bytes) return answer::failed;
+    if (!bytes) {
+        edited_.tell(std::u16string(file) + u" can't be read");
+        return answer::failed;
+    }
     if (known == xlsx || known == other_xlsx)
-        return import_rows([&] { return read_workbook(definition_, rows(), *bytes, range); });
+        return import_rows([&](std::u16string& mistake) {
+            return read_workbook(definition_, rows(), *bytes, range, mistake);
+        });
     if (known != report) return import_text(decode(*bytes), known, range);
     const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));
+    edited_.tell(done < 0 ? u"The report can't be read" : u"");
     return done < 0 ? done : row_count();
 }
 
 std::int32_t object::import_json(std::u16string_view json, const import_range& range, bool by_key,
                                  std::u16string& mistake) {
-    return import_rows([&] { return read_json(definition_, rows(), json, range, by_key, mistake); });
+    return import_rows([&](std::u16string& told) {
+        const std::int32_t count = read_json(definition_, rows(), json, range, by_key, mistake);
+        told = mistake;
+        return count;
+    });
 }
 
 std::int32_t object::import_json_row(std::u16string_view json, std::int32_t row, buffer in,

@@ -65,8 +65,7 @@ number object::child_of(std::u16string_view column) {
     if (const gridlet::number known = children_.find(*of)) return known;
     const gridlet::number made = children_.make(*of);
     const std::shared_ptr<object> child = find_gridlet(made);
-    if (child && connection_) child->use_connection(connection_);
-    if (child && login()) child->use_login(*login());
+    if (child) child->database_.use_that_of(database_);
     return made;
 }
 

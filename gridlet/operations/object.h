@@ -29,8 +29,8 @@ class object final : public contents {
     object(gridlet::number number, gridlet::host& host);
 
     void end();
-    void connection_ends(const shr::db::connection& ended);
-    bool is_connected() const override { return connection_ || login(); }
+    void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
+    bool is_connected() const override { return database_.is_connected(); }
 
     gridlet::looks& looks() { return looks_; }
     gridlet::layout& layout() { return looks_.layout(); }
@@ -60,8 +60,8 @@ class object final : public contents {
     bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;
     std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
                              std::u16string& text) override;
-    void use_connection(std::shared_ptr<shr::db::connection> given) override;
-    void use_login(const shr::db::settings& given) override;
+    void use_connection(current_connection given) override { database_.use(std::move(given)); }
+    void use_login(const shr::db::settings& given) override { database_.use(given); }
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
     gridlet::number child_of(std::u16string_view column) override;
@@ -95,6 +95,7 @@ class object final : public contents {
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
+    void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);
     void take_data(std::shared_ptr<row_data> taken);
@@ -117,7 +118,6 @@ class object final : public contents {
     std::u16string entry_;  // the name of the one that has the definition; empty for none
     std::unique_ptr<crosstab_source> crosstab_;  // null when what was retrieved is shown
     database_access database_;
-    std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
     group_tree groups_{*this};
     gridlet::children children_{*this};

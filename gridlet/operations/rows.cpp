@@ -63,7 +63,8 @@ std::int32_t object::insert_row(std::int32_t row) {
     const std::size_t place = place_before(rows(), buffer::main, row);
     const rows::row added = rows().insert(buffer::main, place, status::new_);
     for (std::size_t i = 0; i < stored_; ++i)
-        if (!begins[i].is_null && !rows().fill(added, i, begins[i])) {
+        if (!begins[i].is_null &&
+            !(convert(begins[i], rows().columns()[i].type().type) && rows().fill(added, i, begins[i]))) {
             rows().discard(buffer::main, place);
             return answer::failed;
         }
@@ -113,10 +114,24 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     if (!other || !other->has_definition() || !other->is_movable()) return answer::failed;
     std::vector<rows::row> copied;
     for (std::size_t i = 0; i < found->count; ++i) copied.push_back(rows().at(in, found->first + i));
-    const bool is_done =
-        copy_rows(rows(), copied, other->rows(), to, place_before(other->rows(), to, before));
+    const std::size_t place = place_before(other->rows(), to, before);
+    const bool is_done = copy_rows(rows(), copied, other->rows(), to, place);
+    // The first one has its key already.
+    if (is_done && other->data_ == data_) leave_to_database(to, place, copied.size());
     other->keep_current_row();
     return other->tell_row(is_done ? answer::done : answer::failed);
+}
+
+// What it makes in these new rows.
+void object::leave_to_database(buffer in, std::size_t first, std::size_t count) {
+    for (std::size_t i = 0; i < stored_; ++i) {
+        if (!definition_.elements[columns_[i]].is(property::generated)) continue;
+        for (std::size_t each = first; each < first + count; ++each) {
+            // Null fits every column, and any item can be unchanged.
+            (void)rows().fill(rows().at(in, each), i, {rows().columns()[i].type().type, true});
+            (void)rows().set_status(rows().at(in, each), i, status::unchanged);
+        }
+    }
 }
 
 // Within the same rows they stay what they are.

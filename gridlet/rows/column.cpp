@@ -125,10 +125,23 @@ bool convert(value& given, type to) {
         return true;
     }
     if (is_number(given.type) && is_number(to)) return convert_number(given, to);
-    if (given.type != type::date || to != type::datetime) return false;
+    const bool is_part = given.type == type::datetime && to >= type::date;
+    if (!is_part && (given.type != type::date || to != type::datetime)) return false;
+    given.moment = used_part(given.moment, is_part ? to : type::date);
     given.type = to;
-    given.moment = used_part(given.moment, type::date);
     return true;
+}
+
+bool convert_exactly(value& given, type to) {
+    if (given.type == to) return true;
+    const value before = given;
+    if (!convert(given, to)) return false;
+    if (before.is_null || is_whole(before.type) || before.type == type::date) return true;
+    value back = given;
+    if (!is_whole(to)) return before.type != type::datetime;
+    if (!convert(back, before.type)) return false;
+    return before.type == type::decimal ? shr_dec_compare(&back.decimal, &before.decimal) == 0
+                                        : back.number == before.number;
 }
 
 column::column(const column_type& type) : type_(type) {
@@ -202,7 +215,7 @@ void column::mark_changes(std::span<const row> rows, std::span<std::uint8_t> cha
 
 bool column::set(row at, const value& given) {
     value converted = given;
-    if (!convert(converted, type_.type)) return false;
+    if (!convert_exactly(converted, type_.type)) return false;
     if (type_.type == type::decimal && type_.detail >= 0 && !converted.is_null)
         shr_dec_round(&converted.decimal, &converted.decimal, type_.detail);
     if (converted.is_null) {
@@ -215,11 +228,12 @@ bool column::set(row at, const value& given) {
         set_decimal(at, converted.decimal);
     } else if (auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_)) {
         (*narrow)[at] = type_.type == type::real
-                            ? std::bit_cast<std::uint32_t>(static_cast<float>(converted.number))
+                            ? std::bit_cast<std::uint32_t>(static_cast<float>(converted.number + 0.0))
                             : static_cast<std::uint32_t>(converted.integer);
     } else {
         std::int64_t cell = converted.integer;
-        if (type_.type == type::double_) cell = std::bit_cast<std::int64_t>(converted.number);
+        if (type_.type == type::double_)
+            cell = std::bit_cast<std::int64_t>(converted.number + 0.0);  // -0 is 0
         if (type_.type >= type::date) cell = pack_moment(used_part(converted.moment, type_.type));
         std::get<numbers<std::int64_t>>(cells_)[at] = cell;
     }

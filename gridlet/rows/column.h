@@ -39,7 +39,8 @@ class column {
     // Sets the places of rows whose item is another one than that of the row before.
     void mark_changes(std::span<const row> rows, std::span<std::uint8_t> changes) const;
     // Numbers are turned into each other, and a date into a datetime; decimals get the column's places.
-    // False, and nothing is changed, for other values and for numbers out of range.
+    // False, and nothing is changed, for other values, for numbers out of range, and where a whole number
+    // would lose a fraction.
     [[nodiscard]] bool set(row at, const value& given);
     void set_null(row at);
     void copy(row from, row to);
@@ -74,7 +75,10 @@ inline shr_dec unpack_decimal(std::int64_t packed) {
     return number;
 }
 
-// Turns a value into one of the type, if there is one.
+// Turns a value into one of the type, if there is one. As in the language, a number loses its fraction on the
+// way to a whole one, and a date its time.
 [[nodiscard]] bool convert(value& given, shr::db::type to);
+// Nothing gets lost.
+[[nodiscard]] bool convert_exactly(value& given, shr::db::type to);
 
 }  // namespace gridlet

@@ -58,7 +58,26 @@ bool read_item(std::u16string_view text, type to, value& item) {
         return true;
     }
     item.type = type::decimal;
-    return shr_dec_from_string(&item.decimal, copy.c_str()) && convert(item, to);
+    return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
+}
+
+std::u16string comparable_text(value item) {
+    const bool has_places = is_number(item.type) && convert(item, type::decimal);
+    if (item.type == type::date) (void)convert(item, type::datetime);
+    std::u16string text = text_of(item);
+    if (has_places && text.find(u'.') != text.npos) {
+        text.erase(text.find_last_not_of(u'0') + 1);
+        if (text.back() == u'.') text.pop_back();
+    }
+    return text;
+}
+
+std::u16string_view wanted_by(type of) {
+    if (of == type::date) return u"a date, such as 2026-12-31";
+    if (of == type::time) return u"a time, such as 18:30";
+    if (of == type::datetime) return u"a date and time, such as 2026-12-31 18:30";
+    if (of == type::boolean) return u"1 or 0";
+    return is_whole(of) ? u"a whole number" : u"a number";
 }
 
 bool is_equal(const value& a, const value& b) {

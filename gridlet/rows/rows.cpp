@@ -51,6 +51,7 @@ rows::row rows::insert(buffer in, std::size_t place, status as) {
     const row added = take_place();
     ++version_;
     ids_[added] = ++last_id_;
+    if (added < places_.size()) places_[added] = 0;
     statuses_[added] = as;
     order_of(in).insert(place, added);
     return added;
@@ -93,8 +94,35 @@ void rows::clear() {
     statuses_.clear();
     ids_.clear();
     free_.clear();
+    places_.clear();
     buffers_ = {};
     changes_.clear();
+}
+
+scratch<rows::row> rows::unfiltered(std::vector<bool>& was_left_out) const {
+    const scratch<row> left_out = copy(buffer::filtered);
+    scratch<row> all;
+    all.reserve(count(buffer::main) + left_out.size());
+    was_left_out.reserve(all.capacity());
+    const auto place_of = [&](row each) { return each < places_.size() ? places_[each] : 0; };
+    const auto add = [&](row each, bool was_out) {
+        all.push_back(each);
+        was_left_out.push_back(was_out);
+    };
+    auto next = left_out.begin();
+    for (const row shown : list(buffer::main)) {
+        for (; next != left_out.end() && place_of(*next) < place_of(shown); ++next) add(*next, true);
+        add(shown, false);
+    }
+    for (; next != left_out.end(); ++next) add(*next, true);
+    return all;
+}
+
+void rows::set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out) {
+    places_.assign(left_out.empty() ? 0 : ids_.size(), 0);
+    for (std::uint32_t i = 0; i < all.size() && !places_.empty(); ++i) places_[all[i]] = i + 1;
+    arrange(buffer::main, kept);
+    arrange(buffer::filtered, left_out);
 }
 
 value rows::retrieved(row each, std::size_t column) const {
@@ -105,7 +133,7 @@ value rows::retrieved(row each, std::size_t column) const {
 
 bool rows::set(row each, std::size_t column, const value& given) {
     value converted = given;
-    if (!convert(converted, columns_[column].type().type)) return false;
+    if (!convert_exactly(converted, columns_[column].type().type)) return false;
     ++version_;
     mark(each, column);
     const bool is_set = columns_[column].set(each, converted);

@@ -55,6 +55,11 @@ class rows {
         order_of(in).assign(rows);
     }
 
+    // The rows that are shown, and those that a filter has left out where they stood before it.
+    scratch<row> unfiltered(std::vector<bool>& was_left_out) const;
+    // A filter keeps some of these rows and leaves out the others.
+    void set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out);
+
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
 
@@ -112,6 +117,7 @@ class rows {
     std::vector<status> statuses_;
     std::vector<std::uint32_t> ids_;  // 0 for places without a row
     std::vector<row> free_;
+    std::vector<std::uint32_t> places_;  // among all, before the last filter; 0 for rows that came later
     std::array<order, 3> buffers_;
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;

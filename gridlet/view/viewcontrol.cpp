@@ -250,9 +250,11 @@ bool view_control::begin_edit() {
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
     if (is_lost() || !has_focus() || of_->get_row() != row || of_->get_column() != column) return false;
-    // The scripts may have changed the definition.
+    // The scripts may have changed the definition, and the new window may lead to others.
     item = item_to_edit();
     if (!item) return false;
+    const element its_column = *item->of;
+    item->of = &its_column;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
     text_ = of_->get_text();

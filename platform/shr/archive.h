@@ -124,6 +124,12 @@ struct packing {
 // takes the place of an old one when it is whole, and never holds itself.
 archive_failure pack_archive(std::span<const std::u16string> sources, std::u16string_view target,
                              const packing& how = {});
+// Files that lie in memory, each in pieces, as a ZIP archive there.
+struct packed_part {
+    std::u16string_view name;
+    std::span<const std::string> pieces;
+};
+archive_failure pack_parts(std::span<const packed_part> parts, std::string& target);
 // These bytes as a file `data`.
 archive_failure pack_bytes(std::string_view bytes, std::string& target, const packing& how = {});
 

@@ -148,6 +148,8 @@ class connection {
     std::vector<std::u16string_view> find_names(std::u16string_view sql) const;
     // The only table that a query reads, as it names it; empty when there are none or several.
     std::u16string_view find_table(std::u16string_view sql) const;
+    // SQLite tells no type of what a query computes: here sums, counts and the like get one by its text.
+    void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
 
@@ -178,10 +180,11 @@ class statement {
     // Any statement. One that changes no row is a success with 0 rows. Blobs of any size are ordinary
     // parameters and columns.
     outcome execute(std::u16string_view sql, std::span<const value> parameters = {});
-    // An insert of one row. Gives what the database has put into its generated column; null where the
-    // database is not known.
-    outcome insert(std::u16string_view sql, std::span<const value> parameters, std::u16string_view column,
-                   value& generated);
+    // An insert of one row. Reads what the database has put into these columns of the table, in the types
+    // that the values have; they are null where that can't be found out. All names are as statements write
+    // them.
+    outcome insert(std::u16string_view sql, std::span<const value> parameters, std::u16string_view table,
+                   std::span<const std::u16string> columns, std::span<value> made);
     // As `execute`, for the query of a cursor, whose rows can be fetched in every direction. One that says
     // FOR UPDATE can be used by execute_current_of instead, and may go forward only.
     outcome open(std::u16string_view sql, std::span<const value> parameters = {});
@@ -204,6 +207,8 @@ class statement {
     // lose their fraction on the way to an integer; what is no value of the type, or too large, is a failure.
     // Keep the row from fetch to fetch: nothing is allocated then.
     outcome fetch(std::span<value> row, direction where = direction::next);
+    // The next row; a number with a fraction is a failure where an integer is wanted.
+    outcome fetch_exactly(std::span<value> row);
     // Goes on to the next result that has columns; not_found when there is none.
     outcome next_result();
     // Drops the results. The next execution and the destructor do so, too.

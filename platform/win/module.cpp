@@ -96,6 +96,14 @@ HMODULE hold_module(HMODULE module) {
     return module ? static_cast<HMODULE>(dlopen(entry_of(module)->l_name, RTLD_NOW | RTLD_NOLOAD)) : nullptr;
 }
 
+std::u16string load_failure(const char16_t* name) {
+    // The further places have less to do with it.
+    void* module = dlopen(candidates(to_utf8(name)).front().c_str(), RTLD_NOW | RTLD_LOCAL);
+    const char* reason = module ? nullptr : dlerror();
+    if (module) dlclose(module);
+    return from_utf8(reason ? reason : "it can be loaded now");
+}
+
 std::u16string runtime_folder() {
     const std::u16string path = module_path(module_of(reinterpret_cast<const void*>(&runtime_folder)));
     return path.substr(0, path.rfind(u'/'));

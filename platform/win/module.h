@@ -27,6 +27,8 @@ std::u16string module_path(HMODULE module);
 HMODULE module_of(const void* address);
 // Counts as loading it once more: FreeLibrary takes that back.
 HMODULE hold_module(HMODULE module);
+// What the system says of a library that LoadLibraryW did not load.
+std::u16string load_failure(const char16_t* name);
 // The folder of the runtime, without closing slash.
 std::u16string runtime_folder();
 // From now on the name, such as "x.dll", loads this shared object, which is a part of the program. The bytes

@@ -85,8 +85,8 @@ const struct : control_family {
 }  // namespace
 
 const control_family& gridlet_controls() {
-    static const bool is_known = FN_GTEngineLoad() != nullptr;
-    static_cast<void>(is_known);
+    // It brings this kind of window; who asks for the Gridlet learns why it could not be loaded.
+    (void)FN_GTEngineLoad();
     return family;
 }
 

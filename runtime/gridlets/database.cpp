@@ -35,7 +35,7 @@ std::uint32_t bind_transaction(COB_THIS* session, std::uint32_t count, const cha
 bool use_connection(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction) {
     const sql::transaction record = sql::resolve(session, transaction);
     if (!record || !record->connection) return false;
-    gridlet.use_connection(record->connection);
+    gridlet.use_connection([record] { return record->connection; });
     return true;
 }
 

@@ -1,7 +1,11 @@
 // The Gridlets behind objects. An object keeps the engine's number of its own.
 #include "gridlets/gridlets.h"
 
+#include <atomic>
+#include <mutex>
+
 #include "app/controldata.h"
+#include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "host.h"
 #include "objmgr/backing.h"
@@ -10,8 +14,11 @@
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
+#include "win/module.h"
 
 namespace {
+
+constexpr char16_t engine_name[] = u"ovgte190.dll";
 
 using gridlets::field_of_name;
 using gridlets::session_host;
@@ -61,22 +68,25 @@ void end_gridlet(COB_THIS* session, OB_OBJECT* object) {
 
 }  // namespace
 
+// Who finds no free descriptor or no memory does not decide for all who come later.
 gridlet::external_functions* FN_GTEngineLoad() {
-    static gridlet::external_functions* const engine = []() -> gridlet::external_functions* {
-        const HMODULE module = shr_load_library(u"ovgte190.dll");
-        auto* get =
-            module
-                ? reinterpret_cast<gridlet::engine_function*>(shr_get_proc_address(module, "gridlet_engine"))
-                : nullptr;
-        return get ? get() : nullptr;
-    }();
-    return engine;
+    static std::atomic<gridlet::external_functions*> loaded{nullptr};
+    if (gridlet::external_functions* it = loaded) return it;
+    static std::mutex loading;
+    const std::lock_guard lock(loading);
+    const HMODULE module = loaded ? nullptr : shr_load_library(engine_name);
+    if (!module) return loaded;
+    auto* get = reinterpret_cast<gridlet::engine_function*>(shr_get_proc_address(module, "gridlet_engine"));
+    if (get) loaded = get();
+    return loaded;
 }
 
 std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object) {
     if (!is_gridlet(session, object)) return nullptr;
     session_host* host = gridlets::host_of(session);
     gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
+    if (host && !engine)
+        rt_formatted_error(session, error::no_gridlet_engine, win::load_failure(engine_name).c_str());
     if (!engine) return nullptr;
     const bool is_new = !object->underlying && field_of_name(session, object);
     if (is_new) {
@@ -104,7 +114,10 @@ bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code)
 }
 
 void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
-    if (session_host* host = gridlets::host_if_any(session)) FN_GTEngineLoad()->connection_ends(*host, ended);
+    session_host* host = gridlets::host_if_any(session);
+    // Where it could not be loaded there are no Gridlets.
+    gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
+    if (engine) engine->connection_ends(*host, ended);
 }
 
 namespace backing {

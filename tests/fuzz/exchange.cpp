@@ -33,10 +33,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     switch (*data % 6) {
         case 0: (void)gridlet::take_rows(to.rows, std::as_bytes(bytes)); break;
         case 1: (void)gridlet::take_changes(to.of, to.rows, std::as_bytes(bytes)); break;
-        case 2: (void)gridlet::read_text(to.of, to.rows, win::from_utf8(raw), {}, {}); break;
-        case 3: (void)gridlet::read_xml(to.of, to.rows, win::from_utf8(raw), {}); break;
+        case 2: (void)gridlet::read_text(to.of, to.rows, win::from_utf8(raw), {}, {}, mistake); break;
+        case 3: (void)gridlet::read_xml(to.of, to.rows, win::from_utf8(raw), {}, mistake); break;
         case 4: (void)gridlet::read_json(to.of, to.rows, win::from_utf8(raw), {}, true, mistake); break;
-        default: (void)gridlet::read_workbook(to.of, to.rows, raw, {}); break;
+        default: (void)gridlet::read_workbook(to.of, to.rows, raw, {}, mistake); break;
     }
     return 0;
 }

@@ -6,6 +6,8 @@
 #include <random>
 
 #include "../postgres.h"
+#include "gridlet/database/copier.h"
+#include "gridlet/exchange/text.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
 
@@ -28,7 +30,7 @@ constexpr std::u16string_view orders =
 // One Gridlet with its rows, as a program has it.
 struct opened {
     explicit opened(shr::db::connection& over, std::u16string_view text = orders) : given(text) {
-        access.use(over);
+        access.use([&over] { return std::shared_ptr<shr::db::connection>(&over, [](auto*) {}); });
     }
     std::int32_t retrieve(std::u16string_view city = u"Rom", std::vector<int> ids = {}) {
         std::vector<gridlet::argument_values> arguments(2);
@@ -146,6 +148,65 @@ TEST_P(GridletDatabase, WritesChangesAndTakesTheNewKeys) {
         if (autocommit) run(u"update orders set city = 'Rom' where id = 4");
         run(u"update orders set ordered = '2026-01-31 10:11:00' where id = 1");
     }
+}
+
+TEST_P(GridletDatabase, WritesTheKeysThatItIsGivenAndTakesTheOthers) {
+    ASSERT_TRUE(db.set_autocommit(false));
+    opened it(db);
+    std::u16string mistake;
+    ASSERT_EQ(gridlet::read_text(it.given.definition, it.given.rows, u"id,customer\n12,Kim\n,Lee\n7,Max\n",
+                                 gridlet::comma_separated, {}, mistake),
+              3);
+    ASSERT_EQ(it.update(false), 1) << win::to_utf8(it.access.error_message());
+    const std::string key = shown(it.given.rows.get(1, 0));
+    ASSERT_TRUE(db.rollback());
+    run(u"insert into orders (id, customer) values (" + wide(key) + u", 'Pia')");
+    // The key that Lee had is not his own.
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    ASSERT_TRUE(db.commit());
+    EXPECT_EQ(ask(u"select id from orders where customer in ('Kim', 'Max') order by id"), "7 12 ");
+    EXPECT_EQ(ask(u"select id from orders where customer = 'Lee'"), shown(it.given.rows.get(1, 0)) + " ");
+    it.given.rows.insert(buffer::main, 0, status::new_changed);
+    it.given.rows.move(buffer::main, 0, 1, buffer::deleted, 0);
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());  // it was never there
+}
+
+TEST_P(GridletDatabase, TakesKeysOfEveryType) {
+    run(GetParam()
+            ? u"create table notes (id uuid default gen_random_uuid() primary key, body text)"
+            : u"create table notes (id text default (lower(hex(randomblob(16)))) primary key, body text)");
+    run(GetParam() ? u"create table marks (id int generated always as identity primary key, body text)"
+                   : u"create table marks (id integer primary key, body text)");
+    std::u16string mistake;
+    for (const std::u16string_view table : {u"notes", u"marks"})
+        for (const bool is_told : {true, false}) {
+            std::u16string made = gridlet::definition_from_select(
+                db, u"select id, body from " + std::u16string(table), u"", mistake);
+            const std::size_t place = made.find(u" generated");
+            ASSERT_NE(place, made.npos) << narrow(made);
+            if (!is_told) made.erase(place, 10);
+            opened it(db, made);
+            const auto row = it.given.rows.insert(buffer::main, 0, status::new_);
+            for (const char16_t* body : {u"one", u"two"}) {
+                ASSERT_TRUE(it.given.rows.set(row, 1, text(body)));
+                EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+            }
+            EXPECT_FALSE(it.given.rows.get(row, 0).is_null);
+        }
+    opened given(db, u"update marks\nlong id key generated\nstring body\n");
+    ASSERT_TRUE(given.given.rows.set(given.given.rows.insert(buffer::main, 0, status::new_), 0, number(77)));
+    EXPECT_EQ(given.update(), 1) << win::to_utf8(given.access.error_message());
+    EXPECT_EQ(ask(u"select id from marks where id > 70"), "77 ");
+}
+
+TEST_P(GridletDatabase, CutsNoAmounts) {
+    opened it(db,
+              u"retrieve\nselect id, amount from orders where id < 3 order by id desc\nend retrieve\n"
+              u"long id\nlong amount\n");
+    EXPECT_EQ(it.retrieve(), -1);
+    EXPECT_EQ(it.row(0), "2|3");
+    EXPECT_EQ(win::to_utf8(it.access.error_message()),
+              "The value of column amount does not fit its variable");
 }
 
 TEST_P(GridletDatabase, OverwritesNothingUnseen) {
@@ -301,6 +362,22 @@ TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
     EXPECT_EQ(ask(u"select id from orders order by id"), "1 2 3 ");
 }
 
+TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
+    sample given(
+        u"update nowhere\nretrieve\nselect id, city from orders\nend retrieve\nlong id\nstring city\n");
+    sample refused(gridlet::copier::definition_of_refused(given.definition));
+    const gridlet::copier::listener tell = [](const auto&) { return true; };
+    std::u16string mistake;
+    const auto copy = [&] {
+        return gridlet::copier(given.definition, other, refused.rows, tell).copy(db, {}, mistake);
+    };
+    EXPECT_EQ(copy(), -1);
+    EXPECT_NE(mistake.find(u"nowhere"), mistake.npos) << win::to_utf8(mistake);
+    given.definition.table = u"orders";
+    EXPECT_EQ(copy(), 1) << win::to_utf8(mistake);
+    EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
+}
+
 TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
     std::u16string mistake;
     const std::u16string made = gridlet::definition_from_select(
@@ -312,6 +389,12 @@ TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
               "\"order\", amount "
               "from orders;\nend retrieve\n\nlong id key generated\nstring full_name source \"full name\"\n"
               "string order\ndecimal amount\n");
+    const std::u16string sums = gridlet::definition_from_select(
+        db,
+        u"select city, sum(amount) as total, count(*) as orders, city || count(*) from orders group by city",
+        u"", mistake);
+    for (const std::u16string_view line : {u"\ndecimal total", u"\nlonglong orders", u"\nstring city"})
+        EXPECT_NE(sums.find(line), sums.npos) << narrow(sums);
     EXPECT_EQ(gridlet::definition_from_select(db, u"select nobody from orders", u"", mistake), u"");
     EXPECT_NE(mistake, u"");
     EXPECT_EQ(gridlet::definition_from_select(db, u"select id from orders", u"style round", mistake), u"");

@@ -21,6 +21,8 @@ constexpr std::u16string_view columns =
     u"exact\ndecimal{2} money\n"
     u"date day\ntime hour\ndatetime moment\nboolean yes\nstring city_x0041_\ncomputed more = small + 1\n";
 
+std::u16string mistake;  // of the last import
+
 // Every kind of column with values that are easily lost.
 sample& awkward() {
     static sample all(columns);
@@ -76,20 +78,21 @@ TEST(GridletExchange, FindsEveryRowAgain) {
         for (const gridlet::text_format& format : {gridlet::text_format{}, gridlet::comma_separated}) {
             const std::u16string text = gridlet::write_text(all.definition, all.rows, format, has_headings);
             read_back("text", [&](sample& back) {
-                return gridlet::read_text(back.definition, back.rows, text, format, {});
+                return gridlet::read_text(back.definition, back.rows, text, format, {}, mistake);
             });
         }
     const std::u16string xml = gridlet::write_xml(all.definition, all.rows);
-    read_back("XML", [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}); });
+    read_back("XML",
+              [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}, mistake); });
     for (const bool has_headings : {true, false}) {
         const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
-        read_back("workbook",
-                  [&](sample& back) { return gridlet::read_workbook(back.definition, back.rows, book, {}); });
+        read_back("workbook", [&](sample& back) {
+            return gridlet::read_workbook(back.definition, back.rows, book, {}, mistake);
+        });
     }
     for (const bool by_key : {true, false}) {
         const std::u16string json = gridlet::write_json(all.definition, all.rows, {});
         read_back("JSON", [&](sample& back) {
-            std::u16string mistake;
             return gridlet::read_json(back.definition, back.rows, json, {}, by_key, mistake);
         });
     }
@@ -133,7 +136,10 @@ TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
     const auto it = gridlet::find_gridlet(number);
     std::u16string mistakes;
     ASSERT_TRUE(it->define(u"string name", mistakes, {}));
-    ASSERT_EQ(it->import_text(std::u16string(500, u'x'), 1, {}), 1);
+    std::u16string letters;  // that can't be packed
+    for (std::uint32_t i = 0, last = 1; i < 2000; ++i)
+        letters += static_cast<char16_t>(u'a' + ((last = last * 48271 % 2147483647) >> 8) % 26);
+    ASSERT_EQ(it->import_text(letters, 1, {}), 1);
     for (const std::int32_t type : {1, 2, 7, 15, 17, 18}) {
         std::int32_t saved = 0;
         {
@@ -146,6 +152,8 @@ TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
     EXPECT_EQ(it->save_as(file.u16string(), 17, true, 0), 1);
     EXPECT_TRUE(read_file(file).starts_with("%PDF"));
+    ASSERT_EQ(it->import_text(std::u16string(32'768, u'x'), 1, {}), 1);
+    EXPECT_EQ(it->save_as(file.u16string(), 7, true, 0), -1) << "a cell holds less";
     gridlet::end_gridlet(number);
 }
 
@@ -154,29 +162,32 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         std::u16string_view text;
         import_range range;
         std::int32_t answer;
-        std::string_view rows;
+        std::string_view rows;  // or the mistake
     } cases[] = {
         {u"1\tAda\n2\tBob", {}, 2, "1 Ada 2 Bob"},
         {u"Name\tID\r\nAda\t1\r\n", {}, 1, "1 Ada"},
         {u"1\tAda\r2\tBob\r3\tEve\r", {2, 2}, 1, "2 Bob"},
         {u"x\tAda\t1\n", {1, -1, 2, 2, 2}, 1, "null Ada"},
         {u"1\t\"Ada \"\"B\"\"\nC\"\n", {}, 1, "1 Ada \"B\"\nC"},
-        {u"1\tAda\nx\tBob\n", {}, -1, ""},  // no number
-        {u"1\tAda\t5\n", {}, -1, ""},       // too many
-        {u"1\tfar too long\n", {}, -1, ""},
-        {u"1\t\"Ada\n", {}, -1, ""},
+        {u"id\tname\n\n1\tAda\n\n", {}, 1, "1 Ada"},
+        {u"name\nAda\n\n", {}, 2, "null Ada null null"},
+        {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 2: id takes a whole number, not 12.7"},
+        {u"1\tAda\t5\n", {}, -1, "Row 1: there are more items than columns"},
+        {u"1\tfar too long\n", {}, -1, "Row 1: name takes up to 10 characters"},
+        {u"1\t\"Ada\n", {}, -1, "Row 1: a quote is not closed"},
         {u"", {}, 0, ""},
     };
     for (const auto& each : cases) {
         sample made(u"long id\nstring{10} name\n");
-        EXPECT_EQ(gridlet::read_text(made.definition, made.rows, each.text, {}, each.range), each.answer)
+        EXPECT_EQ(gridlet::read_text(made.definition, made.rows, each.text, {}, each.range, mistake),
+                  each.answer)
             << narrow(each.text);
         std::string rows;
         for (std::size_t i = 0; i < made.rows.count(buffer::main); ++i)
             for (const std::size_t column : {0, 1})
                 rows +=
                     (rows.empty() ? "" : " ") + shown(made.rows.get(made.rows.at(buffer::main, i), column));
-        EXPECT_EQ(rows, each.rows);
+        EXPECT_EQ(each.answer < 0 ? rows + narrow(mistake) : rows, each.rows);
     }
 }
 
@@ -198,7 +209,6 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
               R"({"status":0,"values":{"id":2,"name":"Bob","amount":null}}],"filtered":[],)"
               R"("deleted":[{"status":0,"values":{"id":3,"name":"Eve","amount":1}}]})");
     sample back(u"long id\nstring name\ndecimal amount\n");
-    std::u16string mistake;
     EXPECT_EQ(gridlet::read_json(back.definition, back.rows, states, {}, true, mistake), 3);
     EXPECT_EQ(gridlet::write_json(back.definition, back.rows, choice), states);
     const std::pair<std::u16string_view, std::u16string_view> wrong[] = {
@@ -224,14 +234,15 @@ TEST(GridletExchange, RefusesOtherXml) {
          {u"", u"<rows><row>", u"<!DOCTYPE rows [<!ENTITY a 'b'>]><rows><row><id>&a;</id></row></rows>",
           u"<rows><row><id>1</id></row><row><id>x</id></row></rows>"}) {
         sample made(u"long id\n");
-        EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, wrong, {}), -1) << narrow(wrong);
+        EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, wrong, {}, mistake), -1) << narrow(wrong);
         EXPECT_EQ(made.rows.count(buffer::main), 0u);
     }
     sample made(u"long id\nstring name\n");
     EXPECT_EQ(
         gridlet::read_xml(
             made.definition, made.rows,
-            u"<a x='1'><!-- b --><b><name>A<!-- -->d<![CDATA[<a>]]></name><c><id>5</id></c></b><b/></a>", {}),
+            u"<a x='1'><!-- b --><b><name>A<!-- -->d<![CDATA[<a>]]></name><c><id>5</id></c></b><b/></a>", {},
+            mistake),
         2);
     EXPECT_EQ(made.all(u"name") + made.all(u"id"), "Ad<a> nullnull null");
 }

@@ -19,7 +19,9 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
     const std::pair<std::u16string_view, std::string_view> cases[] = {
         {u"pieces * 2 + 1", "5 null -13"},
         {u"pieces / 4", "0.5 null -1.75"},
-        {u"pieces + 2147483647", "-2147483647 null 2147483640"},  // 32 bits
+        {u"sum(pieces * -1000000000)", "5000000000 5000000000 5000000000"},  // 64 bits
+        {u"(big - 1) * 3000000000", "null null 0"},
+        {u"-(-9223372036854775807 - row())", "null null null"},
         {u"big + 1", "4294967296 null 2"},
         {u"amount * pieces", "3.00 null -85.75"},
         {u"amount / 4", "0.375 null 3.0625"},
@@ -96,7 +98,7 @@ TEST(GridletExpressions, ComputeNestedFieldsOnce) {
     }
     sample fields(text, {u"1", u"2"});
     EXPECT_EQ(fields.all(u"a30"), "1 1073741825");
-    EXPECT_EQ(fields.all(u"a59"), "1 1");
+    EXPECT_EQ(fields.all(u"a59"), "1 576460752303423489");
 }
 
 TEST(GridletExpressions, CallFunctionsForEachRowButThoseOfConstantsOnce) {

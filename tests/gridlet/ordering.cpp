@@ -4,6 +4,7 @@
 namespace {
 
 using gridlet::buffer;
+using gridlet::status;
 using namespace tests;
 
 constexpr std::u16string_view bills =
@@ -56,9 +57,9 @@ TEST(GridletFilter, LeavesRowsOutAndBringsThemBack) {
         std::string_view shown, left_out;
     } cases[] = {
         {u"amount > 2", "2 5 1", "6 3 4"},
-        {u"amount > average(amount)", "5", "2 1 6 3 4"},  // of all rows
-        {u"city = 'Rom' or IsNull(city)", "6 1 3", "5 2 4"},
-        {u" ", "6 5 2 1 3 4", ""},
+        {u"amount > average(amount)", "5", "6 2 1 3 4"},  // of all rows
+        {u"city = 'Rom' or IsNull(city)", "6 1 3", "2 5 4"},
+        {u" ", "6 2 5 1 3 4", ""},
     };
     for (const auto& each : cases) {
         ASSERT_TRUE(orders.calculator.set_filter(each.condition));
@@ -68,6 +69,31 @@ TEST(GridletFilter, LeavesRowsOutAndBringsThemBack) {
     }
     for (const std::u16string_view wrong : {u"amount", u"amount >", u"sum(amount, 1) > 1"})
         EXPECT_FALSE(orders.calculator.set_filter(wrong)) << narrow(wrong);
+}
+
+TEST(GridletFilter, BringsRowsBackToTheirPlaces) {
+    sample orders(u"long id", {u"3", u"1", u"2", u"6", u"5", u"4"});
+    const auto keep = [&](std::u16string_view condition) {
+        ASSERT_TRUE(orders.calculator.set_filter(condition));
+        ASSERT_TRUE(orders.calculator.filter());
+    };
+    keep(u"id > 3");
+    const auto added = orders.rows.insert(buffer::main, 1, status::new_);
+    ASSERT_TRUE(orders.rows.fill(added, 0, number(9)));
+    orders.rows.erase(buffer::main, 2);
+    EXPECT_EQ(orders.all(u"id"), "6 9 4");
+    keep(u"id < 3 or id = 9");
+    EXPECT_EQ(orders.all(u"id"), "1 2 9");
+    keep(u"");
+    EXPECT_EQ(orders.all(u"id"), "3 1 2 6 9 4");
+}
+
+// A dictionary has both spellings in one place.
+TEST(GridletGroups, AreOfEqualTexts) {
+    sample orders(u"string city\nlong id\ngroup city\n",
+                  {u"Z\u00FCrich|1", u"Zu\u0308rich|2", u"Z\u00FCrich|3", u"Zu\u0308rich|4"});
+    ASSERT_TRUE(orders.calculator.sort());
+    EXPECT_EQ(orders.calculator.groups()->starts(1).size(), 2u);
 }
 
 TEST(GridletFind, SearchesBothWays) {

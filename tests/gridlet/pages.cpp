@@ -228,7 +228,7 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
         u"retrieve\nselect city, customer, amount, ordered, state from orders\nend retrieve\n";
     const auto cells = [&](std::u16string_view crosstab) {
         opened it(select + std::u16string(columns) + std::u16string(crosstab) + u"\n");
-        it.it->use_connection(db);
+        it.it->use_connection([&] { return db; });
         std::string all;
         EXPECT_GT(it.it->retrieve({}), 0);
         EXPECT_GT(it.it->retrieve({}), 0);  // it takes the place of the first one
@@ -250,6 +250,10 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
     EXPECT_EQ(cells(u"crosstab city by state amount"),
               "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");
     EXPECT_EQ(cells(u"crosstab state by city count(customer)"), "|1||\nlate||1|\nopen|1||1\npaid|||2");
+    run(u"delete from orders");
+    run(u"insert into orders values ('Caf\u00E9', 'Ada', 1, null, 'p'), ('Cafe\u0301', 'Ada', 2, null, 'p'), "
+        u"('Caf\u00E9', 'Ada', 4, null, 'p'), ('Cafe\u0301', 'Ada', 8, null, 'p')");
+    EXPECT_EQ(cells(u"crosstab customer by city sum(amount)"), "Ada|10.00|5.00");
 }
 
 std::string words_of(const std::string& pdf) {
@@ -285,7 +289,7 @@ TEST(GridletPages, PrintTheSumsOfTheDatabase) {
         u"from n");
     opened it(u"retrieve\nselect city, customer, amount, ordered, state from orders\nend retrieve\n" +
               std::u16string(report));
-    it.it->use_connection(db);
+    it.it->use_connection([&] { return db; });
     ASSERT_EQ(it.it->retrieve({}), 400);
     std::string pdf;
     std::vector<std::string> told;

@@ -21,7 +21,9 @@ TEST(GridletColumn, KeepsWhatFitsAndRefusesTheRest) {
     } cases[] = {
         {type::int32, number(INT32_MIN), "-2147483648"},
         {type::int32, number(INT32_MAX + 1LL), ""},
-        {type::int32, decimal("-7.9"), "-7"},
+        {type::int32, decimal("-7.0"), "-7"},
+        {type::int32, decimal("-7.9"), ""},
+        {type::int64, real(0.5), ""},
         {type::int32, real(std::nan("")), ""},
         {type::int32, text(u"7"), ""},
         {type::uint32, number(UINT32_MAX), "4294967295"},

@@ -188,6 +188,9 @@ TEST_P(Database, WhatDoesNotFitItsVariableIsAFailure) {
         value row[] = {{wanted}};
         EXPECT_EQ(query.fetch(row).code, expected ? 0 : -1);
         EXPECT_TRUE(!expected || same(*expected, row[0]));
+        if (expression != std::u16string_view(u"-2.9")) continue;
+        ASSERT_TRUE(succeeds(query.execute(u"select -2.9")));
+        EXPECT_EQ(query.fetch_exactly(row).code, -1);
     }
 }
 
@@ -239,12 +242,13 @@ TEST_P(Database, KnowsKeysAndWhatItGenerates) {
         EXPECT_EQ(found, expected) << win::to_utf8(table);
     }
     for (int i = 1; i < 3; ++i) {
-        value key{type::int32};
-        const outcome done =
-            statement(db).insert(u"insert into \"A b\" (n) values (?)", {{text(u"x")}}, u"id", key);
+        value made[] = {{type::int32}, {type::text}};
+        const std::u16string names[] = {u"id", u"n"};
+        const outcome done = statement(db).insert(u"insert into \"A b\" (n) values (?)", {{text(u"x")}},
+                                                  u"\"A b\"", names, made);
         EXPECT_TRUE(succeeds(done));
         EXPECT_EQ(done.rows, 1);
-        EXPECT_EQ(key.integer, i);
+        EXPECT_EQ(made[0].integer, i);
     }
 }
 
@@ -344,6 +348,21 @@ TEST_P(Database, AttachesToAHandleAndLeavesItOpen) {
     }
     run(u"insert into t values (3)");
     EXPECT_EQ(committed(u"select a from t"), "1 3");
+}
+
+// Nobody touches its memory.
+TEST_F(SQLite, RefusesABlobThatIsTooLarge) {
+    constexpr std::size_t size = 1'000'000'001;
+    run(u"create table t (data blob)");
+    run(u"insert into t values ('old')");
+    const std::unique_ptr<void, void (*)(void*)> block(std::calloc(size, 1), std::free);
+    ASSERT_TRUE(block);
+    value given{type::blob};
+    given.blob = {static_cast<const std::byte*>(block.get()), size};
+    const outcome done = statement(db).execute(u"update t set data = ?", {{given}});
+    EXPECT_EQ(done.code, outcome::failure);
+    EXPECT_TRUE(done.message == u"string or blob too big");
+    EXPECT_EQ(ask(u"select data from t"), "old");
 }
 
 TEST_F(SQLite, AReaderKeepsNoWriterWaiting) {

@@ -1,5 +1,7 @@
 // One table, `gridlets/every`, calls the functions of Gridlets. As a script it is a test by itself; here it
 // is complete, and holds for children, too.
+#include <fcntl.h>
+
 #include <algorithm>
 #include <fstream>
 #include <sstream>
@@ -37,4 +39,20 @@ TEST(Gridlets, CanDoAsChildrenWhatTheyCanDoAlone) {
                    {{"datastore store ", "gridletchild store "},
                     {"store = create datastore", "holder.GetChild(\"number\", store)"}})
         .run();
+}
+
+TEST(GridletsDeathTest, AreThereAtTheSecondTry) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const script_program program("gridlets/unloaded.sru");
+    const auto comes_at_the_second_try = [&] {
+        script_run run(program);
+        run.call("begin");
+        std::vector<int> taken;
+        while (taken.empty() || taken.back() >= 0) taken.push_back(open("/dev/null", O_RDONLY));
+        const std::string first = run.call("count_rows");
+        for (const int each : taken) close(each);
+        std::cerr << first;
+        return run.call("begin") + run.call("count_rows") == "long 1";
+    };
+    EXPECT_EXIT(_exit(comes_at_the_second_try() ? 0 : 1), testing::ExitedWithCode(0), "error 112");
 }

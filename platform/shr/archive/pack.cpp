@@ -157,6 +157,24 @@ archive_failure pack_archive(std::span<const std::u16string> paths, std::u16stri
     return writer.finish() && made.put() ? none : not_written;
 }
 
+archive_failure pack_parts(std::span<const packed_part> parts, std::string& target) {
+    const packing how{.format = archive_kind::zip};
+    if (const auto failure = check(how); failure != none) return failure;
+    archive_writer writer(how, false);
+    std::string made;
+    if (!writer.open(made)) return not_written;
+    for (const packed_part& part : parts) {
+        packed_entry entry{.name = std::u16string(part.name), .size = 0};
+        for (const std::string& piece : part.pieces) entry.size += std::ssize(piece);
+        if (!writer.add(entry)) return not_written;
+        for (const std::string& piece : part.pieces)
+            if (!writer.write(piece)) return not_written;
+    }
+    if (!writer.finish()) return not_written;
+    target = std::move(made);
+    return none;
+}
+
 archive_failure pack_bytes(std::string_view bytes, std::string& target, const packing& wanted) {
     packing how = wanted;
     if (how.format == archive_kind::as_named) how.format = archive_kind::gzip;

@@ -36,7 +36,7 @@ outcome cursor::declare(std::u16string_view sql, std::span<const value> paramete
     return execute({u"fetch 0 from " + name, over->spoken}, {});
 }
 
-outcome cursor::fetch(std::span<value> row, direction where) {
+outcome cursor::fetch(std::span<value> row, direction where, bool exactly) {
     if (results.empty() || results.front().columns().empty())
         return failure(u"There is no result to fetch from");
     if (!declared_name.empty()) {
@@ -44,7 +44,7 @@ outcome cursor::fetch(std::span<value> row, direction where) {
         if (outcome ran = execute({u"fetch next from " + declared_name, over->spoken}, {}); !ran) return ran;
         results.pop_front();
     }
-    return results.front().fetch(row, where);
+    return results.front().fetch(row, where, exactly);
 }
 
 outcome cursor::next_result() {
@@ -127,6 +127,7 @@ std::span<const column> statement::columns() const {
 }
 
 outcome statement::fetch(std::span<value> row, direction where) { return cursor_->fetch(row, where); }
+outcome statement::fetch_exactly(std::span<value> row) { return cursor_->fetch(row, direction::next, true); }
 outcome statement::next_result() { return cursor_->next_result(); }
 void statement::close() { cursor_->close(); }
 

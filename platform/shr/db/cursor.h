@@ -21,7 +21,7 @@ class cursor {
     outcome start();
     outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
     outcome declare(std::u16string_view sql, std::span<const value> parameters);
-    outcome fetch(std::span<value> row, direction where);
+    outcome fetch(std::span<value> row, direction where, bool exactly = false);
     outcome next_result();
     void close();
 

@@ -10,6 +10,7 @@ class parameter {
     parameter(const value& given, dialect spoken, SQLSMALLINT passing = SQL_PARAM_INPUT);
 
     bool bind(SQLHSTMT statement, std::size_t number);
+    std::size_t size() const { return bytes_.size() + lent_.size(); }
     // What the procedure has left in an output. Texts and blobs stay the parameter's.
     outcome read(value& output);
 

@@ -9,7 +9,7 @@ namespace shr::db {
 
 namespace {
 
-constexpr std::size_t first_room = 128;
+constexpr std::size_t first_room = 128, sqlite_longest = 1'000'000'000;
 constexpr char option_changed[] = "01S02";
 
 type type_of(SQLSMALLINT sql_type) {
@@ -76,7 +76,10 @@ SQLRETURN result::send(const std::u16string& sql, bool runs) {
 outcome result::execute(const sql_text& text, std::span<const value> parameters) {
     std::vector<parameter> bound;
     bound.reserve(parameters.size());
-    for (const value& each : parameters) bound.emplace_back(each, link_.spoken);
+    for (const value& each : parameters)
+        // Its driver would store null for what SQLite refuses.
+        if (bound.emplace_back(each, link_.spoken).size() > sqlite_longest && link_.spoken == dialect::sqlite)
+            return failure(u"string or blob too big");
     outcome done = execute_bound(text.for_driver(parameters), bound);
     // After any other statement SQLite still tells the count of the last of these.
     if (link_.spoken == dialect::sqlite && !text.begins_with({"insert", "update", "delete", "replace"}))
@@ -172,11 +175,11 @@ outcome result::move(direction where) {
     return moved == SQL_NO_DATA ? not_found() : SQL_SUCCEEDED(moved) ? outcome{} : fail();
 }
 
-outcome result::fetch(std::span<value> row, direction where) {
+outcome result::fetch(std::span<value> row, direction where, bool exactly) {
     if (row.size() != columns_.size()) return failure(u"The result has another number of columns");
     if (outcome moved = move(where); !moved) return moved;
     for (std::size_t i = 0; i < row.size(); ++i)
-        if (outcome got = read(i, row[i]); !got) return got;
+        if (outcome got = read(i, row[i], exactly); !got) return got;
     return {.rows = 1};
 }
 
@@ -201,7 +204,7 @@ bool result::get_data(buffer& into, SQLSMALLINT c_type, SQLLEN& length) {
     }
 }
 
-outcome result::read(std::size_t place, value& wanted) {
+outcome result::read(std::size_t place, value& wanted, bool exactly) {
     buffer& into = buffers_[place];
     const bool is_wide = wanted.type == type::text && link_.spoken != dialect::sqlite;
     SQLLEN length;
@@ -225,7 +228,7 @@ outcome result::read(std::size_t place, value& wanted) {
             shr_utf8_to_wide(into.text.data(), bytes.size(), bytes.data(), bytes.size());
         into.text[units] = 0;
         wanted.text = {into.text.data(), units};
-    } else if (!read_plain_text(bytes, wanted)) {
+    } else if (!read_plain_text(bytes, wanted, exactly)) {
         return failure(u"The value of column " + columns_[place].name + u" does not fit its variable");
     }
     return {};

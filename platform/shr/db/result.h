@@ -28,10 +28,10 @@ class result {
     void hide(std::size_t place);
     std::u16string cursor_name() const;
 
-    outcome fetch(std::span<value> row, direction where = direction::next);
+    outcome fetch(std::span<value> row, direction where = direction::next, bool exactly = false);
     // The two halves of a fetch. A column can be read once.
     outcome move(direction where);
-    outcome read(std::size_t place, value& wanted);
+    outcome read(std::size_t place, value& wanted, bool exactly = false);
     // The next fetch reads the row that it stands on.
     void stay() { stays_ = true; }
     // To the next result of the same execution that has columns.

@@ -27,11 +27,12 @@ std::span<const token> tables_in(const sql_text& query) {
     return first ? tokens.subspan(first) : std::span<const token>();
 }
 
+// A default that calls a function makes a value, too; any other is only a usual one.
 constexpr char16_t sqlite_keys[] =
     u"select name, upper(type) = 'INTEGER' and (select count(*) from pragma_table_info(?) where pk) = 1 "
-    u"from pragma_table_info(?) where pk order by pk";
+    u"or coalesce(dflt_value glob '[a-zA-Z]*(*', false) from pragma_table_info(?) where pk order by pk";
 constexpr char16_t postgresql_keys[] =
-    u"select a.attname, a.attidentity <> '' or coalesce(pg_get_expr(d.adbin, d.adrelid) like 'nextval(%', "
+    u"select a.attname, a.attidentity <> '' or coalesce(pg_get_expr(d.adbin, d.adrelid) ~ '^[\\w.]+\\(', "
     u"false) "
     u"from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey) "
     u"left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum "
@@ -80,6 +81,31 @@ std::u16string_view connection::find_table(std::u16string_view sql) const {
     return end == tables.size() ? text_of(tables.first(length)) : std::u16string_view();
 }
 
+void connection::find_types(std::u16string_view query, std::span<column> columns) const {
+    constexpr std::pair<std::string_view, type> functions[] = {
+        {"count", type::int64}, {"length", type::int64},  {"sum", type::decimal}, {"total", type::decimal},
+        {"avg", type::decimal}, {"round", type::decimal}, {"abs", type::decimal}};
+    const sql_text text(query, link_->spoken);
+    std::vector<std::vector<token>> computed(1);  // the parts between the commas
+    int depth = 0;
+    for (const token& each : text.tokens().subspan(std::min<std::size_t>(1, text.tokens().size()))) {
+        depth += each.is(u'(') - each.is(u')');
+        if (!depth && each.is("from")) break;
+        if (!depth && each.is(u','))
+            computed.emplace_back();
+        else
+            computed.back().push_back(each);
+    }
+    if (link_->spoken != dialect::sqlite || computed.size() != columns.size()) return;
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const std::vector<token>& part = computed[i];
+        const bool joins = std::ranges::any_of(part, [](const token& each) { return each.is(u'|'); });
+        if (columns[i].type != type::text || joins || part.size() < 3 || !part[1].is(u'(')) continue;
+        for (const auto& [name, given] : functions)
+            if (part[0].is(name)) columns[i].type = given;
+    }
+}
+
 outcome connection::find_keys(std::u16string_view table, std::vector<key_column>& found) {
     found.clear();
     if (link_->spoken == dialect::standard) return {};
@@ -97,18 +123,21 @@ outcome connection::find_keys(std::u16string_view table, std::vector<key_column>
 }
 
 outcome statement::insert(std::u16string_view sql, std::span<const value> parameters,
-                          std::u16string_view column, value& generated) {
-    generated.is_null = true;
-    const bool returns = cursor_->over && cursor_->over->spoken == dialect::postgresql;
-    outcome done = returns
-                       ? execute(std::u16string(sql) + u" returning " + std::u16string(column), parameters)
-                       : execute(sql, parameters);
-    if (!done || cursor_->over->spoken == dialect::standard) return done;
-    const std::int64_t rows = done.rows;
-    if (!returns) done = execute(u"select last_insert_rowid()");
-    if (done) done = fetch({&generated, 1});
-    done.rows = done ? rows : 0;
-    return done;
+                          std::u16string_view table, std::span<const std::u16string> columns,
+                          std::span<value> made) {
+    for (value& each : made) each.is_null = true;
+    std::u16string names;
+    for (const std::u16string& each : columns) names += (names.empty() ? u"" : u", ") + each;
+    const dialect spoken = cursor_->over ? cursor_->over->spoken : dialect::standard;
+    const bool returns = spoken == dialect::postgresql && !columns.empty();
+    outcome done = execute(returns ? std::u16string(sql) + u" returning " + names : sql, parameters);
+    if (!done || columns.empty() || spoken == dialect::standard) return done;
+    // Views and some tables have no such number.
+    if (!returns && !execute(u"select " + names + u" from " + std::u16string(table) +
+                             u" where rowid = last_insert_rowid()"))
+        return done;
+    const outcome read = fetch_exactly(made);
+    return read || read.code == outcome::not_found ? done : read;
 }
 
 }  // namespace shr::db

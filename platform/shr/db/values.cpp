@@ -42,18 +42,19 @@ bool read_double(std::string_view text, double& number) {
     return true;
 }
 
-bool read_integer(std::string_view text, std::int64_t& number) {
+bool read_integer(std::string_view text, std::int64_t& number, bool exactly) {
     if (read_whole_text(text, number)) return true;
     shr_dec exact, back;
-    if (!shr_dec_from_ansi(&exact, text.data()) || !shr_dec_truncate(&exact, &exact, 0)) return false;
+    if (!shr_dec_from_ansi(&exact, text.data())) return false;
+    if (!exactly && !shr_dec_truncate(&exact, &exact, 0)) return false;
     number = shr_dec_to_longlong(&exact);
     shr_dec_from_longlong(&back, number);
     return shr_dec_compare(&exact, &back) == 0;
 }
 
 template <typename Integer>
-bool read_in_range(std::string_view text, value& read) {
-    return read_integer(text, read.integer) && std::in_range<Integer>(read.integer);
+bool read_in_range(std::string_view text, value& read, bool exactly) {
+    return read_integer(text, read.integer, exactly) && std::in_range<Integer>(read.integer);
 }
 
 bool read_boolean(std::string_view text, value& read) {
@@ -147,15 +148,15 @@ bool fits_a_double(const shr_dec& number) {
     return shr_dec_from_ansi(&back, digits) && shr_dec_compare(&back, &number) == 0;
 }
 
-bool read_plain_text(std::string_view text, value& read) {
+bool read_plain_text(std::string_view text, value& read, bool exactly) {
     switch (read.type) {
         case type::boolean: return read_boolean(text, read);
-        case type::byte: return read_in_range<std::uint8_t>(text, read);
-        case type::int16: return read_in_range<std::int16_t>(text, read);
-        case type::uint16: return read_in_range<std::uint16_t>(text, read);
-        case type::int32: return read_in_range<std::int32_t>(text, read);
-        case type::uint32: return read_in_range<std::uint32_t>(text, read);
-        case type::int64: return read_integer(text, read.integer);
+        case type::byte: return read_in_range<std::uint8_t>(text, read, exactly);
+        case type::int16: return read_in_range<std::int16_t>(text, read, exactly);
+        case type::uint16: return read_in_range<std::uint16_t>(text, read, exactly);
+        case type::int32: return read_in_range<std::int32_t>(text, read, exactly);
+        case type::uint32: return read_in_range<std::uint32_t>(text, read, exactly);
+        case type::int64: return read_integer(text, read.integer, exactly);
         case type::real:
             return read_double(text, read.number) &&
                    std::isinf(static_cast<float>(read.number)) == std::isinf(read.number);

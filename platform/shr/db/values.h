@@ -10,8 +10,9 @@ namespace shr::db {
 
 // The text of a value that is not null, no text and no blob.
 std::string plain_text(const value& given);
-// Reads such a text, which has an ending 0 behind it, as the type that the value has.
-[[nodiscard]] bool read_plain_text(std::string_view text, value& read);
+// Reads such a text, which has an ending 0 behind it, as the type that the value has. An integer drops a
+// fraction, or with `exactly` takes none.
+[[nodiscard]] bool read_plain_text(std::string_view text, value& read, bool exactly = false);
 
 // SQLite has no decimals, and a text is larger than every number there. So a decimal goes as a number, unless
 // that would lose some of its digits.

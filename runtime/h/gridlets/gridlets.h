@@ -6,10 +6,10 @@
 #include "objmgr/objects.h"
 #include "win/types.h"
 
-// Null when the library is missing.
+// Null when its library can't be loaded; the next call tries again.
 gridlet::external_functions* FN_GTEngineLoad();
 // Null when there is none, and for objects of other classes. Controls and data stores get one when it is
-// first asked for.
+// first asked for; without the engine that is a runtime error.
 std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object);
 // Its number in the engine; 0 for none.
 gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);

@@ -102,6 +102,41 @@ public subroutine test_what_others_have_changed_is_not_overwritten ()
     disconnect using books;
     store.Retrieve("o")                                 // => long -1
     store.DBErrorMessage()                              // => There is no connection to a database
+    connect using books;
+    execute immediate "create table orders (id integer primary key, customer text, ordered date, " +
+                      "amount numeric(12, 2), state text)" using books;
+    store.Retrieve("o")                                 // => long 0
+end subroutine
+
+public subroutine test_copies_get_keys_of_their_own ()
+    begin()
+    store.Retrieve("o")
+    store.RowsCopy(1, 1, mainrows, store, 1, mainrows)  // => integer 1
+    store.GetItemNumber(1, "id")                        // => null double
+    store.Update()                                      // => integer 1
+    written()                                           // => 1Ada12.5 2Ben- 3Cleo7 4Ada12.5
+end subroutine
+
+public subroutine test_imports_tell_what_is_wrong ()
+    begin()
+    store.ImportString(savecsv, "id,customer~n7,Eve~n12.7,Dan~n")   // => long -1
+    store.GetMessageText()                              // => Row 2: id takes a whole number, not 12.7
+    store.ImportString(savecsv, "id,customer~n7,Eve~n12,Dan~n")     // => long 2
+    store.GetMessageText()                              // => ""
+    store.Update()                                      // => integer 1
+    written()                                           // => 1Ada12.5 2Ben- 3Cleo7 7Eve- 12Dan-
+    store.ImportFile("nothing.csv")                     // => long -1
+    store.GetMessageText()                              // => nothing.csv can't be read
+end subroutine
+
+// As an assignment to a variable of the column's type.
+public subroutine test_items_are_turned_into_the_type_of_their_column ()
+    begin()
+    store.Retrieve("o")
+    store.SetItem(1, "id", 7.9)                         // => integer 1
+    store.GetItemNumber(1, "id")                        // => double 7
+    store.SetItem(1, "ordered", DateTime(Date(2026, 3, 4), Time(5, 6, 7)))   // => integer 1
+    store.GetItemDate(1, "ordered")                     // => date 2026-03-04
 end subroutine
 
 public subroutine test_events_refuse ()
