@@ -43,7 +43,7 @@ class script_writer {
         auto* script = unit_.memory.make<routine>();
         script->word = unit_.names.find(u"create");
         script->line = script->end_line = made_.source->line;
-        script->is_event = script->has_body = true;
+        script->is_event = script->has_body = script->makes_parts = true;
         script->body = first_;
         return script;
     }

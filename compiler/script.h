@@ -50,6 +50,7 @@ class script_compiler {
     bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
 
   private:
+    void tell_too_long();
     void fail(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {}) {
         unit_.errors.add(line, number, arguments);
         has_failed_ = true;

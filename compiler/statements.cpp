@@ -75,10 +75,17 @@ void script_compiler::run() {
     code_.begin_line(script_.source->end_line);
     if (script_.source->is_event && !always_leaves(script_.source->body)) emit_null_result();
     code_.emit(op_return);
-    if (!has_failed_ && code_.is_too_long()) fail(script_.source->line, message::script_too_long);
+    if (!has_failed_ && code_.is_too_long()) tell_too_long();
     if (has_failed_ && unit_.errors.all().size() == told) fail(script_.source->line, message::code_not_sound);
     if (!has_failed_ && !code_.store(unit_.group->subpool, routine_->pcode))
         fail(script_.source->line, message::entry_too_large);
+}
+
+void script_compiler::tell_too_long() {
+    if (script_.source->makes_parts)
+        fail(script_.source->line, message::too_many_parts, {owner_.source->word->text});
+    else
+        fail(script_.source->line, message::script_too_long);
 }
 
 bool script_compiler::evaluate(expression* value, ob_routine* running, ob_pcode_blk* block) {

@@ -386,6 +386,7 @@ struct routine {
     block body = nullptr;
     std::uint32_t end_line = 0;
     std::u16string_view source;
+    bool makes_parts = false;  // the compiler has written it (parts.h)
 };
 
 struct enumeration_item {

@@ -56,6 +56,7 @@ struct band {
     std::u16string kind;      // header, detail, summary or footer
     std::u16string group;     // the column of a group's band
     std::int32_t height = 0;  // 0: as high as what it shows
+    std::u16string background = {};
     std::vector<std::size_t> shown = {};
 
     std::u16string name() const { return group.empty() ? kind : kind + u" " + group; }

@@ -273,12 +273,13 @@ void reader::read_computed(band* shown_in) {
     if (!failed_) read_properties(*added);
 }
 
-// KIND [GROUP] [HEIGHT], then a line for each thing that is shown, up to "end KIND".
+// KIND [GROUP] [HEIGHT] [background COLOUR], then a line for each thing that is shown, up to "end KIND".
 void reader::read_band() {
     const std::uint32_t first = peek().line;
     band made{std::u16string(scanner_.next().word->text), {}};
-    if (at(token_kind::name)) made.group = take_name(u"The name of a group");
-    if (!at_line_end()) made.height = shr_text_to_long(take_number(made.kind).c_str());
+    if (at(token_kind::name) && !at(u"background")) made.group = take_name(u"The name of a group");
+    if (!at_line_end() && !at(u"background")) made.height = shr_text_to_long(take_number(made.kind).c_str());
+    if (take(u"background")) made.background = take_number(u"background");
     if (made_.find_band(made.name())) fail(message::declared_twice, {made.name()});
     const std::u16string kind = made.kind;
     if (!made.group.empty()) band_lines_.emplace_back(first, made.group);

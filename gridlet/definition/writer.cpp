@@ -33,7 +33,7 @@ std::u16string apart(std::u16string_view expression) {
 void write_properties(std::u16string& line, const element& of, bool in_band) {
     for (const auto& [each, value] : of.set) {
         const property_row& row = row_of(each);
-        if ((row.of == kinds::shown) != in_band || each == property::band) continue;
+        if (((row.of & kinds::shown) == kinds::shown) != in_band || each == property::band) continue;
         if (each == property::value || (each == property::text && of.kind & kinds::drawn)) continue;
         (line += u' ') += row.name;
         if (row.takes == property_value::yes_or_no && value == u"yes") continue;
@@ -75,6 +75,7 @@ void write_select(std::u16string& text, const definition& given) {
 void write_band(std::u16string& text, const definition& given, const band& each) {
     text += u"\n" + each.name();
     if (each.height) text += u" " + quillon::digits(each.height);
+    if (!each.background.empty()) text += u" background " + each.background;
     text += u'\n';
     for (const std::size_t place : each.shown) {
         const element& shown = given.elements[place];

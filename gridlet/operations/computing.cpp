@@ -22,13 +22,16 @@ std::int32_t object::arrange(const Work& work) {
     return told(is_done);
 }
 
-std::int32_t object::sort() {
+std::int32_t object::apply_sort() {
     return arrange([](gridlet::calculator& by) { return by.sort(); });
 }
 
-std::int32_t object::filter() {
+std::int32_t object::apply_filter() {
     return arrange([](gridlet::calculator& by) { return by.filter(); });
 }
+
+std::int32_t object::sort() { return tell_row(apply_sort()); }
+std::int32_t object::filter() { return tell_row(apply_filter()); }
 
 std::int32_t object::set_sort(std::u16string_view fields) {
     return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_sort(fields); }));
@@ -91,8 +94,14 @@ std::int32_t object::set_row(std::int32_t row) {
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
     if (has_ended() || find_row(row) == rows::none) return answer::failed;
     row_ = row;
-    notify(event::rowchange, {number_value(row)});
-    return answer::done;
+    return tell_row(answer::done);
+}
+
+std::int32_t object::tell_row(std::int32_t answer) {
+    const rows::row current = find_row(row_);
+    const std::uint32_t id = current == rows::none ? 0 : rows().id_of(current);
+    if (std::exchange(told_row_, id) != id && id) notify(event::rowchange, {number_value(row_)});
+    return answer;
 }
 
 std::int32_t object::set_column(column_place column) {

@@ -70,6 +70,23 @@ std::optional<type> contents::type_of(column_place column) {
     return compute([&](gridlet::calculator& by) { return by.type_of(*computed); });
 }
 
+bool contents::read_items(column_place column, const calculator::taking& take) {
+    const std::size_t end = rows().count(buffer::main);
+    if (const auto computed = computed_element(column))
+        return calculator(definition_, rows(), &host_, true)
+            .compute(*computed, property::value, 0, end, take);
+    const auto place = stored_place(column);
+    if (!place) return false;
+    items block(rows().columns()[*place].type().type, frame::block);
+    const std::span<const rows::row> all = rows().list(buffer::main);
+    for (std::size_t first = 0; first < end; first += frame::block) {
+        const auto part = all.subspan(first, std::min(frame::block, end - first));
+        block.load(rows().columns()[*place], part);
+        take(block, part.size());
+    }
+    return true;
+}
+
 rows::row contents::find_row(std::int32_t row, buffer in) const {
     const auto place = static_cast<std::uint32_t>(row) - 1;
     return place < rows().count(in) ? rows().at(in, place) : rows::none;

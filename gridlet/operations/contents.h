@@ -69,6 +69,10 @@ class contents : public semantic_functions {
         return work(*calculator_);
     }
 
+    // The items of the rows that are shown, a block at a time. False where a function of the application
+    // would have to run.
+    bool read_items(column_place column, const calculator::taking& take);
+
     // Null for a number that is not there.
     const element* find_column(column_place column) const;
     // The place of a column that is stored; none for all others.

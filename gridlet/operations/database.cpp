@@ -33,13 +33,13 @@ std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mis
 
 // In the order and with the filter of the definition. Gives their number.
 std::int32_t object::show_retrieved() {
-    if (!definition_.whole[property::filter].empty()) filter();
-    if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) sort();
+    if (!definition_.whole[property::filter].empty()) apply_filter();
+    if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
     row_ = 0;
     keep_current_row();
     notify(event::retrieveend, {number_value(count)});
-    return count;
+    return tell_row(count);
 }
 
 // Without an order of its own a script's is that of the database.
@@ -53,7 +53,9 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
     if (has_ended() || !is_movable()) return answer::failed;
     const row_lock lock(data_);
-    return database_.update(definition_, data_->rows, resets.value_or(true));
+    const std::int32_t answer = database_.update(definition_, data_->rows, resets.value_or(true));
+    if (answer == answer::done && resets.value_or(true)) edited_.rows_are_written();
+    return answer;
 }
 
 std::int32_t object::reselect_row(std::int32_t row) {

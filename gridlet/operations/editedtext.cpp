@@ -18,11 +18,11 @@ std::u16string stored_text(const element& of, std::u16string_view text) {
 
 }  // namespace
 
-std::int32_t edited_text::set(std::u16string_view text) {
+std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
     const rows::row row = of_.find_row(of_.get_row());
     const column_place column{of_.get_column()};
     if (row == rows::none || !of_.stored_place(column)) return answer::not_there;
-    edited_ = {of_.shown_rows().id_of(row), column.number, std::u16string(text)};
+    edited_ = {of_.shown_rows().id_of(row), column.number, std::u16string(text), is_offered};
     return answer::done;
 }
 
@@ -56,6 +56,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const type to = column.type.type;
     const std::u16string text = edited_->text;  // a script may change it
     const std::u16string label = label_of(column);
+    if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     if (!read_item(text, to, item))
         return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
     if (to == type::text && column.type.detail >= 0 &&
@@ -70,6 +71,47 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
         !of_.compute([&](calculator& by) { return by.meets_check(element, place, item); })) {
         const std::u16string_view told = column[property::tell];
         return refuse(column, told.empty() ? label + u" can't be " + text : std::u16string(told));
+    }
+    return answer::done;
+}
+
+// Those that people can fill in. Of a row that was retrieved only what has changed.
+std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
+    std::vector<std::int32_t> found;
+    const definition& whole = of_.shown_definition();
+    const rows::row at = of_.find_row(row);
+    const status its_status = of_.shown_rows().status_of(at);
+    if (its_status != status::changed && its_status != status::new_changed) return found;
+    for (column_place column{1}; of_.stored_place(column); ++column.number) {
+        const element& its_column = *of_.find_column(column);
+        const std::size_t place = *of_.stored_place(column);
+        const bool is_asked =
+            its_status == status::new_changed || of_.shown_rows().status_of(at, place) == status::changed;
+        if (!is_asked || !can_be_edited(whole, its_column) || !its_column.is(property::visible)) continue;
+        const value item = of_.shown_rows().get(at, place);
+        const bool is_empty = item.is_null || (item.type == type::text && item.text.empty());
+        const auto element = static_cast<std::size_t>(&its_column - whole.elements.data());
+        const bool is_refused =
+            !is_empty && its_column.set.contains(property::check) && !of_.compute([&](calculator& by) {
+                return by.meets_check(element, static_cast<std::size_t>(row) - 1, item);
+            });
+        if (is_refused || (is_empty && its_column.is(property::required))) found.push_back(column.number);
+    }
+    return found;
+}
+
+std::int32_t edited_text::check_rows() {
+    for (std::int32_t row = 1; !rows_.empty() && row <= of_.row_count(); ++row) {
+        const std::uint32_t id = of_.shown_rows().id_of(of_.find_row(row));
+        if (!rows_.contains(id)) continue;
+        for (const std::int32_t column : faults_of(row)) {
+            // Scripts may refuse, and may change everything.
+            if (of_.set_row(row) < 0 || of_.set_column({column}) < 0 || of_.has_ended())
+                return answer::refused;
+            if (of_.get_row_id(row, 0) != static_cast<std::int32_t>(id)) return answer::refused;
+            set(text());
+            if (accept() < 0 || of_.has_ended()) return answer::refused;
+        }
     }
     return answer::done;
 }
@@ -98,6 +140,7 @@ std::int32_t edited_text::accept() {
         if (told != stays && told != goes_on && now && !of_.has_ended()) {
             (void)read_item(text, item.type, item);
             answer = of_.set_item(now, column, item);
+            rows_.insert(id);
         }
         if (told != stays) edited_.reset();
     }

@@ -2,6 +2,8 @@
 // `check`, then the script of event itemchange.
 #pragma once
 
+#include <unordered_set>
+
 #include "contents.h"
 
 namespace gridlet {
@@ -10,10 +12,15 @@ class edited_text {
   public:
     explicit edited_text(contents& of) : of_(of) {}
 
-    // Of the current item.
-    std::int32_t set(std::u16string_view text);
+    // Of the current item. What its column does not offer is refused, whatever its type.
+    std::int32_t set(std::u16string_view text, bool is_offered = true);
     std::u16string text();
     std::int32_t accept();
+    // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
+    // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
+    // if it had been typed.
+    std::int32_t check_rows();
+    void rows_are_written() { rows_.clear(); }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
 
     // About the text that was refused last, or the rows of an import.
@@ -27,6 +34,7 @@ class edited_text {
         std::uint32_t row;  // its id
         std::int32_t column;
         std::u16string text;
+        bool is_offered = true;
         std::u16string refusal = {};
     };
 
@@ -34,8 +42,12 @@ class edited_text {
     // Whether the text may stand in the item; its value is then in `item`.
     std::int32_t check(const element& column, std::size_t place, value& item);
 
+    // Columns of a row that may be written, but not with what they hold.
+    std::vector<std::int32_t> faults_of(std::int32_t row);
+
     contents& of_;
     std::optional<edit> edited_;
+    std::unordered_set<std::uint32_t> rows_;  // that texts were accepted in, by their ids
     bool is_accepting_ = false;
     std::u16string message_;
 };

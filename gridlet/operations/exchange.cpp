@@ -107,7 +107,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
     const std::int32_t done =
         read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
     keep_current_row();
-    return done;
+    return tell_row(done);
 }
 
 std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
@@ -167,7 +167,7 @@ std::int32_t object::import_rows(const Read& read) {
     const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
     edited_.tell(std::move(mistake));
     keep_current_row();
-    return count;
+    return tell_row(count);
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {

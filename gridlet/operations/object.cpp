@@ -4,8 +4,17 @@ namespace gridlet {
 
 object::object(gridlet::number number, gridlet::host& host)
     : contents(number, host), database_([this](event happened, std::initializer_list<value> arguments) {
-          return notify(happened, arguments);
+          return notify_of_database(happened, arguments);
       }) {}
+
+// In a window the rows that somebody has worked on are asked before they are written, once a script could
+// fill in what people can't.
+std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
+    constexpr std::int32_t ends = 1;
+    const std::int32_t answer = notify(happened, arguments);
+    const bool asks = happened == event::updatestart && answer != ends && window_ && !has_ended();
+    return asks && edited_.check_rows() < 0 ? ends : answer;
+}
 
 void object::end() {
     has_ended_ = true;

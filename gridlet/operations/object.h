@@ -92,6 +92,7 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
+    std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
@@ -104,6 +105,11 @@ class object final : public contents {
     bool take_copy(const std::shared_ptr<object>& from, buffer in);
     // There always is a current row when there are rows.
     void keep_current_row();
+    // The last step of whatever may have made another row the current one: a script is told. Gives the
+    // answer.
+    std::int32_t tell_row(std::int32_t answer);
+    std::int32_t apply_filter();
+    std::int32_t apply_sort();
 
     // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
     bool with_view(const std::function<void(view_control&)>& work) const;
@@ -123,6 +129,7 @@ class object final : public contents {
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
     std::int32_t row_ = 0, column_ = 0;           // the current ones
+    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 

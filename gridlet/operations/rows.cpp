@@ -70,7 +70,7 @@ std::int32_t object::insert_row(std::int32_t row) {
         }
     if (static_cast<std::int32_t>(place) < row_) ++row_;
     keep_current_row();
-    return number_of(place + 1);
+    return tell_row(number_of(place + 1));
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
@@ -80,7 +80,7 @@ std::int32_t object::delete_row(std::int32_t row) {
     rows().erase(buffer::main, static_cast<std::size_t>(row) - 1);
     if (row < row_) --row_;
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 std::int32_t object::reset() {
@@ -103,7 +103,7 @@ std::int32_t object::rows_discard(std::int32_t first, std::int32_t last, buffer 
     if (!is_movable()) return answer::failed;
     rows().discard(in, found->first, found->count);
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
@@ -119,7 +119,7 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     // The first one has its key already.
     if (is_done && other->data_ == data_) leave_to_database(to, place, copied.size());
     other->keep_current_row();
-    return is_done ? answer::done : answer::failed;
+    return other->tell_row(is_done ? answer::done : answer::failed);
 }
 
 // What it makes in these new rows.
@@ -147,7 +147,7 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     if (!found) return answer::not_there;
     rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
     keep_current_row();
-    return answer::done;
+    return tell_row(answer::done);
 }
 
 // Rows count as new then.
@@ -206,7 +206,7 @@ std::int32_t object::share_data(other_gridlet target) {
         !std::ranges::equal(rows().columns(), other->rows().columns(), has_type))
         return answer::failed;
     if (other->data_ != data_) other->take_data(data_);
-    return answer::done;
+    return other->tell_row(answer::done);
 }
 
 // Whose rows they are keeps them; the others have none then.

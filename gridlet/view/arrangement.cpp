@@ -24,6 +24,12 @@ draw::font_request font_of(const element& of, bool is_heading) {
     return made;
 }
 
+std::optional<draw::colour> colour_of(std::u16string_view number) {
+    if (number.empty()) return {};
+    const std::int32_t given = shr_text_to_long(std::u16string(number).c_str());
+    return draw::colour::of_number(static_cast<std::uint32_t>(given));
+}
+
 class arranger {
   public:
     arranger(const definition& given, const column_facts& facts) : given_(given), facts_(facts) {}
@@ -40,6 +46,7 @@ class arranger {
                 bottom = std::max(bottom, shown.area.bottom);
             }
             if (!each.height && bottom) each.height = bottom + 2;
+            if (!each.ground) each.ground = colour_of(given_.whole[property::background]);
         }
         return std::move(made_);
     }
@@ -76,7 +83,8 @@ class arranger {
         const auto font = draw::find_font(font_of(of, false));
         std::int32_t width = 0;
         if (of.kind & (kinds::column | kinds::computed))
-            width = kind_of(of, facts_.type(of)).width(of, facts_.type(of), *font);
+            width = std::max(kind_of(of, facts_.type(of)).width(of, facts_.type(of), *font),
+                             facts_.numbers ? facts_.numbers(of, *font) : 0);
         else if (of.kind & (kinds::text | kinds::button))
             width = draw::measure(*font, of[property::text]).width;
         else
@@ -86,26 +94,37 @@ class arranger {
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
-    static std::int32_t usual_height(const element& of) {
+    // Without a wish all numbers are looked at.
+    std::int32_t width_of(const element& of, bool has_heading) const {
+        const bool has_wish = !of[property::width].empty();
+        return has_wish ? length_of(of, property::width, 0) : usual_width(of, has_heading);
+    }
+
+    // A form has lines, with room for the frames of its fields.
+    static std::int32_t usual_height(const element& of, bool is_in_form) {
         if (of.kind == kinds::line) return 1;
         if (of.kind & (kinds::box | kinds::picture | kinds::graph)) return 100;
-        return draw::find_font(font_of(of, false))->height();
+        const std::int32_t height = draw::find_font(font_of(of, false))->height();
+        return is_in_form && of.kind != kinds::button ? std::max(height, line) : height;
     }
 
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
         const auto kind = std::ranges::find(band_words, from.kind) - band_words;
+        const bool is_in_form =
+            static_cast<band_kind>(kind) == band_kind::detail && given_.whole[property::style] == u"form";
         arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
                            std::clamp(from.height, 0, longest)};
+        made.ground = colour_of(from.background);
         std::int32_t next = 0;
         for (const std::size_t each : from.shown) {
             const element& of = given_.elements[each];
             if (!of.is(property::visible)) continue;
             element_place placed = describe(of);
             const bool is_upright = of.kind == kinds::line && !of[property::height].empty();
-            const std::int32_t width =
-                length_of(of, property::width, is_upright ? 1 : usual_width(of, false));
-            const std::int32_t height = length_of(of, property::height, usual_height(of));
+            const std::int32_t width = is_upright ? length_of(of, property::width, 1) : width_of(of, false);
+            const std::int32_t height = length_of(of, property::height, usual_height(of, is_in_form));
+            if (is_in_form && can_be_edited(given_, of)) placed.margin = gap / 2;
             placed.area = draw::rectangle::at(
                 {length_of(of, property::x, next), length_of(of, property::y, 0)}, {width, height});
             next = placed.area.right + gap;
@@ -147,7 +166,7 @@ class arranger {
         std::int32_t x = levels ? (levels + 1) * tree_indent : 0;
         for (const element& each : given_.elements) {
             if (!is_shown(each) || (levels && level_of(each.name) <= levels)) continue;
-            const std::int32_t width = std::max(length_of(each, property::width, usual_width(each, true)), 0);
+            const std::int32_t width = std::max(width_of(each, true), 0);
             add(headings, each, true, draw::rectangle::at({x, 0}, {width, headings.height}));
             add(row, each, false, draw::rectangle::at({x, 0}, {width, line}));
             x += width;
@@ -169,8 +188,7 @@ class arranger {
             add(row, each, true, draw::rectangle::at({gap, y}, {labels + gap, line}));
             row.shown.back().align = draw::align::left;
             add(row, each, false,
-                draw::rectangle::at({labels + 3 * gap, y},
-                                    {length_of(each, property::width, usual_width(each, false)), height}));
+                draw::rectangle::at({labels + 3 * gap, y}, {width_of(each, false), height}));
             row.shown.back().align = draw::align::left;
             y += height + 4;
         }

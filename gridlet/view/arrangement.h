@@ -39,6 +39,7 @@ struct arranged_band {
     std::int32_t level = 0;  // of its group; 0 for none
     std::int32_t height = 0;
     std::vector<element_place> shown = {};
+    std::optional<draw::colour> ground = {};
 };
 
 struct arrangement {
@@ -52,6 +53,8 @@ struct arrangement {
 struct column_facts {
     std::function<std::int32_t(const element&)> number;  // 0 for what is only drawn
     std::function<shr::db::type(const element&)> type;
+    // The room that its numbers need; 0 for other columns.
+    std::function<std::int32_t(const element&, const draw::font&)> numbers;
 };
 arrangement arrange(const definition& given, const column_facts& facts);
 

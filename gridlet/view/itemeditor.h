@@ -22,6 +22,8 @@ class item_editor {
     bool is_list() const { return kind_->changes == item_kind::change::by_list; }
     bool has_lines() const;
     std::u16string text() const { return kind_->text_in(window_); }
+    // False for what somebody has typed and not found in its list.
+    bool is_offered() const { return kind_->is_offered(window_); }
     void set_text(const std::u16string& text);
     void place(const draw::rectangle& area);
     void drop_down() { kind_->drop_down(window_); }

@@ -1,6 +1,7 @@
 #include "layout.h"
 
 #include "looks.h"
+#include "numberwidth.h"
 #include "paintelement.h"
 
 namespace gridlet {
@@ -25,11 +26,14 @@ struct layout::state {
         const looks::version now = in.now();
         if (bands && now == seen) return;
         ++version;
-        if (!bands || now.of.definition != seen.of.definition)
+        if (!bands || now.of != seen.of)  // columns have room for the numbers that are there
             bands = arrange(of.shown_definition(),
                             {[this](const element& each) { return of.column_number(each.name); },
                              [this](const element& each) {
                                  return of.type_of({of.column_number(each.name)}).value_or(type::text);
+                             },
+                             [this](const element& each, const draw::font& font) {
+                                 return width_of_numbers(of, each, font);
                              }});
         seen = now;
         lay_out_rows();
@@ -120,6 +124,12 @@ std::vector<element_place> layout::elements(const band_place& band) {
     return found ? found->shown : std::vector<element_place>();
 }
 
+std::optional<draw::colour> layout::ground_of(const band_place& band) {
+    state_->update();
+    const arranged_band* found = state_->bands->find(band.kind, band.level);
+    return found ? found->ground : std::nullopt;
+}
+
 std::optional<element_place> layout::element_at(const band_place& band, draw::point at) {
     const std::vector<element_place> all = elements(band);
     const auto found =
@@ -131,6 +141,7 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const row_lock lock = state_->of.lock_rows();  // scripts of computed fields change nothing here
     const std::vector<element_place> all = elements(band);
     const draw::size area{width, band.height};
+    if (const auto ground = ground_of(band)) on.fill(draw::rectangle::at({}, area), *ground);
     if (look)
         look->paint_ground(on, band, area);
     else if (state_->of.shown_definition().bands.empty())

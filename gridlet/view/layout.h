@@ -63,6 +63,7 @@ class layout {
     // "detail", "header city": as definitions and scripts name it.
     std::u16string name_of(const band_place& band);
 
+    std::optional<draw::colour> ground_of(const band_place& band);
     // In the order in which they are painted.
     std::vector<element_place> elements(const band_place& band);
     // The uppermost at a point of the band.

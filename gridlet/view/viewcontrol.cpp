@@ -249,7 +249,7 @@ bool view_control::begin_edit() {
     reveal(row);
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
-    if (is_lost() || of_->get_row() != row || of_->get_column() != column) return false;
+    if (is_lost() || !has_focus() || of_->get_row() != row || of_->get_column() != column) return false;
     // The scripts may have changed the definition.
     item = item_to_edit();
     if (!item) return false;
@@ -282,7 +282,7 @@ void view_control::place_editor() {
 void view_control::typed() {
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->get_row();
-    of_->set_text(text);
+    of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();
     reveal(row);

@@ -108,6 +108,7 @@ class view_control : public gui::control, private screen_look {
     bool move_to_end(bool last, bool of_rows);
     band_place shown_band_of(std::int32_t row);
     void type_letter(char16_t letter);
+    bool copy();
     // An item that has no editor is changed at once; without a place by the space key.
     bool press_kind(const element_place& item, std::optional<draw::point> place);
 
@@ -122,6 +123,7 @@ class view_control : public gui::control, private screen_look {
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
 
     // viewlook.cpp
+    draw::colour ground();
     void paint_ground(draw::painter& on, const band_place& band, draw::size area) override;
     bool paint_part(draw::painter& on, const band_place& band, const element_place& element,
                     std::u16string_view text) override;

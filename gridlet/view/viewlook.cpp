@@ -125,8 +125,17 @@ void view_control::paint_refusal(draw::painter& on) {
              colours.on_tip, options);
 }
 
+// A form is a part of its window, which shows between the fields.
+draw::colour view_control::ground() {
+    if (is_lost()) return gui::theme::colours().window;
+    const element& whole = of_->shown_definition().whole;
+    const std::int32_t wanted = number_of(whole, property::background, -1);
+    if (wanted >= 0) return draw::colour::of_number(static_cast<std::uint32_t>(wanted));
+    return whole[property::style] == u"form" ? its_look().background : gui::theme::colours().window;
+}
+
 void view_control::paint(draw::painter& on) {
-    on.fill(on.clipped(), gui::theme::colours().window);
+    on.fill(on.clipped(), ground());
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
     layout& shown = held->layout();

@@ -94,11 +94,15 @@ void view_control::press_item(const spot& where, draw::point place) {
     const std::int32_t row = where.band.row,
                        column = where.element && !where.element->is_heading ? where.element->column : 0;
     const auto is_there = [&] { return column && row == of_->get_row() && column == of_->get_column(); };
+    const bool is_other_row = row != of_->get_row();
     if (editor_ && is_there()) return;
     // Scripts may lead elsewhere, or change the definition.
     if (!go_to(row, column) || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
+    // A list would cover the next rows, where whoever only wants to choose a row clicks next.
+    if (is_other_row && kind_of(*item->of, placed(*item).its_type).changes == item_kind::change::by_list)
+        return;
     if (press_kind(*item, draw::point{place.x - where.corner.x, place.y - where.corner.y}) || !begin_edit())
         return;
     if (editor_.is_list()) return editor_.drop_down();
@@ -117,13 +121,15 @@ bool view_control::is_second_click(draw::point place) {
 
 void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
+    if (!has_focus()) SetFocus(window());
+    if (is_lost()) return;
     const spot where = spot_at(place);
     of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
                     where.element ? where.element->column : 0);
     if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
-    if (!has_focus()) SetFocus(window());
-    if (is_lost()) return;
-    // The script may have changed the rows.
+    // Where the script has led the user to, such as a window of its own, the user stays.
+    if (!has_focus()) return;
+    // It may have changed the rows.
     const spot now = spot_at(place);
     if (!now.is_inside) return;
     if (!press_part(now, place, twice)) return press_item(now, place);

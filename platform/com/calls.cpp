@@ -20,7 +20,9 @@ struct thread_calls {
 thread_local thread_calls calls;
 
 constexpr std::uint32_t run_work = WM_APP;
-constexpr std::uint32_t look_again = 1000;  // a thread without messages asks its filter, too
+// A thread without messages asks its filter, too: soon, since windows may have waited to be painted before
+// the call began, then once a second.
+constexpr std::uint32_t first_look = 100, look_again = 1000;
 
 LRESULT receive(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     if (message != run_work) return DefWindowProcW(window, message, wparam, lparam);
@@ -54,12 +56,12 @@ void serve_calls() {
 template <class GoOn>
 bool wait_serving(HANDLE event, std::uint32_t milliseconds, GoOn go_on) {
     const std::uint32_t begun = GetTickCount();
-    for (;;) {
+    for (std::uint32_t pause = first_look;; pause = look_again) {
         serve_calls();
         const std::uint32_t passed = GetTickCount() - begun;
         if (passed >= milliseconds && milliseconds != INFINITE) return true;
         const std::uint32_t woken = MsgWaitForMultipleObjectsEx(
-            event ? 1 : 0, &event, std::min(milliseconds - passed, look_again), QS_ALLINPUT, 0);
+            event ? 1 : 0, &event, std::min(milliseconds - passed, pause), QS_ALLINPUT, 0);
         if (event && woken == WAIT_OBJECT_0) return true;
         if (!go_on()) return false;
     }

@@ -44,9 +44,9 @@ class bus_class : public object<IClassFactory> {
 HRESULT factory_on_bus(const CLSID& id, const std::u16string& server, const IID& interface, void** factory) {
     transport* const bus = open_transport();
     if (!bus) return server.empty() ? REGDB_E_CLASSNOTREG : RPC_E_SERVER_UNAVAILABLE;
-    std::optional<std::u16string> name = name_on_bus(id);
-    if (!name && !server.empty()) name = registered_text(class_key(id) + u"\\ProgID");
-    if (!name || name->empty()) return REGDB_E_CLASSNOTREG;
+    const auto name = name_of(id);
+    if (!name || (server.empty() && bus->find(*name) == transport::presence::unknown))
+        return REGDB_E_CLASSNOTREG;
     return make<bus_class>(*bus, bus_place{*name, u"", server})->QueryInterface(interface, factory);
 }
 

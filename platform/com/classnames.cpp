@@ -43,7 +43,9 @@ std::u16string registered_text(const std::u16string& path) {
 
 std::u16string class_key(const CLSID& id) { return u"CLSID\\" + text_of(id); }
 
-std::optional<std::u16string> name_on_bus(const CLSID& id) {
+std::optional<std::u16string> name_of(const CLSID& id) {
+    if (const std::u16string registered = registered_text(class_key(id) + u"\\ProgID"); !registered.empty())
+        return registered;
     const auto find = [&]() -> std::optional<std::u16string> {
         const std::scoped_lock holding(known().lock);
         const auto found = known().names.find(id);
@@ -80,9 +82,8 @@ HRESULT CLSIDFromString(const char16_t* text, CLSID* id) {
 
 HRESULT ProgIDFromCLSID(const CLSID& id, char16_t** name) {
     *name = nullptr;
-    std::u16string found = com::registered_text(com::class_key(id) + u"\\ProgID");
-    if (found.empty()) found = com::name_on_bus(id).value_or(u"");
-    if (found.empty()) return REGDB_E_CLASSNOTREG;
-    *name = com::task_text(found).release();
+    const auto found = com::name_of(id);
+    if (!found) return REGDB_E_CLASSNOTREG;
+    *name = com::task_text(*found).release();
     return *name ? S_OK : E_OUTOFMEMORY;
 }

@@ -35,7 +35,7 @@ HRESULT GetActiveObject(const CLSID& id, void*, IUnknown** object) {
         return S_OK;
     }
     com::transport* const bus = com::open_transport();
-    const auto name = bus ? com::name_on_bus(id) : std::nullopt;
+    const auto name = bus ? com::name_of(id) : std::nullopt;
     if (!name || bus->find(*name) != com::transport::presence::running) return MK_E_UNAVAILABLE;
     return bus->connect({*name, u"", u""}, IUnknown::id, reinterpret_cast<void**>(object));
 }
@@ -64,7 +64,7 @@ HRESULT CoGetInstanceFromFile(const COSERVERINFO* server, const CLSID* id, IUnkn
     com::bus_place program;
     if (const HRESULT read = com::read_machine(server, program.server); FAILED(read)) return read;
     if (id) {
-        const auto name = com::name_on_bus(*id);
+        const auto name = com::name_of(*id);
         if (!name) return REGDB_E_CLASSNOTREG;
         program.name = *name;
     }

@@ -16,8 +16,9 @@ std::u16string registered_text(const std::u16string& path);
 // `CLSID\{...}`
 std::u16string class_key(const CLSID& id);
 
-// The name on the bus that the id was made of.
-std::optional<std::u16string> name_on_bus(const CLSID& id);
+// Its ProgID, or the name on the bus that the id was made of. Objects of a class that is registered here may
+// run in another program under the name of its ProgID.
+std::optional<std::u16string> name_of(const CLSID& id);
 
 // The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that whoever connects to
 // it would take for an option.

@@ -102,9 +102,20 @@ std::u16string_view without_spaces(std::u16string_view text) {
     return text.substr(0, last == nowhere ? 0 : last + 1);
 }
 
-// As many letters as fit, at least one. Only what a line can hold is looked at.
-std::size_t fitting(const font& with, std::u16string_view text, int width, const text_options& options) {
-    text = text.substr(0, 2000);
+// Of a very long word only the beginning is looked at, and then twice as much, until a line is full.
+constexpr std::size_t first_look = 128;
+
+// Where the word ends that begins at x; nothing when that lies beyond the width.
+std::optional<int> end_within(const font& with, int x, std::u16string_view word, const text_options& options,
+                              int width) {
+    for (std::size_t looked = first_look; looked < word.size(); looked *= 2)
+        if (end_of(with, x, word.substr(0, looked), options) > width) return std::nullopt;
+    const int end = end_of(with, x, word, options);
+    return end <= width ? std::optional(end) : std::nullopt;
+}
+
+// As many letters as fit, at least one.
+std::size_t fitting_in(const font& with, std::u16string_view text, int width, const text_options& options) {
     std::size_t fits = next_letter(text, 0);
     int x = 0;
     if (!options.right_to_left && scaled_font::of(with).plain_width(text) >= 0) {
@@ -126,10 +137,16 @@ std::size_t fitting(const font& with, std::u16string_view text, int width, const
     return fits;
 }
 
+std::size_t fitting(const font& with, std::u16string_view text, int width, const text_options& options) {
+    std::size_t looked = first_look, fits = 0;
+    while ((fits = fitting_in(with, text.substr(0, looked), width, options)) == looked) looked *= 2;
+    return fits;
+}
+
 void wrap(const font& with, std::u16string_view text, std::size_t begin, const text_options& options,
           int width, std::vector<text_line>& lines) {
     const break_places places(text);
-    std::size_t start = 0, end = 0;
+    std::size_t start = 0, end = 0, next = 0;
     int x = 0, line_width = 0;
     const auto finish = [&] {
         lines.push_back({begin + start, end - start, line_width});
@@ -137,12 +154,11 @@ void wrap(const font& with, std::u16string_view text, std::size_t begin, const t
         x = line_width = 0;
     };
     while (end < text.size()) {
-        const std::size_t next = places.after(end);
+        if (end == next) next = places.after(end);
         const std::u16string_view word = text.substr(end, next - end);
-        const int word_end = end_of(with, x, without_spaces(word), options);
-        if (word_end <= width) {
+        if (const auto word_end = end_within(with, x, without_spaces(word), options, width)) {
             x = end_of(with, x, word, options);
-            line_width = std::max(line_width, word_end);
+            line_width = std::max(line_width, *word_end);
             end = next;
         } else if (end > start) {
             finish();

@@ -104,10 +104,10 @@ bool replacement::put(bool replaces) {
 renewal::renewal(std::u16string_view path)
     : former_(CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING)) {
     struct stat status;
-    const std::string native = native_path(path);
     if (!former_ ? GetLastError() != ERROR_FILE_NOT_FOUND : !former_.is_plain()) return;
-    clear_abandoned(native);
-    made_.emplace(without_links(native));
+    const std::string target = without_links(native_path(path));
+    clear_abandoned(target);
+    made_.emplace(target);
     if (!former_) return;
     resembles_ = *made_ && fstat(former_.descriptor(), &status) == 0 && made_->resemble(status);
     // A folder that is closed to this user may have files that are not.

@@ -1,5 +1,6 @@
 #include "app/app.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -10,12 +11,19 @@
 
 namespace {
 
-// A program that was started from a desktop writes into nothing, or into a log that its user never sees.
+bool belongs_to_terminal() {
+    const int terminal = open("/dev/tty", O_RDWR | O_NOCTTY | O_CLOEXEC);
+    return terminal >= 0 && close(terminal) == 0;
+}
+
+// A program that was started from a desktop writes into nothing, or into a log that its user never sees. A
+// file may also be what a job writes, which has the terminal that it was started from.
 bool terminal_is_read() {
     struct stat file {
     }, nowhere{};
     if (fstat(STDERR_FILENO, &file)) return false;
     if (S_ISSOCK(file.st_mode)) return false;
+    if (S_ISREG(file.st_mode)) return belongs_to_terminal();
     return !S_ISCHR(file.st_mode) || stat("/dev/null", &nowhere) || file.st_rdev != nowhere.st_rdev;
 }
 

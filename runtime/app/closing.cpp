@@ -15,14 +15,19 @@ namespace {
 
 constexpr LRESULT refused = 1;  // of WM_CLOSE
 
-// Whoever is asked answers something else than 0 to refuse.
+// Whoever is asked answers something else than 0 to refuse. A script that fails may not have saved what it
+// wanted to: that refuses, too, and the error is told behind it.
 bool script_refuses(const kept_control& window) {
+    COB_THIS* const session = window->session;
+    const objmgr::nesting_scope nesting(session);
+    const OB_OBJECT* const earlier = session->pending_exception;
     window->as_window->runs_close_query = true;
     bool handled;
     const LRESULT answer = FN_EvtDispatchMessage(window.get(), 0, 0, 0, ovm_closequery, &handled);
     if (!window) return false;
     window->as_window->runs_close_query = false;
-    return handled && answer;
+    const bool has_failed = session->pending_exception && session->pending_exception != earlier;
+    return has_failed || (handled && answer);
 }
 
 bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) != 0; }

@@ -165,13 +165,20 @@ void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told
     const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;
     if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;
     if (!control || !drags_by_itself(*control)) return;
-    gui::NMTREEVIEW about{};
-    if (in_tree && FN_ReadMemory(told, &about, sizeof about))
+    std::optional<POINT> pressed;
+    if (gui::NMTREEVIEW about{}; in_tree && FN_ReadMemory(told, &about, sizeof about)) {
+        pressed = about.at;
+        ClientToScreen(control->window, &*pressed);
         SendMessageW(control->window, TVM_SELECTITEM, gui::TVGN_CARET, about.new_item);
-    if (control) begin_drag(control);
+    }
+    if (gui::NMLISTVIEW about{}; !in_tree && FN_ReadMemory(told, &about, sizeof about)) {
+        pressed = about.ptAction;
+        ClientToScreen(control->window, &*pressed);
+    }
+    if (control) begin_drag(control, pressed);
 }
 
-bool begin_drag(const kept_control& control) {
+bool begin_drag(const kept_control& control, std::optional<POINT> pressed) {
     drag_state& state = state_of(*control);
     if (state.dragged && GetCapture() != state.dragged)
         end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
@@ -180,11 +187,13 @@ bool begin_drag(const kept_control& control) {
     SetCapture(window);
     if (!control) return false;
     state.dragged = state.target = window;
-    GetCursorPos(&state.begin);
+    POINT now{};
+    GetCursorPos(&now);
+    state.begin = pressed.value_or(now);
     state.outlined = has_own_picture(*control) ? draw::rectangle() : outline_of(*control);
     if (!control) return false;
     show_pointer(*control, true);
-    show_outline(state, control.get(), state.begin);
+    show_outline(state, control.get(), now);
     tell(*control, told::enter);
     return true;
 }

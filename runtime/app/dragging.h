@@ -8,8 +8,9 @@ namespace app {
 bool is_dragging(const FN_CTLDATA& control);      // this one or another of its session
 bool begins_by_press(const FN_CTLDATA& control);  // since its object says so
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);  // WM_NOTIFY
-bool begin_drag(const kept_control& control);  // false while another one is dragged
-bool move_drag(const kept_control& control);   // with the pointer; false when nothing is dragged
+// False while another one is dragged. The pointer may have moved since it pressed there, on the screen.
+bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});
+bool move_drag(const kept_control& control);  // with the pointer; false when nothing is dragged
 // Both end it; false when nothing is dragged, or while a drop is told.
 bool drop_dragged(const FN_CTLDATA& control);
 bool cancel_drag(const FN_CTLDATA& control);

@@ -27,12 +27,20 @@ char16_t underlined_letter(std::u16string_view text) {
     return 0;
 }
 
+// The title of a page is there while another page covers it.
+bool has_title(const FN_CTLDATA& control) {
+    const visible_fields fields(control);
+    return FN_TabHasPage(control) && fields.is_true(attribute::visible) && fields.is_true(attribute::enabled);
+}
+
 // The first control that the test is true for, in the window and in what it holds.
 template <typename Test>
 FN_CTLDATA* find_part(FN_CTLDATA& holder, const Test& test) {
     for (FN_CTLDATA* each : holder.parts) {
-        if (!each->window || !can_press(*each)) continue;
+        const bool can_be_pressed = each->window && can_press(*each);
+        if (!can_be_pressed && !has_title(*each)) continue;
         if (test(*each)) return each;
+        if (!can_be_pressed) continue;
         if (FN_CTLDATA* found = find_part(*each, test)) return found;
     }
     return nullptr;
@@ -44,7 +52,7 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     constexpr std::uint16_t with_letters[] = {checkbox::id,       commandbutton::id, groupbox::id,
                                               picturebutton::id,  radiobutton::id,   statictext::id,
                                               statichyperlink::id};
-    return std::ranges::count(with_letters, control.class_id());
+    return std::ranges::count(with_letters, control.class_id()) || FN_TabHasPage(control);
 }
 
 // A letter of a text that nobody can click on is for the control behind it, as that of a group box is for
@@ -101,6 +109,10 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     }
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
+    if (FN_TabHasPage(*found)) {
+        FN_TabGoToPage(*found);
+        return true;
+    }
     if (leads_on(*found)) {
         const HWND next = led_to(*found);
         FN_WndFocusByKey(next);

@@ -250,9 +250,9 @@ std::vector<ob_prototype_argument> group_declaration::arguments_of(const prototy
     std::vector<ob_prototype_argument> arguments;
     for (const argument& each : declared.shape.arguments) {
         auto flags = static_cast<std::uint16_t>(each.types[0].is_array | each.mode << 1);
-        std::uint32_t name = each.name.empty()
-                                 ? no_offset
-                                 : objmgr::add_text(session_, group_->types->name_pool, each.name.c_str());
+        // One that says no more than its type is called so.
+        const std::u16string& told = each.name.empty() ? each.types[0].name : each.name;
+        const std::uint32_t name = objmgr::add_text(session_, group_->types->name_pool, told.c_str());
         arguments.push_back({name, 0, type(each.types[0].name), flags});
     }
     return arguments;

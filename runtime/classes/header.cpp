@@ -72,7 +72,9 @@ std::string header(const declarations& all, const std::vector<std::unique_ptr<nu
     out << introduction << "namespace system_type {\n\n";
     for (const enumeration& each : all.enumerations) {
         constants items;
-        for (const enumeration::item& item : each.items) items.push_back({item.name, item.value});
+        // Native code has the keys by other names (gui/keys.h).
+        if (each.name != u"keycode")
+            for (const enumeration::item& item : each.items) items.push_back({item.name, item.value});
         out << "struct " << identifier(each.name)
             << " {\n    static constexpr std::uint16_t id = " << *each.id << ";\n    struct item {\n";
         write_constants(out, "        ", "std::int16_t", items);

@@ -26,7 +26,7 @@ bool is_seen(const numbered_class* each) {
 // Those that others descend from, but nobody uses themselves.
 bool is_abstract(const numbered_class& each) {
     constexpr std::u16string_view abstract[] = {u"graphicobject", u"windowbase", u"dragobject",
-                                                u"drawingobject"};
+                                                u"drawingobject", u"structure"};
     return std::ranges::count(abstract, std::u16string_view(each.declared->name));
 }
 
@@ -125,7 +125,13 @@ std::string page(const declarations& all, const std::vector<std::unique_ptr<numb
     for (const auto& each : numbered)
         if (is_seen(each.get()) && !is_abstract(*each)) sorted[each->declared->name] = each.get();
     for (const auto& [name, each] : sorted) write_class(out, *each, calls);
-    const std::string text = out.str();
+    std::string text = out.str();
+    out << "\n## Structures\n";
+    for (const auto& each : numbered)
+        if (each->ancestor && each->ancestor->declared->name == u"structure" &&
+            names_type(text, narrow(each->declared->name)))
+            write_class(out, *each, calls);
+    text = out.str();
     out << "\n## Items of enumerations\n\n";
     write_enumerations(out, all, text);
     return out.str();

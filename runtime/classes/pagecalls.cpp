@@ -11,8 +11,6 @@ namespace {
 constexpr std::u16string_view common_events[] = {u"constructor", u"destructor", u"getfocus",  u"losefocus",
                                                  u"rbuttondown", u"other",      u"dragenter", u"dragwithin",
                                                  u"dragleave",   u"dragdrop"};
-bool is_common(const std::u16string& event) { return std::ranges::count(common_events, event); }
-
 std::string text_of(const argument& each) {
     std::string text;
     if (each.mode == pass_reference) text = "ref ";
@@ -61,10 +59,18 @@ std::optional<std::string> page_calls::text_of_event(const event& each) const {
     return known->arguments.empty() ? name : name + " " + text_of(known->arguments);
 }
 
+// Lists tell more of a drag than others: which item is below the pointer.
+bool page_calls::is_common(const event& each) const {
+    if (!std::ranges::count(common_events, each.name)) return false;
+    const auto known = std::ranges::find(all_.events, each.token, &system_event::name);
+    return known == all_.events.end() || known->arguments.size() < 2 || each.name == u"rbuttondown" ||
+           each.name == u"other";
+}
+
 void page_calls::write_events(std::ostream& out, const class_declaration& declared, bool common) const {
     lines_of_one lines(out, "event");
     for (const event* each : all_of<event>(declared))
-        if (is_common(each->name) == common)
+        if (is_common(*each) == common)
             if (auto text = text_of_event(*each)) lines.add(*text);
 }
 
@@ -83,14 +89,24 @@ void page_calls::write(std::ostream& out, const class_declaration& declared) con
     }
 }
 
+// A field begins with its type, an argument stands in parentheses, mostly with a name.
+bool names_type(std::string_view page, const std::string& name) {
+    for (std::size_t at = 0; (at = page.find(name, at)) != page.npos; at += name.size()) {
+        const std::size_t begin = page.rfind('\n', at) + 1;
+        const std::string_view before = page.substr(begin, at - begin),
+                               behind = page.substr(at + name.size());
+        const auto open = std::ranges::count(before, '(') - std::ranges::count(before, ')');
+        if (before == "    " && behind.starts_with(' ')) return true;
+        const bool begins = before.ends_with("(") || before.ends_with(", ") || before.ends_with("[") ||
+                            before.ends_with("ref ");
+        if (open > 0 && begins && std::string_view(" ,)").find(behind[0]) != behind.npos) return true;
+    }
+    return false;
+}
+
 void write_enumerations(std::ostream& out, const declarations& all, std::string_view page) {
     for (const enumeration& each : all.enumerations) {
-        // A field begins with its type, an argument stands behind a bracket or a comma.
-        const std::string name = narrow(each.name) + " ";
-        const bool is_named =
-            std::ranges::any_of(std::array{"    ", "(", "[", ", "},
-                                [&](const char* before) { return page.find(before + name) != page.npos; });
-        if (!is_named) continue;
+        if (!names_type(page, narrow(each.name))) continue;
         lines_of_one line(out, narrow(each.name) + ":");
         for (const enumeration::item& item : each.items) line.add(narrow(item.name));
     }

@@ -40,16 +40,20 @@ class page_calls {
 
     // Without the events that all controls share.
     void write(std::ostream& out, const class_declaration& declared) const;
-    // The events of the class that all controls share, or the others.
+    // The events of the class that all controls share, or the others. Lists add to some that all share.
     void write_events(std::ostream& out, const class_declaration& declared, bool common) const;
 
   private:
     std::optional<std::string> text_of_event(const event& each) const;
 
+    bool is_common(const event& each) const;
+
     const declarations& all_;
     std::set<std::string> missing_;  // exports that the runtime does not have yet
 };
 
+// Whether fields or arguments on the page have this type.
+bool names_type(std::string_view page, const std::string& name);
 // The items of the enumerations that the page names.
 void write_enumerations(std::ostream& out, const declarations& all, std::string_view page);
 

@@ -104,7 +104,10 @@ const struct : control_family {
         switch (changed) {
             case attribute::checked:
             case attribute::thirdstate: {
-                const std::uint32_t state = state_of(visible_fields(button));
+                // The other field follows.
+                const std::uint32_t state = !visible_fields(button).is_true(changed) ? no_check
+                                            : changed == attribute::checked          ? checked
+                                                                                     : third_state;
                 if (state == checked && is_radio_button(button) &&
                     visible_fields(button).is_true(attribute::automatic))
                     return check_alone(button);

@@ -1,6 +1,7 @@
 // Edits of one line and of several.
 #include "edits.h"
 
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
 #include "typedtexts.h"
@@ -16,7 +17,12 @@ void set_limit(FN_CTLDATA& edit) {
 }
 
 // The attribute is what people see.
-void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, FN_CtlText(edit.window)); }
+void keep_text(FN_CTLDATA& edit) {
+    const visible_fields fields(edit);
+    const auto more = gui::edit::added(edit.window);
+    if (!more || !fields.append(attribute::text, more->before, more->text))
+        fields.set(attribute::text, FN_CtlText(edit.window));
+}
 
 // A faded edit shows none.
 void set_placeholder(FN_CTLDATA& edit) {

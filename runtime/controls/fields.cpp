@@ -1,6 +1,7 @@
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "objmgr/arrays.h"
+#include "objmgr/calls.h"
 #include "objmgr/objects.h"
 #include "values/convert.h"
 
@@ -90,6 +91,7 @@ void visible_fields::set(attribute name, std::int32_t number) const {
             ob_set_ulong_field(session_, object_, field, static_cast<std::uint32_t>(number));
             break;
         case type_longptr: ob_set_longptr_field(session_, object_, field, number); break;
+        case type_int: number = std::clamp<std::int32_t>(number, INT16_MIN, INT16_MAX); [[fallthrough]];
         default: ob_set_int_field(session_, object_, field, static_cast<std::int16_t>(number));
     }
 }
@@ -98,6 +100,16 @@ void visible_fields::set(attribute name, std::u16string_view text) const {
     if (!has(name)) return;
     ob_set_ptr_field(session_, object_, its_class_->field_of(name),
                      ob_dup_string(session_, std::u16string(text).c_str()));
+}
+
+bool visible_fields::append(attribute name, std::size_t length, std::u16string_view text) const {
+    value_record* const own =
+        has(name) ? ob_get_field_data(session_, object_, its_class_->field_of(name)) : nullptr;
+    if (!own || own->is_null() || !values::owns_text(*own) || values::text_length(session_, *own) != length)
+        return false;
+    if (session_->shared_operands && objmgr::is_shared_by_operand(session_, own->pointer<void>()))
+        return false;
+    return values::append_text(session_, own, text.data(), static_cast<std::uint32_t>(text.size()));
 }
 
 void visible_fields::set(attribute name, const shr_datetime& date) const {

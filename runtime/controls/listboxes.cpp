@@ -56,8 +56,11 @@ const struct : control_family {
         fill(list, CB_ADDSTRING, CB_SETITEMDATA);
         if (kept) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         if (kept && is_new) SetWindowTextW(list.window, visible_fields(list).text(attribute::text).c_str());
+        if (kept && is_new) note_text(list);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
+        // A text that no row has changes nothing.
+        if (changed == attribute::text) note_text(list);
         if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         // Its fields decide together which kind it is.
         if (changed == attribute::allowediting || changed == attribute::showlist) FN_CtlRecreate(list);
@@ -76,8 +79,7 @@ const struct : control_family {
     }
     // The attribute tells what people see before a script asks for it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
-        if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS)
-            visible_fields(list).set(attribute::text, FN_CtlText(list.window));
+        if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
         if (code == CBN_KILLFOCUS) tell_typed_text(list);
         return event;
     }
@@ -94,6 +96,9 @@ const struct : control_family {
     }
 
   private:
+    static void note_text(FN_CTLDATA& list) {
+        visible_fields(list).set(attribute::text, FN_CtlText(list.window));
+    }
     static void tell_typed_text(FN_CTLDATA& list) {
         if (const HWND edit = gui::combo_box::edit_of(list.window)) tell_typed(list, edit, ovm_cbnmodified);
     }

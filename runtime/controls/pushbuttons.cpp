@@ -36,6 +36,12 @@ bool is_push_button(HWND window) {
                       record->class_id() == system_type::picturebutton::id);
 }
 
+void forget(window_state& window, HWND button) {
+    for (HWND* each : {&window.cancel_button, &window.default_button})
+        if (*each == button) *each = nullptr;
+    if (window.enter_button == button) let_enter_press(window, window.default_button);
+}
+
 // Only one button of a window has the attribute: another one loses it.
 void choose_one(FN_CTLDATA& button, attribute name, HWND& chosen) {
     const bool is_set = visible_fields(button).is_true(name);
@@ -98,6 +104,7 @@ const struct : control_family {
         if (message == WM_SETFOCUS) let_enter_press(*window, button.window);
         if (message == WM_KILLFOCUS && !is_push_button(reinterpret_cast<HWND>(wparam)))
             let_enter_press(*window, window->default_button);
+        if (message == WM_DESTROY) forget(*window, button.window);
         return {};
     }
 } family;

@@ -7,7 +7,7 @@ using namespace sysfunc;
 namespace conversations {
 
 static window_talk* talk_of(HWND asker) {
-    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker);
+    FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker);
     return window ? &window->attached.get<window_talk>() : nullptr;
 }
 

@@ -29,9 +29,18 @@ std::int64_t add(HWND list, std::u16string_view text) {
     return send(list, rows.add, 0, text);
 }
 
+// The attribute of a drop-down tells what people see.
 template <const row_messages& rows>
-std::int64_t remove(HWND list, item_place at) {
-    return send(list, rows.remove, at.place);
+void note_text(const kept_control& list) {
+    if (list && !rows.sorts_inserted) visible_fields(*list).set(attribute::text, FN_CtlText(list->window));
+}
+
+template <const row_messages& rows>
+std::int64_t remove(FN_CTLDATA& list, item_place at) {
+    const kept_control kept(&list);
+    const std::int64_t left = send(list.window, rows.remove, at.place);
+    note_text<rows>(kept);
+    return left;
 }
 
 template <const row_messages& rows>
@@ -45,8 +54,10 @@ std::int64_t count(HWND list) {
 }
 
 template <const row_messages& rows>
-bool reset(HWND list) {
-    send(list, rows.reset);
+bool reset(FN_CTLDATA& list) {
+    const kept_control kept(&list);
+    send(list.window, rows.reset);
+    note_text<rows>(kept);
     return true;
 }
 
@@ -59,8 +70,7 @@ std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_pla
     const std::int64_t chosen =
         what.text ? send(list.window, rows.select_text, start.value_or(item_place{}).place, *what.text)
                   : send(list.window, rows.select, what.place.place);
-    // The attribute tells what people see.
-    if (kept && !rows.sorts_inserted) visible_fields(list).set(attribute::text, FN_CtlText(list.window));
+    note_text<rows>(kept);
     return chosen + 1;
 }
 

@@ -80,7 +80,11 @@ std::int32_t insert(FN_CTLDATA& view, std::int32_t at, std::u16string_view texts
     const sort_type order = sort_type_of(view);
     if (order == sort_type::up || order == sort_type::down)
         at = list_view::place_for(window, texts, order == sort_type::down);
-    if (order == sort_type::by_event) at = static_cast<std::int32_t>(count(window));
+    if (order == sort_type::by_event) {
+        if (!list_view::are_compared(window)) sort(view, order, 0);
+        if (!kept) return -1;
+        at = static_cast<std::int32_t>(count(window));
+    }
     std::u16string text(texts);
     LVITEMW added = wish;
     added.mask |= gui::LVIF_TEXT | gui::LVIF_IMAGE;
@@ -99,6 +103,12 @@ struct item_values {
     POINT place{};
 };
 
+std::u16string label_of(COB_THIS* session, OB_OBJECT* item) {
+    const auto* const label =
+        static_cast<const char16_t*>(ob_get_ptr_field(session, item, item_field::label));
+    return label ? label : u"";
+}
+
 item_values read_item(FN_CTLDATA& view, OB_OBJECT* from, std::intptr_t old_data) {
     COB_THIS* const session = view.session;
     const auto number = [&](std::uint32_t field) { return ob_get_int_field(session, from, field); };
@@ -115,9 +125,7 @@ item_values read_item(FN_CTLDATA& view, OB_OBJECT* from, std::intptr_t old_data)
     found.item.iImage = number(item_field::pictureindex) - 1;
     found.place = {FN_ConvertUnits(number(item_field::itemx), x_units_to_pixels),
                    FN_ConvertUnits(number(item_field::itemy), y_units_to_pixels)};
-    const auto* const label =
-        static_cast<const char16_t*>(ob_get_ptr_field(session, from, item_field::label));
-    if (label) found.label = label;
+    found.label = label_of(session, from);
     found.item.lParam = view.attached.get<row_values>().take(session, old_data, from, item_field::data);
     return found;
 }
@@ -202,10 +210,11 @@ bool set_column_item(FN_CTLDATA& view, item_place at, item_place column, OB_OBJE
     const HWND window = view.window;
     const kept_control kept(&view);
     LVITEMW old;
-    if (!look(window, at.place, old)) return false;
+    if (!look(window, at.place, old) ||
+        !list_view::set_text(window, at.place, column.place, label_of(view.session, from)))
+        return false;
     item_values wanted = read_item(view, from, old.lParam);
     wanted.item.iItem = at.place;
-    list_view::set_text(window, at.place, column.place, wanted.label);
     if (!kept || !send(window, LVM_SETITEMW, 0, reinterpret_cast<std::intptr_t>(&wanted.item))) return false;
     if (kept) send(window, LVM_SETITEMPOSITION32, at.place, reinterpret_cast<std::intptr_t>(&wanted.place));
     return true;

@@ -70,6 +70,7 @@ std::uint32_t set_visible(COB_THIS* session, bool visible) {
         return sysfunc::give_success(session, false);
     visible_fields(session, object, *its_class).set(attribute::visible, visible);
     if (visible && record && record->window) BringWindowToTop(record->window);
+    if (!object.exists()) return sysfunc::give_success(session, false);
     FN_FieldUpdate(session, object, its_class->field_of(attribute::visible), 0);
     return sysfunc::give_success(session, true);
 }
@@ -116,8 +117,10 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(told));
 }
 
-bool set_focus(HWND window) {
-    FN_WndSetLastFocus(window);
+// A window gives it to one of its controls.
+bool set_focus(FN_CTLDATA& record) {
+    const HWND window = record.window;
+    if (!record.as_window) FN_WndSetLastFocus(window);
     SetFocus(window);
     const HWND focus = GetFocus();
     return focus && (focus == window || IsChild(window, focus));

@@ -263,6 +263,12 @@ bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page) {
     return tabs::choose(tab.window, page - 1);
 }
 
+void FN_TabGoToPage(FN_CTLDATA& page) {
+    const kept_control kept(&page);
+    if (FN_TabSelect(*page.holder, place_of(page) + 1) && kept && !IsChild(page.window, GetFocus()))
+        focus_first_in(page);
+}
+
 void FN_TabShowChosen(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }
 
 void FN_TabPageChosen(FN_CTLDATA& tab) {

@@ -68,8 +68,10 @@ OV_EXPORT std::uint32_t fnClipboardSys(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnKeyDown(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const std::int16_t key = given.int_number();
-    return given.has_null() ? give_null(session, type_boolean) : give_boolean(session, GetKeyState(key) < 0);
+    const value_record* const key = given.value();
+    if (given.has_null()) return give_null(session, type_boolean);
+    const bool is_named = key->flags & value_flag::enumerated;
+    return give_boolean(session, GetKeyState(is_named ? key->as_int() : ot_get_int_value(session, key)) < 0);
 }
 
 OV_EXPORT std::uint32_t fnSetPointer(COB_THIS* session, std::uint32_t count) {

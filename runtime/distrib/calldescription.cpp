@@ -75,8 +75,7 @@ class call_description final : public marshaler_half {
 
   private:
     traced_call told() const {
-        return {kind_of(kind_, is_posted_), target_->getSessionId(), proxy_->getTargetId(),
-                ob_get_obinst_record(proxy_)->class_name};
+        return {kind_of(kind_, is_posted_), target_->getSessionId(), proxy_->getTargetId()};
     }
     [[nodiscard]] failure write_call(message& to);
     [[nodiscard]] failure write_field(message& to);
@@ -149,6 +148,7 @@ failure call_description::write_argument(message& to, const value_record& argume
 failure call_description::write_call(message& to) {
     ob_called_routine routine;
     traced_call traced = told();
+    traced.class_name = ob_get_obinst_record(proxy_)->class_name;
     traced.member = name_.c_str();
     traced.arguments = arguments_.size();
     if (slot_ != no_index) {
@@ -167,11 +167,12 @@ failure call_description::write_call(message& to) {
         routine ? arguments_of(routine.group, routine.prototype()) : nullptr;
     const std::size_t known = routine ? routine.prototype().argument_count() : 0;
     to.write_uint16(static_cast<std::uint16_t>(arguments_.size()));
-    const traced_values values(objects_.trace(), u"Write", traced);
+    traced_values values(objects_.trace(), u"Write", traced);
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
         const char16_t* const declared = i < known ? class_name(routine.group, parameters[i].type) : nullptr;
         if (failure error = write_argument(to, arguments_[i], declared)) return error;
     }
+    values.end();
     trace_call(objects_.trace(), traced);
     return {};
 }
@@ -192,12 +193,14 @@ failure call_description::write_field(message& to) {
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};
     traced_call traced = told();
+    traced.class_name = ob_get_obinst_record(proxy_)->class_name;
     traced.member = field.name;
     traced.type = type;
-    const traced_values values(objects_.trace(), u"Write", traced);
+    traced_values values(objects_.trace(), u"Write", traced);
     failure error;
     if (kind_ == request_set_field)
         error = write_argument(to, arguments_[0], class_name(group, field.initial.type));
+    values.end();
     trace_call(objects_.trace(), traced);
     return error;
 }

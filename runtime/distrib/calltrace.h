@@ -1,6 +1,8 @@
 // Lines of a trace for what one end asks of an object at the other. Both ends write them.
 #pragma once
 
+#include <utility>
+
 #include "connectiontrace.h"
 #include "sessionmessage.h"
 
@@ -14,7 +16,6 @@ struct traced_call {
     const char16_t* type = nullptr;  // of a field; of a function its signature
     std::size_t arguments = 0;
 };
-void trace_call(connection_trace& trace, const traced_call& call);
 
 // A line ahead of those for values, which are indented as long as this lasts: for the option DumpArgs.
 class traced_values {
@@ -22,12 +23,18 @@ class traced_values {
     traced_values(connection_trace& trace, std::u16string_view title);
     // "Write" or "Read".
     traced_values(connection_trace& trace, std::u16string_view verb, const traced_call& call);
-    ~traced_values() { trace_.outdent(trace_arguments); }
+    ~traced_values() { end(); }
     traced_values(const traced_values&) = delete;
     traced_values& operator=(const traced_values&) = delete;
+    void end() {
+        if (!std::exchange(has_ended_, true)) trace_.outdent(trace_arguments);
+    }
 
   private:
     connection_trace& trace_;
+    bool has_ended_ = false;
 };
+
+void trace_call(connection_trace& trace, const traced_call& call);
 
 }  // namespace distrib

@@ -162,12 +162,13 @@ failure serving_marshaler::read_arguments(message_reader& body, const traced_cal
     // Packets refer to the variables, which must not move.
     references_.reserve(count);
     value_reader reader(body, objects_);
-    const traced_values values(objects_.trace(), u"Read", traced);
+    traced_values values(objects_.trace(), u"Read", traced);
     for (value_record& argument : std::span(arguments_, count)) {
         const bool is_reference = body.next_byte() == form::reference;
         failure error = is_reference ? read_reference(body, reader, &argument) : reader.read(&argument);
         if (error) return error;
     }
+    values.end();
     trace_call(objects_.trace(), traced);
     return {};
 }

@@ -112,6 +112,21 @@ struct arrangement {
     std::vector<std::uint16_t> moved;
 };
 
+// A place that was kept from a wider window, or that a script has made up.
+void bring_into_sight(ToolBarSet& set, ToolBarGroup& group, int length, std::vector<std::uint16_t>& moved) {
+    if (!IsWindowVisible(set.frame) || !std::exchange(group.is_new, false)) return;
+    int begin = group.bar->offset;
+    std::vector<ToolBarGroup*> others = set.shown_on(group.bar->side);
+    std::ranges::sort(others, {}, [](const ToolBarGroup* each) { return each->bar->offset; });
+    for (const ToolBarGroup* each : others)
+        if (each != &group && each->bar->row == group.bar->row && each->bar->offset <= begin)
+            begin = std::max(begin, each->end);
+    if (begin < length) return;
+    group.bar->row = set.new_row(group.bar->side, group);
+    group.bar->offset = 0;
+    moved.push_back(group.id);
+}
+
 arrangement lay_out(ToolBarSet& set) {
     arrangement made;
     draw::rectangle left = inside_of(set);
@@ -119,8 +134,9 @@ arrangement lay_out(ToolBarSet& set) {
     for (const tool_side side : {tool_side::top, tool_side::bottom, tool_side::left, tool_side::right}) {
         std::vector<ToolBarGroup*> groups = set.shown_on(side);
         const bool upright = side == tool_side::left || side == tool_side::right;
-        const int lines = lay_out_side(groups, side, set.metrics, upright ? left.height() : left.width(),
-                                       mirrored, made.moved);
+        const int length = upright ? left.height() : left.width();
+        for (ToolBarGroup* each : groups) bring_into_sight(set, *each, length, made.moved);
+        const int lines = lay_out_side(groups, side, set.metrics, length, mirrored, made.moved);
         const int thickness = lines * set.metrics.thickness(side);
         draw::rectangle& dock = made.docks[static_cast<std::size_t>(side)] = left;
         switch (side) {

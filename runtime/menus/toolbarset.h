@@ -80,6 +80,7 @@ struct ToolBarGroup {
     HWND owner = nullptr;  // whose menu it is made of
     ToolBarBar* bar = nullptr;
     bool active = false;  // no other sheet's is shown in its place
+    bool is_new = true;   // there: it gets a row of its own when its place is out of sight
     std::vector<fn_toolitem> items;
     std::optional<tool_colours> colours;
     draw::rectangle place;  // in the window that shows it

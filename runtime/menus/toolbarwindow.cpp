@@ -206,6 +206,34 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return DefWindowProcW(bar, message, wparam, lparam);
 }
 
+// The right and the left edge can be dragged; how high it is follows from its width.
+LRESULT hit_test(HWND bar, LPARAM on_screen) {
+    constexpr int edge = 4;
+    constexpr LRESULT at_left = 10, at_right = 11;
+    const LRESULT found = DefWindowProcW(bar, WM_NCHITTEST, 0, on_screen);
+    RECT area{};
+    GetWindowRect(bar, &area);
+    const int x = place_in(on_screen).x;
+    if (found == HTNOWHERE || found == HTCLOSE || (x >= area.left + edge && x < area.right - edge))
+        return found;
+    return x < area.left + edge ? at_left : at_right;
+}
+
+void stretch(ToolBarSet& set, ToolBarGroup& group, HWND bar, WPARAM edge, RECT& wanted) {
+    constexpr WPARAM left_edge = 1;
+    RECT outer{}, inner{};
+    GetWindowRect(bar, &outer);
+    GetClientRect(bar, &inner);
+    const int frame = outer.right - outer.left - inner.right;
+    const draw::size size = lay_out_floating(
+        group, set.metrics, std::max(1, wanted.right - wanted.left - frame), is_mirrored(set));
+    POINT corner{edge == left_edge ? wanted.right - size.width - frame : wanted.left, wanted.top};
+    ScreenToClient(set.frame, &corner);
+    group.bar->floating = draw::rectangle::at({corner.x, corner.y}, size);
+    arrange(set);
+    GetWindowRect(bar, &wanted);
+}
+
 }  // namespace
 
 OV_EXPORT LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
@@ -227,6 +255,12 @@ OV_EXPORT LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wpa
             begin_drag(*set, id, bar, {place.x, place.y});
             return 0;
         }
+        if (message == WM_NCHITTEST && user_may_arrange(set->session)) return hit_test(bar, lparam);
+        if (message == WM_SIZING) {
+            stretch(*set, *groups.front(), bar, wparam, *reinterpret_cast<RECT*>(lparam));
+            return 1;
+        }
+        if (message == WM_EXITSIZEMOVE) tell_moved(*set, id);
     }
     return handle(bar, message, wparam, lparam);
 }

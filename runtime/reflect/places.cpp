@@ -12,8 +12,9 @@ found_variable find_argument(const found_routine& routine, std::uint16_t index) 
     if (!routine || index >= routine.prototype->argument_count()) return {};
     ob_group* group = routine.owner.group;
     const ob_prototype_argument* argument = objmgr::arguments_of(group, *routine.prototype) + index;
-    found_variable found{group, group->types->name_pool->text(argument->name), argument->type,
-                         argument->is_array()};
+    const char16_t* const name =
+        argument->name == no_offset ? u"" : group->types->name_pool->text(argument->name);
+    found_variable found{group, name, argument->type, argument->is_array()};
     found.bounds = objmgr::bounds_of(group, *argument);
     found.argument = argument;
     return found;

@@ -25,11 +25,6 @@ struct frame_state {
     std::weak_ptr<gui::menu> menu;
 };
 
-HWND active_sheet(HWND frame) {
-    const HWND client = FN_WndSheetArea(frame);
-    return client ? reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)) : nullptr;
-}
-
 // The sheets stand in the menu that the script has named, else in the last but one.
 std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
     const auto& items = bar.items();
@@ -168,6 +163,12 @@ const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame) {
                                                                                   : u"mdiclient";
 }
 
+FN_CTLDATA* FN_WndActiveSheet(const FN_CTLDATA& frame) {
+    const HWND client = FN_WndSheetArea(frame.window);
+    return client ? FN_CtlDataFromHwnd(reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)))
+                  : nullptr;
+}
+
 bool windows::make_frame_parts(FN_CTLDATA& frame) {
     const HWND window = frame.window;
     const kept_control kept(&frame);
@@ -191,7 +192,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
 void FN_WndUpdateFrame(FN_CTLDATA& record) {
     const kept_control frame(&record);
     if (!FN_WndSheetArea(record.window)) return;  // it is being made
-    FN_CTLDATA* target = FN_CtlDataFromHwnd(active_sheet(record.window));
+    FN_CTLDATA* target = FN_WndActiveSheet(record);
     if (!frame) return;
     if (!target) target = &record;
     const std::int32_t list = target->attached.get<place_of_sheet_list>().place;

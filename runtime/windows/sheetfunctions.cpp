@@ -21,8 +21,7 @@ FN_CTLDATA* frame_of(COB_THIS* session, OB_OBJECT* object) {
     return record ? FN_WndFrameOf(*record) : nullptr;
 }
 
-std::uint32_t give_sheet(COB_THIS* session, HWND sheet) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(sheet);
+std::uint32_t give_sheet(COB_THIS* session, const FN_CTLDATA* record) {
     return give_object(session, record ? record->object : nullptr, system_type::window::id);
 }
 
@@ -71,15 +70,13 @@ OV_EXPORT std::uint32_t fnArrangeSheets(COB_THIS* session, std::uint32_t count) 
 
 OV_EXPORT std::uint32_t fnGetActiveSheet(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
-    return give_sheet(session, frame ? reinterpret_cast<HWND>(SendMessageW(FN_WndSheetArea(frame->window),
-                                                                           WM_MDIGETACTIVE, 0, 0))
-                                     : nullptr);
+    return give_sheet(session, frame ? FN_WndActiveSheet(*frame) : nullptr);
 }
 
 OV_EXPORT std::uint32_t fnGetFirstSheet(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
     const std::vector<HWND> sheets = sheets_of(frame);
-    return give_sheet(session, sheets.empty() ? nullptr : sheets.front());
+    return give_sheet(session, sheets.empty() ? nullptr : FN_CtlDataFromHwnd(sheets.front()));
 }
 
 OV_EXPORT std::uint32_t fnGetNextSheet(COB_THIS* session, std::uint32_t count) {
@@ -89,7 +86,8 @@ OV_EXPORT std::uint32_t fnGetNextSheet(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, system_type::window::id);
     const std::vector<HWND> sheets = sheets_of(frame);
     const auto found = sheet ? std::ranges::find(sheets, sheet->window) : sheets.end();
-    return give_sheet(session, found == sheets.end() || found + 1 == sheets.end() ? nullptr : found[1]);
+    return give_sheet(
+        session, found == sheets.end() || found + 1 == sheets.end() ? nullptr : FN_CtlDataFromHwnd(found[1]));
 }
 
 OV_EXPORT std::uint32_t fnSetMicroHelp(COB_THIS* session, std::uint32_t count) {

@@ -27,8 +27,23 @@ int show_command(const FN_CTLDATA& window) {
 }
 
 bool can_take_focus(HWND window, HWND control) {
-    return control && (control == window || IsChild(window, control)) && IsWindowVisible(control) &&
-           IsWindowEnabled(control);
+    return IsChild(window, control) && IsWindowVisible(control) && IsWindowEnabled(control);
+}
+
+// The control that had it last, else the first. In a frame it may be one of the sheet that is active by now.
+HWND wanted_focus(FN_CTLDATA& window) {
+    const HWND last = window.as_window->last_focus;
+    if (window.as_window->is_frame()) {
+        FN_CTLDATA* const control = FN_CtlDataFromHwnd(last);
+        FN_CTLDATA* const sheet = FN_WndActiveSheet(window);
+        const bool is_own = control && control->window_around() == &window;
+        if (!is_own && sheet && !IsIconic(sheet->window)) return wanted_focus(*sheet);
+    }
+    if (can_take_focus(window.window, last)) return last;
+    const std::vector<HWND>& order = FN_WndTabOrder(window);
+    return !order.empty()                 ? order.front()
+           : window.as_window->is_frame() ? FN_WndSheetArea(window.window)
+                                          : window.window;
 }
 
 }  // namespace
@@ -76,22 +91,16 @@ void FN_WndNoteActivation(FN_CTLDATA& window) {
 }
 
 void FN_WndRestoreFocus(FN_CTLDATA& window) {
-    HWND wanted = window.as_window->last_focus;
-    if (!can_take_focus(window.window, wanted)) {
-        const std::vector<HWND>& order = FN_WndTabOrder(window);
-        wanted = !order.empty()                 ? order.front()
-                 : window.as_window->is_frame() ? FN_WndSheetArea(window.window)
-                                                : window.window;
-    }
-    const HWND focus = GetFocus();
-    const bool is_inside = focus != window.window && can_take_focus(window.window, focus);
-    if (focus != wanted && !is_inside) SetFocus(wanted);
+    const HWND wanted = wanted_focus(window), focus = GetFocus();
+    if (focus != wanted && !can_take_focus(window.window, focus)) SetFocus(wanted);
 }
 
 void FN_WndSetLastFocus(HWND control) {
-    FN_CTLDATA* record = FN_CtlDataFromHwnd(control);
-    FN_CTLDATA* window = record ? record->window_around() : nullptr;
-    if (window) window->as_window->last_focus = control;
+    FN_CTLDATA* const record = FN_CtlDataFromHwnd(control);
+    FN_CTLDATA* const window = record ? record->window_around() : nullptr;
+    if (!window) return;
+    window->as_window->last_focus = control;
+    if (FN_CTLDATA* const frame = FN_WndFrameOf(*window)) frame->as_window->last_focus = control;
 }
 
 void FN_WndEnableOthers(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }

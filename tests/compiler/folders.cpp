@@ -183,6 +183,11 @@ TEST_F(Folders, TellWhatIsTooLarge) {
     for (int i = 0; i < 4000; ++i) fields += "long field" + std::to_string(i) + "\n";
     put("wide.sru", "global type wide from nonvisualobject\n" + fields + "end type\n");
     EXPECT_EQ(compile(), "failed :0 wide.sru has too many fields, functions or variables to be stored\n");
+    std::string parts;
+    for (int i = 0; i < 1500; ++i)
+        parts += "type part" + std::to_string(i) + " from statictext within wide\nend type\n";
+    put("wide.sru", "global type wide from userobject\nend type\n" + parts);
+    EXPECT_EQ(compile(), "wide:1 wide has too many parts; let some of them hold the others\n");
 }
 
 TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {

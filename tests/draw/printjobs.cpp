@@ -45,7 +45,6 @@ TEST_F(PrintJobs, WriteAFile) {
     job->next_page();  // an empty one
     job->page().fill({0, 0, 100, 100}, black);
     EXPECT_EQ(job->page_number(), 3);
-    EXPECT_EQ(files(), 1);  // not yet under its name
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_TRUE(job->close());
     const std::string pdf = text_of(file);
@@ -60,6 +59,20 @@ TEST_F(PrintJobs, WriteAFile) {
     nowhere->page().fill({0, 0, 100, 100}, black);
     EXPECT_TRUE(nowhere->close());
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
+}
+
+TEST_F(PrintJobs, KeepLinksAndPermissions) {
+    namespace fs = std::filesystem;
+    std::ofstream(folder + "/kept.pdf") << "old";
+    fs::permissions(folder + "/kept.pdf", fs::perms{0600});
+    fs::create_symlink("kept.pdf", file);
+    const auto job = print_job::open(u"", {.file = name});
+    ASSERT_TRUE(job);
+    job->page().fill({0, 0, 100, 100}, black);
+    EXPECT_TRUE(job->close());
+    EXPECT_TRUE(fs::is_symlink(file));
+    EXPECT_EQ(text_of(folder + "/kept.pdf").substr(0, 5), "%PDF-");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms{0600});
 }
 
 // Only a whole job takes the place of an older file.

@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::u16string_view orders =
     uR"(// The orders of one city.
-gridlet sort "amount desc" filter state <> 'x' paper "A4" landscape
+gridlet sort "amount desc" filter state <> 'x' paper "A4" landscape background 15790320
 update sales."Orders"
 
 retrieve (string city, date since, long ids[])
@@ -29,7 +29,7 @@ string post width 9 check post
 header 40
     text title "Paid orders"   x 10 y -8 size 14 bold
 end header
-header City2 24
+header City2 24 background 255
     city2                      x 10 bold no
     line above                 width 90
 end header
@@ -70,6 +70,7 @@ TEST(GridletDefinition, IsReadAndDescribed) {
          "    where city = :city and note <> 'it''s; \"' and id in (:ids)"},
         {u"gridlet filter", "state <> 'x'"},
         {u"gridlet style", "grid"},
+        {u"gridlet background", "15790320"},
         {u"CUSTOMER Type", "string{40}"},
         {u" customer  label ", "Who\tbuys \"it\""},
         {u"customer required", "yes"},
@@ -102,6 +103,7 @@ TEST(GridletDefinition, IsWrittenAsItReads) {
     for (const gridlet::element& each : made.elements)
         EXPECT_EQ(described(again, each.name), described(made, each.name));
     EXPECT_EQ(described(again, u"gridlet select"), described(made, u"gridlet select"));
+    EXPECT_EQ(again.bands[1].background, u"255");
 }
 
 TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
@@ -121,7 +123,7 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"long id file 'x'", "1: id has no property file\n"},
         {u"long id width 99999999999", "1: width takes a whole number, not 99999999999\n"},
         {u"long id check id >\nlong id",
-         "1: An expression was expected, not the end of the line\n"
+         "1: An expression was expected, not the end of the line; in parentheses it goes on in the next one\n"
          "2: id is declared already\n"},
         {u"retrieve\nselect 1", "1: \"retrieve\" in line 1 has no \"end retrieve\"\n"},
         {u"long id\ndetail\nid x 1\nid y 1\nother\n",

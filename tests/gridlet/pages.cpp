@@ -136,6 +136,22 @@ struct opened {
     std::shared_ptr<gridlet::object> it;
 };
 
+TEST(GridletLayout, CutsNoNumber) {
+    opened it(
+        u"decimal{2} amount format '#,##0.00'\nlong pieces\ndouble measure\n"
+        u"computed tax = amount * 10\ndecimal{2} given width 20",
+        u"99999.99,7,0.1,5\n-123456789012.5,-2000000000,3.14159265358979,5\n1,1,1,99999");
+    const std::vector<gridlet::element_place> row = it.it->layout().elements({band_kind::detail, 0, 1});
+    ASSERT_EQ(row.size(), 5U);
+    for (const gridlet::element_place& each : std::span(row).first(4))
+        for (std::int32_t line = 1; line <= 3; ++line) {
+            const std::u16string text = it.it->looks().text_in_band(each, line);
+            EXPECT_LE(draw::find_font(each.font)->width(text) + 2 * each.margin, each.area.width())
+                << narrow(text);
+        }
+    EXPECT_EQ(row[4].area.width(), 20) << "what a definition wants stays";
+}
+
 draw::picture page_of(opened& of, int number, draw::size paper) {
     draw::picture made(paper, draw::white);
     draw::painter on(made);

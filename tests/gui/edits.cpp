@@ -348,6 +348,16 @@ TEST(Edits, DestroyedInTheMiddle) {
     }
 }
 
+TEST(Edits, ShowTheBeginningWhenThereIsRoom) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"A proposed name.pdf", {10, 10, 30, 32});
+    edit::select(edit, {0, 15});
+    MoveWindow(edit, 10, 10, 300, 22, true);
+    user.click({edit, {4, 10}});
+    EXPECT_EQ(edit::selected(edit).end, 0U);
+}
+
 TEST(Edits, AMillionLettersStayFast) {
     form form;
     user user;
@@ -359,7 +369,11 @@ TEST(Edits, AMillionLettersStayFast) {
     std::u16string words;
     while (words.size() < 1'000'000) words += u"word ";
     const HWND wrapped = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL, words.c_str(), {10, 10, 400, 232});
-    for (const HWND each : {edit, line, wrapped}) {
+    const std::clock_t begin = std::clock();
+    const HWND unbroken = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL,
+                                   std::u16string(1'000'000, u'x').c_str(), {10, 10, 400, 232});
+    EXPECT_LT(std::clock() - begin, 8 * CLOCKS_PER_SEC);
+    for (const HWND each : {edit, line, wrapped, unbroken}) {
         SetFocus(each);
         edit::select(each, {500'000, 500'000});
         const std::clock_t start = std::clock();

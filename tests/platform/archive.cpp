@@ -264,34 +264,34 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
 // Also what is an archive itself, or looks like an empty one.
 TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     using enum shr::archive_kind;
-    run("cd in && zip -r ../a.docx . && 7zz a ../a.7z . && tar -cf ../a.tar . && gzip -c ../a.tar > ../a.tgz "
-        "&& "
-        "head -c 2400 /dev/zero > ../a.zeros && cat ../a.tar ../a.tgz > ../a.two");
-    const std::u16string all[] = {path("in"), path("a.zeros")};
+    run("cd in && zip -r ../a.docx Übung && 7zz a ../a.7z Übung && tar -cf ../a.tar Übung empty && "
+        "gzip -c ../a.tar > ../a.tgz && head -c 2400 /dev/zero > ../a.zeros && cat ../a.tar ../a.tgz > "
+        "../a.two");
+    const std::u16string all[] = {path("in/Übung"), path("a.zeros")};
     ASSERT_EQ(shr::pack_archive(all, path("ours.tar")), archive_failure::none);
     ASSERT_EQ(shr::pack_archive(all, path("ours.any"), {.format = gzip}), archive_failure::none);
-    for (const std::string name :
-         {"a.docx", "a.7z", "a.tar", "a.tgz", "a.zeros", "a.two", "ours.tar", "ours.any"}) {
-        const std::string bytes = read(name);
-        for (const auto& [format, ending, unpack] : {std::tuple(gzip, ".gz", "gzip -dc "),
-                                                     {bzip2, ".bz2", "bzip2 -dc "},
-                                                     {xz, ".xz", "xz -dc "},
-                                                     {zip, ".zip", "unzip -p "},
-                                                     {seven_zip, ".7z", "7zz e -so "},
-                                                     {tar, ".tar", "tar -xOf "}}) {
+    const std::string names[] = {"a.docx",  "a.7z",  "a.tar",    "a.tgz",
+                                 "a.zeros", "a.two", "ours.tar", "ours.any"};
+    for (const auto& [format, ending, unpack] : {std::tuple(gzip, ".gz", "gzip -dc"),
+                                                 {bzip2, ".bz2", "bzip2 -dc"},
+                                                 {xz, ".xz", "xz -dc"},
+                                                 {zip, ".zip", "unzip -p"},
+                                                 {seven_zip, ".7z", "7zz e -so"},
+                                                 {tar, ".tar", "tar -xOf"}}) {
+        for (const std::string& name : names) {
             SCOPED_TRACE(name + ending);
+            const std::string bytes = read(name);
             std::string packed;
             ASSERT_EQ(shr::pack_bytes(bytes, packed, {.format = format}), archive_failure::none);
             shr::archive_reader archive{std::string_view(packed)};
             EXPECT_TRUE(content(archive, u"") == bytes);
-            const std::u16string source[] = {path(name)};
-            const std::string target = "packed" + std::string(ending);
-            ASSERT_EQ(shr::pack_archive(source, path(target)), archive_failure::none);
-            run(unpack + target + " | cmp - " + name);
-            run("rm -rf out");
-            EXPECT_EQ(shr::unpack_archive(path(target), u"", path("out")), archive_failure::none);
-            run("cmp out/* " + name);
+            const std::u16string source[] = {path(name)}, target = path(name + ".packed" + ending);
+            ASSERT_EQ(shr::pack_archive(source, target), archive_failure::none);
+            EXPECT_EQ(shr::unpack_archive(target, u"", path("out" + std::string(ending) + "/" + name)),
+                      archive_failure::none);
         }
+        run("for n in a.* ours.*; do case $n in *.packed*) continue;; esac; " + std::string(unpack) +
+            " $n.packed" + ending + " | cmp - $n && cmp out" + ending + "/$n/* $n || exit 1; done");
     }
 }
 

@@ -99,7 +99,7 @@ TEST_F(CallThreads, AskBusyProgramsAgain) {
 
 // A window that always wants to be painted again keeps nobody from its answer.
 TEST_F(CallThreads, PaintWindowsMeanwhile) {
-    static int paints;
+    static std::atomic<int> paints;
     paints = 0;
     WNDCLASSW made{};
     made.lpszClassName = u"painted";
@@ -115,7 +115,7 @@ TEST_F(CallThreads, PaintWindowsMeanwhile) {
     peer other;
     other.run([&] {
         win::set_update_pending(window, true);
-        Sleep(50);
+        for (int i = 0; i < 2000 && paints == 0; ++i) Sleep(5);
         waiting.answered();
     });
     EXPECT_EQ(waiting.wait(), S_OK);

@@ -1,5 +1,6 @@
 // Gridlets in windows: by keyboard, by pointer, and with scripts that take them away.
 #include "folders.h"
+#include "gui/clipboard.h"
 #include "gui/user.h"
 #include "run.h"
 
@@ -29,7 +30,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.close(user.find(u"Aside"));
         user.type(u"ve");
         user.press("Enter");
-        EXPECT_EQ(told(), u"customer1=Eve row2 ");
+        EXPECT_EQ(told(), u"row1 customer1=Eve row2 ");
 
         // An item of each kind is given by keys alone, and an old text comes back.
         user.press("Shift+Tab Ctrl+Home Home Tab Tab F2");
@@ -92,13 +93,22 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         user.press("Left F4 End Escape Escape");
         EXPECT_EQ(told(), u"open 200 closed ");
 
+        // What nobody is called is told, and the user stays there.
+        user.press("F4");
+        user.type(u"zed");
+        user.press("Tab");
+        show(user, "missed-client");
+        EXPECT_EQ(told(), u"open 200 closed Client has nothing that begins with zed ");
+        user.press("Escape");
+
         // By pointer: the list scrolls, and a click beside it changes nothing.
+        user.click({window, {100, 80}});  // the row, then its list
         user.click({window, {100, 80}});
         user.click({window, {414, 280}});
         user.wheel({window, {200, 180}}, -1);
         show(user, "scrolled");
         user.click({window, {100, 180}});
-        EXPECT_EQ(told(), u"open 200 closed client3=35 ");
+        EXPECT_EQ(told(), u"open 200 closed client3=82 ");
         user.click({window, {100, 80}});
         user.click({window, {480, 250}});
         show(user, "closed");
@@ -106,6 +116,62 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/offers"), 0);
+}
+
+TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Tasks");
+        auto told = [&, seen = std::size_t{0}]() mutable {
+            const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
+            return all.substr(std::exchange(seen, all.size()));
+        };
+        const auto item = [&](int x, int row) { return tests::spot{window, {x, 23 + 22 * row}}; };
+        constexpr int title = 110, state = 200, cost = 300;
+        show(user, "tasks");
+        EXPECT_EQ(told(), u"retrieved row1 ") << "the first row has become the current one";
+
+        // One click on the list of another row covers none of the next ones.
+        user.click(item(state, 3));
+        user.click(item(state, 4));
+        EXPECT_EQ(told(), u"row3 row4 ");
+        user.click(item(state + 20, 4));  // no double click
+        user.press("Down Enter");
+        EXPECT_EQ(told(), u"state=d ");
+
+        // What is shown goes to the clipboard: an item, or the rows that are marked.
+        user.press("Ctrl+Home Left Ctrl+C");
+        EXPECT_EQ(gui::text_on_clipboard(), u"Paint");
+        told();
+
+        user.double_click(item(title, 2));
+        user.type(u"note");
+        const HWND aside = user.find(u"Aside");
+        EXPECT_EQ(tests::text_of(GetWindow(aside, GW_CHILD)), u"note");
+        user.close(aside);
+        user.press("Ctrl+C");
+        EXPECT_EQ(gui::text_on_clipboard(), u"2\tPlant\tdone\t123456789012.50\r\n");
+        told();
+
+        // A row that somebody has worked on is asked for what nobody typed.
+        user.click(u"New");
+        user.click(item(state, 5));
+        user.press("Down Enter");
+        user.click(u"Save");
+        show(user, "incomplete");
+        EXPECT_EQ(told(), u"row5 state=o Title must have a value ");
+        user.click(item(title, 5));
+        user.type(u"Mend");
+        user.click(u"Save");
+        EXPECT_EQ(told(), u"title=Mend No cost is below 0. ");
+        user.click(item(cost, 5));
+        user.press("Ctrl+A");
+        user.type(u"3");
+        user.click(u"Save");
+        EXPECT_EQ(told(), u"cost=3 saved ");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/worklist"), 0);
 }
 
 TEST(Gridlets, KeepTheInvoicesOfTheExample) {

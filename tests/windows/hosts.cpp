@@ -109,7 +109,8 @@ TEST(Hosts, LookAtWhatIsOpen) {
         EXPECT_EQ(FN_RtWndProp(desk, 9), nullptr);
 
         const auto menu = gui::menu::of_number(static_cast<std::uint32_t>(FN_RtWndMenu(desk)));
-        ASSERT_TRUE(menu);
+        EXPECT_TRUE(menu);
+        if (!menu) return user.close(desk);
         const std::uint16_t save = menu->items()[0].below->items()[0].command;
         const LPARAM number = menu->number();
         EXPECT_EQ(std::u16string(FN_RtWndMenuSelect(desk, MF_HILITE << 16 | save, number)), u"Writes it");
@@ -133,14 +134,20 @@ TEST(Hosts, LookAtWhatIsOpen) {
         call->name = shr_heap_strdup(session->heap, u"Ping", 0);
         EXPECT_EQ(fnHandleTriggerEventMsg(call), 0u);
         EXPECT_TRUE(FN_PostedRoutine(session, record->object, 1));
-        std::uint32_t count;
-        const shr::heap_owner windows(session->heap, FN_RtWndInfo(session, &count)),
-            menus(session->heap, FN_RtMenuInfo(session, &count));
-        ASSERT_EQ(count, 1u);
-        EXPECT_EQ(std::u16string(menus->name), u"tools");
         user.close(user.find(u"Pinged"));
     });
     EXPECT_EQ(FN_RunApplication(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr, 0), 1);
+
+    user.then([&] {
+        std::uint32_t count;
+        const shr::heap_owner windows(session->heap, FN_RtWndInfo(session, &count));
+        EXPECT_EQ(count, 1u);
+        EXPECT_EQ(std::u16string(windows ? windows->name : u""), u"page");
+        EXPECT_EQ(FN_RtMenuInfo(session, &count), nullptr);
+        user.close(user.find(u"Page opened"));
+    });
+    EXPECT_EQ(FN_RunWindow(session, nullptr, library.c_str(), u"hosted", 0, find_class(session, u"page"), 0),
+              1);
 }
 
 TEST(Hosts, RunHelpersBesideThem) {

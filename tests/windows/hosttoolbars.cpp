@@ -10,6 +10,19 @@ namespace {
 
 using namespace tests;
 
+TEST_F(host_toolbars, CanBeKeptFromPeople) {
+    const HWND bar = FN_ToolGroupFind(tools, fill());
+    EXPECT_TRUE(OV_IsEnableIDE());
+    OV_EnableIDE(0);
+    user.click({frame, {x_of(1), 14}});
+    EXPECT_EQ(done(), "");
+    EXPECT_FALSE(OV_IsEnableIDE());
+    EXPECT_FALSE(IsWindowEnabled(bar));
+    OV_EnableIDE(1);
+    user.click({frame, {x_of(1), 14}});
+    EXPECT_EQ(done(), " 100");
+}
+
 TEST_F(host_toolbars, HoldButtonsAndControlsAroundAContent) {
     const std::uint16_t bar = fill();
     show("host");

@@ -57,7 +57,7 @@ TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
         user.click(u"Corner");
         EXPECT_EQ(done(), u" 0 0");
         user.click(u"Places");
-        EXPECT_EQ(done(), u" true SheetBar moved 0 moved 1 2 41 moved 1 false 457 400 914 200");
+        EXPECT_EQ(done(), u" true SheetBar moved 0 moved 1 2 41 moved 1 false 457 400 914 200 moved 1 1 1");
         user.click(u"Corner");
         EXPECT_EQ(done(), u" 0 0");
         show("tools_places");

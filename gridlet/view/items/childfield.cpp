@@ -39,6 +39,11 @@ class offered_kind final : public list_kind {
             field->offer(find_gridlet(item.in.offered().find(*item.at.of)));
         return made;
     }
+
+    bool is_offered(HWND editor) const override {
+        const auto* const field = gui::control_of<child_field>(editor);
+        return !field || !field->has_missed();
+    }
 };
 
 }  // namespace
@@ -84,8 +89,10 @@ void child_list::drop_below(HWND field, std::int32_t row) {
 
 void child_list::look_at(std::int32_t row) {
     has_choice_ = true;
+    missed_.clear();
     go_to(row, 0);
     if (!is_lost()) invalidate();
+    InvalidateRect(field_, nullptr, false);  // it shows what would be taken
 }
 
 void child_list::move(std::uintptr_t key) {
@@ -108,7 +115,12 @@ void child_list::find(char16_t letter) {
     const std::int64_t found =
         typed_.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
                     [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
-    if (found >= 0 && !is_lost()) look_at(static_cast<std::int32_t>(found) + 1);
+    if (is_lost()) return;
+    if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
+    has_choice_ = false;
+    missed_ = typed_.text();
+    invalidate();
+    InvalidateRect(field_, nullptr, false);
 }
 
 std::int32_t child_list::row_at(draw::point place) {
@@ -165,6 +177,7 @@ std::int32_t child_field::row_of_text() {
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
+    if (list() && !list()->missed().empty()) return list()->missed();
     const std::int32_t row = list() ? list()->chosen() : row_of_text();
     return row ? child_->offers().text(row) : gui::kept_text(window());
 }
@@ -182,16 +195,18 @@ void child_field::open() {
 }
 
 void child_field::close(bool take) {
-    const std::int32_t row = take && list() ? list()->chosen() : 0;
+    const child_list* const shown = list();
+    const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
-    std::u16string text;
+    std::u16string text = row || !take || !shown ? u"" : shown->missed();
+    if (row || !text.empty()) has_missed_ = !row;
     if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
     tell_parent(CBN_CLOSEUP);
-    if (gone() || !row || text == gui::kept_text(window())) return;
+    if (gone() || text.empty() || text == gui::kept_text(window())) return;
     SetWindowTextW(window(), text.c_str());
     tell_parent(CBN_SELCHANGE);
 }

@@ -23,6 +23,8 @@ class child_list final : public view_control {
     std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
     void move(std::uintptr_t key);
     void find(char16_t letter);
+    // The letters that nothing there begins with; empty after a choice.
+    const std::u16string& missed() const { return missed_; }
 
   protected:
     gui::theme::state state_of_row(const band_place& band) override;
@@ -39,6 +41,7 @@ class child_list final : public view_control {
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
     gui::typed_letters typed_;
+    std::u16string missed_;
     draw::point pointer_{-1, -1};
     bool has_choice_ = false;
 };
@@ -50,6 +53,7 @@ class child_field final : public gui::control {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     void offer(std::shared_ptr<object> child);
+    bool has_missed() const { return has_missed_; }
     void close(bool take);
 
   protected:
@@ -64,6 +68,7 @@ class child_field final : public gui::control {
 
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
+    bool has_missed_ = false;  // its text is what somebody has typed and not found
 };
 
 void register_child_fields();

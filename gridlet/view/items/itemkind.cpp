@@ -8,14 +8,16 @@ namespace gridlet {
 
 namespace {
 
-// An item as long as they usually get.
-value usual_item(type of) {
+// An item as long as they usually get; a decimal has its places.
+value usual_item(type of, std::int32_t places) {
     value made{of};
     made.is_null = false;
     if (of >= type::date && of <= type::datetime)
         made.moment = {0, 128, 11, 28, 23, 58, 58, 0};
     else if (of == type::decimal)
-        (void)shr_dec_from_longlong(&made.decimal, 9999999);
+        (void)read_item(
+            places ? u"9999999." + std::u16string(static_cast<std::size_t>(places), u'9') : u"9999999", of,
+            made);
     else if (of == type::real || of == type::double_)
         made.number = 99999.99;
     else
@@ -45,7 +47,8 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
     for (const value_pair& each : read_pairs(column[property::values]))
         widest = std::max(widest, font.width(each.shown));
     if (widest) return widest;
-    if (its_type != type::text) return font.width(shown_text(column, usual_item(its_type)));
+    const std::int32_t places = column.type.detail < 0 ? 2 : column.type.detail;
+    if (its_type != type::text) return font.width(shown_text(column, usual_item(its_type, places)));
     const auto masked = static_cast<std::int32_t>(column[property::format].size());
     const std::int32_t letters =
         column.type.detail < 1 ? longest_text : std::min(std::max(column.type.detail, masked), longest_text);
@@ -67,6 +70,8 @@ std::u16string item_kind::text_in(HWND editor) const {
     text.resize(static_cast<std::size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
     return text;
 }
+
+bool item_kind::is_offered(HWND) const { return true; }
 
 void item_kind::set_text(HWND editor, const std::u16string& text) const {
     SetWindowTextW(editor, text.c_str());

@@ -58,6 +58,7 @@ class item_kind {
     // A child of the view. Null: this item takes a plain field.
     virtual HWND make_window(HWND view, const placed_item& item) const;
     virtual std::u16string text_in(HWND editor) const;
+    virtual bool is_offered(HWND editor) const;  // false for letters that lead to nothing in its list
     virtual void set_text(HWND editor, const std::u16string& text) const;
     virtual void drop_down(HWND editor) const;
     virtual editor_event event_of(std::uint16_t code) const;  // of WM_COMMAND

@@ -48,35 +48,37 @@ class rows {
         std::size_t number = block_of(place == size_ && size_ ? place - 1 : place);
         if (blocks_[number].entries.size() == most) number = make_room(number, place);
         block& into = blocks_[number];
-        into.entries.insert(into.entries.begin() + static_cast<std::ptrdiff_t>(place - into.begin),
+        into.entries.insert(into.entries.begin() + static_cast<std::ptrdiff_t>(place - begin_of(number)),
                             entry{std::move(row)});
         ++size_;
-        for (std::size_t next = number + 1; next < blocks_.size(); ++next) ++blocks_[next].begin;
+        shift(number + 1, 1);
     }
 
     Row take(std::size_t place) {
         choose(place, false);
         const std::size_t number = block_of(place);
         block& from = blocks_[number];
-        const auto at = from.entries.begin() + static_cast<std::ptrdiff_t>(place - from.begin);
+        const auto at = from.entries.begin() + static_cast<std::ptrdiff_t>(place - begin_of(number));
         Row row = std::move(at->row);
         from.entries.erase(at);
         --size_;
-        for (std::size_t next = number + 1; next < blocks_.size(); ++next) --blocks_[next].begin;
-        if (from.entries.empty()) blocks_.erase(blocks_.begin() + static_cast<std::ptrdiff_t>(number));
+        shift(number + 1, static_cast<std::size_t>(-1));
+        if (from.entries.empty()) {
+            shift(blocks_.size(), 0);
+            blocks_.erase(blocks_.begin() + static_cast<std::ptrdiff_t>(number));
+            shifted_from_ = blocks_.size();
+        }
         return row;
     }
 
-    void clear() {
-        blocks_.clear();
-        size_ = chosen_ = 0;
-    }
+    void clear() { *this = {}; }
 
     bool is_chosen(std::size_t place) const { return place < size_ && entry_at(place).chosen; }
     // Answers whether that changes it.
     bool choose(std::size_t place, bool chosen) {
-        block& in = blocks_[block_of(place)];
-        if (std::exchange(in.entries[place - in.begin].chosen, chosen) == chosen) return false;
+        const std::size_t number = block_of(place);
+        block& in = blocks_[number];
+        if (std::exchange(in.entries[place - begin_of(number)].chosen, chosen) == chosen) return false;
         in.chosen += chosen ? 1 : -1;
         chosen_ += chosen ? 1 : -1;
         return true;
@@ -87,8 +89,9 @@ class rows {
         for (std::size_t number = block_of(from); number < blocks_.size(); ++number) {
             const block& in = blocks_[number];
             if (!in.chosen) continue;
-            for (std::size_t at = std::max(from, in.begin) - in.begin; at < in.entries.size(); ++at)
-                if (in.entries[at].chosen) return in.begin + at;
+            const std::size_t begin = begin_of(number);
+            for (std::size_t at = std::max(from, begin) - begin; at < in.entries.size(); ++at)
+                if (in.entries[at].chosen) return begin + at;
         }
         return none;
     }
@@ -138,24 +141,42 @@ class rows {
         bool chosen = false;
     };
     struct block {
-        std::size_t begin = 0, chosen = 0;
+        std::size_t begin = 0, chosen = 0;  // see begin_of
         std::vector<entry> entries;
     };
 
+    // Changes that follow each other are mostly near each other. So the blocks from one on have been moved by
+    // so many rows without being told.
+    std::size_t begin_of(std::size_t number) const {
+        return blocks_[number].begin + (number >= shifted_from_ ? shifted_by_ : 0);
+    }
+    void shift(std::size_t from, std::size_t by) {
+        for (; shifted_from_ < from; ++shifted_from_) blocks_[shifted_from_].begin += shifted_by_;
+        while (shifted_from_ > from) blocks_[--shifted_from_].begin -= shifted_by_;
+        shifted_by_ = from == blocks_.size() ? 0 : shifted_by_ + by;
+    }
+
     std::size_t block_of(std::size_t place) const {
         // The last one that begins at or before it.
-        const auto next = std::upper_bound(blocks_.begin(), blocks_.end(), place,
-                                           [](std::size_t at, const block& each) { return at < each.begin; });
-        return static_cast<std::size_t>(next - blocks_.begin()) - 1;
+        std::size_t low = 1, high = blocks_.size();
+        while (low < high) {
+            const std::size_t middle = low + (high - low) / 2;
+            if (place < begin_of(middle))
+                high = middle;
+            else
+                low = middle + 1;
+        }
+        return low - 1;
     }
     const entry& entry_at(std::size_t place) const {
-        const block& in = blocks_[block_of(place)];
-        return in.entries[place - in.begin];
+        const std::size_t number = block_of(place);
+        return blocks_[number].entries[place - begin_of(number)];
     }
     entry& entry_at(std::size_t place) { return const_cast<entry&>(std::as_const(*this).entry_at(place)); }
 
     // Rows that come one behind the other leave full blocks, others halves.
     std::size_t make_room(std::size_t number, std::size_t place) {
+        shift(blocks_.size(), 0);
         block& full = blocks_[number];
         const std::size_t keep = place == full.begin + most ? most : most / 2;
         block rest{full.begin + keep};
@@ -167,10 +188,12 @@ class rows {
         full.entries.resize(keep);
         full.chosen -= rest.chosen;
         blocks_.insert(blocks_.begin() + static_cast<std::ptrdiff_t>(number) + 1, std::move(rest));
+        shifted_from_ = blocks_.size();
         return place >= blocks_[number + 1].begin && place > blocks_[number].begin ? number + 1 : number;
     }
 
     std::vector<block> blocks_;
+    std::size_t shifted_from_ = 0, shifted_by_ = 0;
     std::size_t size_ = 0, chosen_ = 0;
 };
 

@@ -77,6 +77,7 @@ void dock_area::bring_up(HWND sheet, HWND, bool) {
     dock_area* const area = area_with(page);
     if (!area) return;
     area->show_tab(page);
+    repaint_all_titles();  // the one that was active may stand in another window
     keep_control(area->window(), [&] { area->arrange(); });
     if (!gone() && GetAncestor(page, GA_PARENT) != window() && IsWindow(page) && shares_focus(mine().active))
         BringWindowToTop(top_of(page));
@@ -90,7 +91,11 @@ bool dock_area::shares_focus(HWND active_top) const {
 void dock_area::frame_activates(bool) {
     const bool now = shares_focus(mine().active);
     if (std::exchange(told_active_, now) != now) sheet_holder::frame_activates(now);
-    if (!gone()) repaint_titles();
+    if (!gone()) repaint_all_titles();
+}
+
+void dock_area::repaint_all_titles() {
+    for (dock_area* const area : all_areas()) area->repaint_titles();
 }
 
 void dock_area::retitled(HWND sheet) {
@@ -262,7 +267,7 @@ void dock_area::arrange() {
     docking::arrange(root_, area());
     note(after);
     docking::for_each_group(root_, [&](node& group) {
-        const draw::rectangle page = layout_of(group).page;
+        const draw::rectangle page = layout_without_tabs(group).page;
         for (std::size_t number = 0; number < group.places.size(); ++number)
             if (const HWND each = group.places[number].page)
                 steps.push_back({each, page, number == group.shown && group.shown_place() && !page.empty()});
@@ -275,7 +280,8 @@ void dock_area::arrange() {
         invalidate();
     for (const step& each : steps) {
         if (gone() || turn != arranged_) return;
-        if (IsWindow(each.page))
+        const facts now = facts_of(each.page);
+        if (now && (now.outer != each.area || now.has(WS_VISIBLE) != each.shown))
             SetWindowPos(each.page, nullptr, each.area.left, each.area.top, each.area.width(),
                          each.area.height(),
                          SWP_NOZORDER | SWP_NOACTIVATE | (each.shown ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));

@@ -91,6 +91,7 @@ class dock_area final : public sheet_holder {
     void settle();
     void arrange();
     void tell_sheets(std::uint32_t message);
+    void repaint_all_titles();  // of the frame's sheets, floating ones included
 
     // opening.cpp
     bool put(const docking::place& what, const docking::wish& where, draw::size size);
@@ -102,6 +103,7 @@ class dock_area final : public sheet_holder {
     void paint(draw::painter&) override;
     void repaint_titles();
     layout layout_of(const docking::node& group) const;
+    layout layout_without_tabs(const docking::node& group) const;
     void place_tabs(const docking::node& group, layout& made) const;
     draw::rectangle close_of_tab(const docking::node& group, std::size_t tab,
                                  const draw::rectangle& area) const;

@@ -46,10 +46,17 @@ int longest_in(std::vector<int> lengths, int room) {
 std::u16string dock_area::title_of(const place& what) const { return gui::title_of(what.page); }
 
 dock_area::layout dock_area::layout_of(const node& group) const {
+    layout made = layout_without_tabs(group);
+    made.each_tab.resize(group.places.size());
+    if (!made.tabs.empty()) place_tabs(group, made);
+    return made;
+}
+
+// Where tabs stand depends on the titles of all.
+dock_area::layout dock_area::layout_without_tabs(const node& group) const {
     layout made;
     const draw::rectangle& all = group.area;
     const auto seen = std::ranges::count_if(group.places, &place::is_seen);
-    made.each_tab.resize(group.places.size());
     if (all.empty() || !seen) return made;
     const int row = font().height() + 10;
     made.page = {all.left + 1, all.top + row, all.right - 1, all.bottom - 1};
@@ -63,7 +70,6 @@ dock_area::layout dock_area::layout_of(const node& group) const {
         if (page && page->can_close) made.close = button_at_end(made.bar);
     }
     if (made.page.empty()) made.page = {};
-    if (!made.tabs.empty()) place_tabs(group, made);
     return made;
 }
 
@@ -170,7 +176,7 @@ void dock_area::paint(draw::painter& on) {
 
 void dock_area::repaint_titles() {
     docking::for_each_group(root_, [&](const node& group) {
-        const layout parts = layout_of(group);
+        const layout parts = layout_without_tabs(group);
         for (const draw::rectangle& each : {parts.bar, parts.tabs})
             if (!each.empty()) invalidate(each);
     });

@@ -43,7 +43,8 @@ bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page);  // false when a script h
 void FN_TabPageChosen(FN_CTLDATA& tab);                 // makes it, if need be, and shows it
 void FN_TabShowChosen(FN_CTLDATA& tab);                 // and hides the others
 void FN_TabShowAny(FN_CTLDATA& tab);                    // when the page that was shown has gone
-void FN_TabsBegin(FN_CTLDATA& shown);  // all in it tell their first page, as if the user had chosen it
+void FN_TabsBegin(FN_CTLDATA& shown);   // all in it tell their first page, as if the user had chosen it
+void FN_TabGoToPage(FN_CTLDATA& page);  // shows it, and gives it the focus
 bool FN_TabCycle(FN_CTLDATA& control, bool backwards);  // Ctrl+Tab in the control; false without pages
 std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab);
 

@@ -9,6 +9,7 @@
 FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window);
 // The window in a frame that holds its sheets.
 HWND FN_WndSheetArea(HWND frame);
+FN_CTLDATA* FN_WndActiveSheet(const FN_CTLDATA& frame);  // null without one
 const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame);
 // Whether the frame around the window has a help line.
 bool FN_WndHasMicroHelp(HWND window);

@@ -71,11 +71,13 @@ class DriverThreads : public testing::Test {
     // Free, unless other tests run beside these for very long.
     const std::string port = std::to_string(20000 + getpid() % 12000);
     connect_properties properties;
+    bool trusts = true;
     link_request request{u"", {port.begin(), port.end()}, properties, std::make_shared<connection_trace>()};
     std::shared_ptr<end> client = std::make_shared<end>(), server = std::make_shared<end>();
 
     outcome<door> listen(std::u16string_view driver = u"inproc") {
         return listen_by(driver, request, [this](std::unique_ptr<distrib::link> arrived) {
+            if (trusts) arrived->trust();
             server->take(std::move(arrived));
         });
     }
@@ -214,18 +216,11 @@ TEST_F(DriverThreads, StrangersTakeLittleMemory) {
         return std::make_shared<const message>(std::move(made));
     };
     for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
-        {
+        for (const bool is_known : {true, false}) {
+            trusts = is_known;
             const auto door = join(driver);
-            while (!server->is_started()) std::this_thread::yield();
-            server->own->trust();
             EXPECT_FALSE(client->own->send(large()));
-            server->wait_for(1, 0);
-        }
-        {
-            const auto door = join(driver);
-            while (!server->is_started()) std::this_thread::yield();
-            EXPECT_FALSE(client->own->send(large()));
-            server->wait_for(0, 1);
+            server->wait_for(is_known, !is_known);
         }
         const auto door = listen(driver);
         server = std::make_shared<end>();

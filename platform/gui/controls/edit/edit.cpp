@@ -44,10 +44,14 @@ void edit_control::set_case(std::u16string& text) const {
 }
 
 void edit_control::set_text(std::u16string_view text) {
-    text_ = text;
+    const std::u16string before = std::exchange(text_, std::u16string(text));
     set_case(text_);
     update_shown();
-    lines_.rebuild(shown());
+    // Of a log that has grown only the new lines are measured.
+    if (!before.empty() && drawn_.empty() && text_.starts_with(before))
+        lines_.replaced(text_, before.size(), 0, text_.size() - before.size());
+    else
+        lines_.rebuild(shown());
     history_.clear();
     anchor_ = caret_ = 0;
     modified_ = went_back_ = false;
@@ -143,6 +147,7 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
     went_back_ = false;
     modified_ = true;
     show_caret();
+    if (removed.empty() && from + text.size() == text_.size()) added_from_ = from;
     tell_change();
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
@@ -164,6 +169,7 @@ void edit_control::tell_change() {
     update_bars();
     update_caret();
     tell_parent(EN_UPDATE);
+    added_from_ = no_limit;
     if (!gone()) tell_parent(EN_CHANGE);
 }
 
@@ -368,6 +374,11 @@ selection selected(HWND window) {
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
     return {begin, end};
+}
+
+std::optional<addition> added(HWND window) {
+    const auto* const own = control_of<edit_control>(window);
+    return own ? own->addition() : std::nullopt;
 }
 
 void select(HWND window, selection wanted) {

@@ -8,6 +8,8 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
+#include <string_view>
 
 #include "gui/window.h"
 
@@ -21,5 +23,13 @@ struct selection {
 };
 selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
+
+// While the parent is told by EN_UPDATE: what has come behind the text that was there; nothing for all other
+// changes. So whoever keeps the text, too, need not copy it for each line of a log.
+struct addition {
+    std::size_t before;
+    std::u16string_view text;
+};
+std::optional<addition> added(HWND window);
 
 }  // namespace gui::edit

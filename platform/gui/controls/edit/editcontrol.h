@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "gui/control.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/edit/edithistory.h"
 #include "gui/controls/edit/editlines.h"
 #include "gui/controls/selectiondrag.h"
@@ -20,6 +21,10 @@ class edit_control : public control {
     explicit edit_control(HWND window) : control(window) {}
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+    std::optional<edit::addition> addition() const {
+        if (added_from_ == no_limit) return std::nullopt;
+        return edit::addition{added_from_, std::u16string_view(text_).substr(added_from_)};
+    }
 
   protected:
     void paint(draw::painter&) override;
@@ -116,6 +121,7 @@ class edit_control : public control {
     edit_history history_;
     std::size_t anchor_ = 0, caret_ = 0;  // a selection lies between them
     std::size_t limit_ = no_limit;
+    std::size_t added_from_ = no_limit;  // while the parent is told of a text that has come behind all others
     bool modified_ = false, went_back_ = false;
     char16_t first_half_ = 0;  // of a letter that is typed in two
 

@@ -4,6 +4,14 @@
 
 namespace gui {
 
+namespace {
+
+int widest_of(std::span<const draw::text_line> lines) {
+    return lines.empty() ? 0 : std::ranges::max(lines, {}, &draw::text_line::width).width;
+}
+
+}  // namespace
+
 bool edit_lines::shape::operator==(const shape& other) const {
     const draw::text_options &a = options, &b = other.options;
     return font == other.font && width == other.width && stops == other.stops && a.wrap == b.wrap &&
@@ -24,6 +32,7 @@ std::vector<draw::text_line> edit_lines::measure(std::u16string_view text) const
 
 void edit_lines::rebuild(std::u16string_view text) {
     if (shape_.font) lines_ = measure(text);
+    widest_ = unknown;
 }
 
 std::size_t edit_lines::at(std::size_t position) const {
@@ -38,7 +47,8 @@ bool edit_lines::wraps(std::size_t line) const {
 }
 
 int edit_lines::widest() const {
-    return std::ranges::max_element(lines_, {}, &draw::text_line::width)->width;
+    if (widest_ == unknown) widest_ = widest_of(lines_);
+    return widest_;
 }
 
 void edit_lines::replaced(std::u16string_view text, std::size_t place, std::size_t removed,
@@ -55,6 +65,11 @@ void edit_lines::replaced(std::u16string_view text, std::size_t place, std::size
     std::vector<draw::text_line> fresh = measure(text.substr(begin, end - begin));
     if (!to_end) fresh.pop_back();  // the empty one behind the last line end
     for (draw::text_line& line : fresh) line.begin += begin;
+    const int added = widest_of(fresh);
+    if (widest_of(std::span(lines_).subspan(first, next - first)) < widest_ || added >= widest_)
+        widest_ = widest_ == unknown ? unknown : std::max(widest_, added);
+    else
+        widest_ = unknown;
     for (std::size_t line = next; line < lines_.size(); ++line) lines_[line].begin += change;
     const std::size_t common = std::min(fresh.size(), next - first);
     std::copy_n(fresh.begin(), common, lines_.begin() + static_cast<std::ptrdiff_t>(first));

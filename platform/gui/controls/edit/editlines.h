@@ -31,14 +31,16 @@ class edit_lines {
     std::size_t at(std::size_t position) const;  // the line that a position belongs to
     // Whether the next line goes on where this one was wrapped.
     bool wraps(std::size_t line) const;
-    int widest() const;
+    int widest() const;  // its width
     const draw::text_options& options() const { return shape_.options; }
 
   private:
+    static constexpr int unknown = -1;
     std::vector<draw::text_line> measure(std::u16string_view text) const;
 
     shape shape_;
     std::vector<draw::text_line> lines_{{0, 0, 0}};
+    mutable int widest_ = unknown;
 };
 
 }  // namespace gui

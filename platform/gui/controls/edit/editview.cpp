@@ -49,7 +49,11 @@ void edit_control::changed() {
     if (shape.options.wrap) shape.width = std::max(1, text_area().width());
     set_case(text_);
     update_shown();
-    if (lines_.set_shape(std::move(shape), shown())) show_caret();
+    // With more room than before, more of the beginning shows.
+    if (lines_.set_shape(std::move(shape), shown()))
+        show_caret();
+    else
+        scroll_to(static_cast<std::int64_t>(first_line_), across_);
     update_bars();
     update_caret();
 }

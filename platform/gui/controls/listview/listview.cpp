@@ -47,7 +47,6 @@ bool list_view_control::tell_change(std::int32_t code, int at, std::uint32_t old
     what.uNewState = new_state;
     what.uChanged = LVIF_STATE;
     what.lParam = this->at(at).data;
-    const hold stays(held_);
     return !notify_parent(what.hdr);
 }
 
@@ -80,17 +79,17 @@ int list_view_control::insert(const LVITEMW& wish) {
     if (wish.mask & LVIF_STATE) added.state = static_cast<std::uint16_t>(wish.state & kept_states);
     if (has_extended(LVS_EX_CHECKBOXES) && !(added.state & LVIS_STATEIMAGEMASK)) added.state |= 0x1000;
     rows_.insert(static_cast<std::size_t>(place), std::move(added));
-    for (int* const each : {&focus_, &anchor_, &hot_})
-        if (*each >= place) ++*each;
+    const auto move = [place](int& each) { each += each >= place; };
+    for (int* const each : {&focus_, &anchor_, &hot_}) move(*each);
+    for_each_followed(move);
     header_.sorted = none;
+    look_at_order(place);
     rows_changed(place, true);
-    {
-        const hold stays(held_);
-        tell(LVN_INSERTITEM, place);
-    }
-    if (!gone() && wish.mask & LVIF_STATE && wish.state & ~kept_states)
-        set_state(place, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
-    return place;
+    const followed own(*this, place);
+    tell(LVN_INSERTITEM, place);
+    if (!gone() && own != none && wish.mask & LVIF_STATE && wish.state & ~kept_states)
+        set_state(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
+    return own;
 }
 
 bool list_view_control::remove(std::int64_t at) {
@@ -106,6 +105,7 @@ bool list_view_control::remove(std::int64_t at) {
     rows_.take(static_cast<std::size_t>(at));
     for (int* const each : {&focus_, &anchor_, &hot_})
         if (*each > at || *each == static_cast<int>(rows_.size())) --*each;
+    for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
     scroll_to(across_, down_);
     return true;
@@ -125,6 +125,7 @@ bool list_view_control::remove_all() {
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
+    for_each_followed([](int& each) { each = none; });
     rows_changed(0, true);
     return true;
 }
@@ -160,7 +161,8 @@ std::intptr_t list_view_control::get(LVITEMW& wish) const {
 }
 
 bool list_view_control::set_text(std::int64_t at, int column, const char16_t* text) {
-    if (held_ || !has_row(at) || column < 0 || (column && !header_.has(column))) return false;
+    if (sorts_ || !has_row(at) || column < 0 || (column && !header_.has(column))) return false;
+    order_ = order::none;
     row& own = this->at(at);
     own.asked = text == LPSTR_TEXTCALLBACKW;
     if (own.asked) {
@@ -184,6 +186,7 @@ bool list_view_control::set(const LVITEMW& wish) {
     row& own = at(wish.iItem);
     if (wish.mask & LVIF_IMAGE && !wish.iSubItem) own.picture = wish.iImage;
     if (wish.mask & LVIF_PARAM) own.data = wish.lParam;
+    if (order_ == order::compared) order_ = order::none;
     invalidate_row(wish.iItem);
     if (wish.mask & LVIF_STATE) set_state(wish.iItem, wish.state, wish.stateMask);
     return true;
@@ -191,39 +194,35 @@ bool list_view_control::set(const LVITEMW& wish) {
 
 bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mask) {
     if (at == -1) {
-        for (int each = 0; has_row(each); ++each)
+        for (int each = 0, count = static_cast<int>(rows_.size()); each < count && has_row(each); ++each)
             if (!set_state(each, state, mask)) return false;
         return true;
     }
     if (!has_row(at)) return true;
     const std::uint32_t old = state_of(at), now = (old & ~mask) | (state & mask);
     if (old == now) return true;
+    const followed own(*this, at);
     const bool agreed = tell_change(LVN_ITEMCHANGING, at, old, now);
     if (gone()) return false;
-    if (!agreed || !has_row(at)) return true;
-    if (now & LVIS_SELECTED && !(old & LVIS_SELECTED) && is(LVS_SINGLESEL))
-        if (!choose_span(rows_, static_cast<std::size_t>(at), static_cast<std::size_t>(at), false,
-                         [&](std::size_t other, bool chosen) {
-                             return static_cast<int>(other) == at ||
-                                    set_state(static_cast<int>(other), chosen ? LVIS_SELECTED : 0,
-                                              LVIS_SELECTED);
-                         }))
-            return false;
-    if ((old ^ now) & LVIS_FOCUSED) {
+    if (!agreed || own == none) return true;
+    if (now & LVIS_SELECTED && !(old & LVIS_SELECTED) && is(LVS_SINGLESEL) && !choose_no_other(own))
+        return false;
+    if (own != none && (old ^ now) & LVIS_FOCUSED) {
         const int before = std::exchange(focus_, none);
-        if (before != at && has_row(before)) {
+        if (before != own && has_row(before)) {
             const std::uint32_t its_state = state_of(before);
             invalidate_row(before);
             tell_change(LVN_ITEMCHANGED, before, its_state | LVIS_FOCUSED, its_state);
             if (gone()) return false;
         }
-        focus_ = now & LVIS_FOCUSED ? at : none;
+        focus_ = now & LVIS_FOCUSED ? own : none;
         if (anchor_ == none) anchor_ = focus_;
     }
-    rows_.choose(static_cast<std::size_t>(at), now & LVIS_SELECTED);
-    this->at(at).state = static_cast<std::uint16_t>(now & kept_states);
-    invalidate_row(at);
-    tell_change(LVN_ITEMCHANGED, at, old, now);
+    if (own == none) return true;
+    rows_.choose(static_cast<std::size_t>(own), now & LVIS_SELECTED);
+    this->at(own).state = static_cast<std::uint16_t>(now & kept_states);
+    invalidate_row(own);
+    tell_change(LVN_ITEMCHANGED, own, old, now);
     return !gone();
 }
 
@@ -406,8 +405,18 @@ bool set_text(HWND window, int row, int column, std::u16string_view text) {
 }
 
 int place_for(HWND window, std::u16string_view texts, bool down) {
-    const auto* const own = control_of<list_view_control>(window);
+    using known = list_view_control::order;
+    const auto* own = control_of<list_view_control>(window);
+    if (own && !own->are_in(down ? known::down : known::up)) {
+        sort(window, {.down = down});
+        own = control_of<list_view_control>(window);
+    }
     return own ? own->place_for(texts, down) : -1;
+}
+
+bool are_compared(HWND window) {
+    const auto* const own = control_of<list_view_control>(window);
+    return own && own->are_in(list_view_control::order::compared);
 }
 
 void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list> its_pictures) {

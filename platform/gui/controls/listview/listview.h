@@ -104,8 +104,10 @@ int count_columns(HWND window);
 int insert(HWND window, int row, std::u16string_view texts, int picture = -1, std::intptr_t data = 0);
 std::u16string text(HWND window, int row, int column);
 bool set_text(HWND window, int row, int column, std::u16string_view text);
-// Where a new row belongs among rows that are sorted by their labels.
+// Where a new row belongs among rows that are sorted by their labels, as they are then.
 int place_for(HWND window, std::u16string_view texts, bool down);
+// Whether the rows stand as a comparison has put them, and say what they said then.
+bool are_compared(HWND window);
 
 // Equal rows keep their order. Texts compare as people order them, without regard to case; when those of the
 // column are equal, the columns behind it decide.

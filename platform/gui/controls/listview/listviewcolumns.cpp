@@ -39,6 +39,7 @@ int compare(const std::u16string& a, const std::u16string& b, int column) {
 
 int list_view_control::insert_column(int place, const LVCOLUMNW& wish) {
     if (held_) return -1;
+    order_ = order::none;
     place = std::clamp(place, 0, static_cast<int>(header_.count()));
     // The labels are there before the first column.
     if (header_.count())
@@ -57,6 +58,7 @@ int list_view_control::insert_column(int place, const LVCOLUMNW& wish) {
 // Taking the first column away keeps the labels, which the other views show.
 bool list_view_control::remove_column(int column) {
     if (held_ || !header_.has(column)) return false;
+    order_ = order::none;
     header_.remove(column);
     for (std::size_t each = 0; each < rows_.size(); ++each) {
         std::u16string& texts = rows_[each].texts;
@@ -127,9 +129,23 @@ int list_view_control::place_for(std::u16string_view texts, bool down) const {
     }));
 }
 
+// One that was put where it belongs leaves the others in order.
+void list_view_control::look_at_order(int added) {
+    if (order_ == order::none) return;
+    const auto goes = [this](std::size_t a, std::size_t b) {
+        const int found = compare(rows_[a].texts, rows_[b].texts, 0);
+        return order_ == order::down ? found >= 0 : found <= 0;
+    };
+    const auto at = static_cast<std::size_t>(added);
+    const bool fits = order_ != order::compared && (!at || goes(at - 1, at)) &&
+                      (at + 1 == rows_.size() || goes(at, at + 1));
+    if (!fits) order_ = order::none;
+}
+
 bool list_view_control::sort(const list_view::order& how) {
     if (held_) return false;
     const hold stays(held_);
+    const hold texts_stay(sorts_);
     const int column = std::max(how.column, 0);
     // Texts that the parent has are fetched once.
     std::vector<std::u16string> fetched;
@@ -140,7 +156,7 @@ bool list_view_control::sort(const list_view::order& how) {
             fetched.push_back(text(static_cast<int>(each), column));
             if (gone()) return false;
         }
-    const auto order = rows_.sorted([&](const row_list::placed& a, const row_list::placed& b) {
+    const auto sorted = rows_.sorted([&](const row_list::placed& a, const row_list::placed& b) {
         if (gone()) return false;
         if (how.compare) return how.compare(static_cast<int>(a.place), static_cast<int>(b.place)) > 0;
         const int found = fetched.empty() ? compare(a.row->texts, b.row->texts, column)
@@ -148,15 +164,19 @@ bool list_view_control::sort(const list_view::order& how) {
         return how.down ? found < 0 : found > 0;
     });
     if (gone()) return false;
-    // Focus and anchor go with their rows.
-    const int focus = focus_, anchor = anchor_;
-    for (std::size_t place = 0; place < order.size(); ++place) {
-        if (static_cast<int>(order[place].place) == focus) focus_ = static_cast<int>(place);
-        if (static_cast<int>(order[place].place) == anchor) anchor_ = static_cast<int>(place);
-    }
-    rows_.put_in_order(order);
+    // Whatever names a row goes with it.
+    std::vector<int> places(sorted.size());
+    for (std::size_t place = 0; place < sorted.size(); ++place)
+        places[sorted[place].place] = static_cast<int>(place);
+    const auto move = [&](int& each) {
+        if (has_row(each)) each = places[static_cast<std::size_t>(each)];
+    };
+    for (int* const each : {&focus_, &anchor_}) move(*each);
+    for_each_followed(move);
+    rows_.put_in_order(sorted);
     header_.sorted = how.compare ? none : column;
     header_.sorted_down = how.down;
+    order_ = how.compare ? order::compared : column ? order::none : how.down ? order::down : order::up;
     invalidate();
     return true;
 }

@@ -30,6 +30,9 @@ class list_view_control final : public control {
     // For the typed calls.
     std::u16string text(int row, int column) const;
     const header_strip& header() const { return header_; }
+    enum class order : unsigned char { none, up, down, compared };
+    // By their labels up or down, or by a comparison. New texts may end that.
+    bool are_in(order wanted) const { return rows_.size() < 2 || order_ == wanted; }
     int place_for(std::u16string_view texts, bool down) const;
     void set_pictures(int kind, std::shared_ptr<draw::picture_list> its_pictures);
     const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
@@ -57,13 +60,32 @@ class list_view_control final : public control {
     };
     using row_list = rows<row>;
 
-    // While the parent is told something, or compares, rows stay as they are.
+    // While the parent is told of one that goes, or compares, there are the same rows.
     struct hold {
         explicit hold(int& count) : count(count) { ++count; }
         ~hold() { --count; }
         hold(const hold&) = delete;
         int& count;
     };
+    // A place that goes on naming its row while the parent changes the others, then `none`.
+    class followed {
+      public:
+        followed(list_view_control& in, int at) : in_(in), at_(at) { in_.followed_.push_back(&at_); }
+        ~followed() { std::erase(in_.followed_, &at_); }
+        followed(const followed&) = delete;
+        operator int() const { return at_; }
+
+      private:
+        list_view_control& in_;
+        int at_;
+    };
+    // What the pointer has pressed may be a column.
+    template <class Call>
+    void for_each_followed(const Call& call) {
+        for (int* const each : {&right_row_, &edited_}) call(*each);
+        if (holds_ != holds::header) call(pressed_);
+        for (int* const each : followed_) call(*each);
+    }
 
     // listview.cpp
     std::optional<std::intptr_t> answer_rows(std::uint32_t number, std::uintptr_t first,
@@ -98,6 +120,7 @@ class list_view_control final : public control {
     bool get_column(int column, LVCOLUMNW& wish) const;
     void fit_column(int column);
     bool sort(const list_view::order& how);
+    void look_at_order(int added);
 
     // listviewlook.cpp
     view_kind view() const { return static_cast<view_kind>(style_ & 3); }
@@ -145,6 +168,7 @@ class list_view_control final : public control {
     void stretch_band(draw::point place);
     bool choose(int at, bool extend, bool keep);  // false: the list has gone
     bool choose_none();
+    bool choose_no_other(const followed& row);
     void toggle_mark(int at);
     std::intptr_t press_key(std::uintptr_t key);
     int moved_by(std::uintptr_t key) const;
@@ -164,7 +188,10 @@ class list_view_control final : public control {
     mutable int widest_ = none;  // label; none: must be measured
     int moved_rows_ = 0;         // how many `moved` there are
     int held_ = 0;               // see `hold`
-    bool updates_ = false;       // the bars, soon
+    int sorts_ = 0;              // likewise, and texts stay, too
+    order order_ = order::none;
+    std::vector<int*> followed_;
+    bool updates_ = false;  // the bars, soon
     HWND edit_ = nullptr;
     int edited_ = none;                    // the row of the edit
     std::optional<std::u16string> typed_;  // there, when it has ended

@@ -25,20 +25,29 @@ bool list_view_control::choose_none() {
     });
 }
 
+bool list_view_control::choose_no_other(const followed& row) {
+    for (std::size_t each = rows_.next_chosen(); each != row_list::none; each = rows_.next_chosen(each + 1))
+        if (static_cast<int>(each) != row && !set_state(static_cast<int>(each), 0, LVIS_SELECTED))
+            return false;
+    return true;
+}
+
 // Chooses as the user wants it.
 bool list_view_control::choose(int at, bool extend, bool keep) {
     if (!has_row(at)) return true;
     const auto row = static_cast<std::size_t>(at);
     const bool several = !is(LVS_SINGLESEL);
     if (!several || !extend || !has_row(anchor_)) anchor_ = at;
+    const followed own(*this, at);
     const auto set = [this](std::size_t each, bool chosen) {
         return set_state(static_cast<int>(each), chosen ? LVIS_SELECTED : 0, LVIS_SELECTED);
     };
     const bool lives = keep && !extend && several
                            ? set(row, !rows_.is_chosen(row))
                            : choose_span(rows_, static_cast<std::size_t>(anchor_), row, keep, set);
-    if (!lives || !set_state(at, LVIS_FOCUSED, LVIS_FOCUSED)) return false;
-    show_row(at);
+    if (!lives) return false;
+    if (own != none && !set_state(own, LVIS_FOCUSED, LVIS_FOCUSED)) return false;
+    if (own != none) show_row(own);
     return !gone();
 }
 
@@ -139,8 +148,9 @@ void list_view_control::press(draw::point place, bool twice) {
         SetCapture(window());
         return;
     }
-    tell(NM_DBLCLK, row, found.iSubItem, place);
-    if (!gone() && row != none && !has_extended(LVS_EX_ONECLICKACTIVATE)) activate(row);
+    // A script may have changed the rows.
+    tell(NM_DBLCLK, pressed_, found.iSubItem, place);
+    if (!gone() && pressed_ != none && !has_extended(LVS_EX_ONECLICKACTIVATE)) activate(pressed_);
 }
 
 void list_view_control::press_right(draw::point place) {
@@ -213,11 +223,10 @@ void list_view_control::release(draw::point place) {
     if (gone()) return;
     if (held == holds::band) invalidate();
     if (held == holds::nothing) return;
-    const int row = pressed_;
-    if (std::exchange(keep_others_, false) && !choose(row, false, false)) return;
+    if (std::exchange(keep_others_, false) && !choose(pressed_, false, false)) return;
     if (std::exchange(edits_next_, false)) SetTimer(window(), edit_timer, GetDoubleClickTime(), nullptr);
-    tell(NM_CLICK, row, 0, place);
-    if (!gone() && row != none && has_extended(LVS_EX_ONECLICKACTIVATE)) activate(row);
+    tell(NM_CLICK, pressed_, 0, place);
+    if (!gone() && pressed_ != none && has_extended(LVS_EX_ONECLICKACTIVATE)) activate(pressed_);
 }
 
 int list_view_control::moved_by(std::uintptr_t key) const {

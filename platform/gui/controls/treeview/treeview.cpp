@@ -313,7 +313,10 @@ std::optional<std::intptr_t> tree_view_control::answer_records(std::uint32_t num
 }
 
 std::intptr_t tree_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (number == WM_DESTROY) remove(0);
+    if (number == WM_DESTROY) {
+        chosen_ = 0;  // nobody hears of another choice
+        remove(0);
+    }
     if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_items(number, first, second)) return *result;

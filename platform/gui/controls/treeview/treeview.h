@@ -2,8 +2,8 @@
 // what all items of the first level belong to.
 //
 // The messages are those that programs know. They name items by their numbers and have the records below. The
-// parent is told of every selection and every item that goes, also while the tree is destroyed. While it is
-// told of one that goes, and while a comparison runs, nothing can be added, removed or sorted.
+// parent is told of every selection, and of every item that goes, also while the tree is destroyed. While it
+// is told of one that goes, and while a comparison runs, nothing can be added, removed or sorted.
 //
 // TVM_EXPAND tells nobody. The user, and `expand`, ask by TVN_ITEMEXPANDINGW and tell by TVN_ITEMEXPANDEDW.
 #pragma once

@@ -1,13 +1,13 @@
 // Mistakes in the form of a source.
 global type n_form from nonvisualobject
-  long a =                      //! An expression was expected, not the end of the line
+  long a =                      //! An expression was expected, not the end of the line; in parentheses it goes on in the next one
   long                          //! The name of a variable expected before the end of the line
   names[] = {"a"}               //! In place of names[] = write names =
   long if                       //! "if" is a word of the language and can't be a name
 end type
 
 public function long f (long a)
-  long i = 5 +                  //! An expression was expected, not the end of the line
+  long i = 5 +                  //! An expression was expected, not the end of the line; in parentheses it goes on in the next one
   if i > 3                      //! "then" expected before the end of the line
      i = "abc                   //! This text has no closing quote on its line
      i == 4                     //! An expression was expected, not "="

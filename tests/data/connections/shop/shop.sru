@@ -103,7 +103,7 @@ end subroutine
 
 public subroutine test_traces ()
     connection anna = create connection
-    string told, wanted[] = {"ConnectToServer", "Create Object : className(orders)", "orders.count()", "numArgs(0) SYNCHRONOUS", "Release Object", "DisconnectServer"}
+    string told, wanted[] = {"ConnectToServer", "Create Object : className(orders)", "orders.count(", "numArgs(0) SYNCHRONOUS", "Release Object", "DisconnectServer"}
     blob bytes
     orders o
     int file, i

@@ -6,10 +6,10 @@ global type desk from window
     event ping (long times)
 end type
 
-type places from graph within desk
-    graphtype = graphscatter
-end type
-
 event ping
     title = "Pinged"
 end event
+
+type places from graph within desk
+    graphtype = graphscatter
+end type

@@ -2,6 +2,8 @@
 global type hosted from application
 end type
 
+global page page  // for a run of the window alone
+
 event open
     if commandline = "" then
         desk main

@@ -3,6 +3,7 @@ global type form from window
     width = 2600, height = 1700
     string wrong
     long sorts
+    boolean changes                          // its rows, when it is told of a choice
 end type
 
 public subroutine is (string what, long got, long wanted)
@@ -67,6 +68,17 @@ public subroutine drop_downs ()
     is("finditem", towns.finditem("P", 0), 1)
     is("insertitem", towns.insertitem("Bern", 1), 1)
     reads("text", towns.text(1), "Bern")
+    spare.text = "Pa"
+    reads("a text that one begins with", spare.text, "Paris")
+    spare.text = "Zoo"
+    reads("a text that there is not", spare.text, "Paris")
+    is("deleteitem", spare.deleteitem(1), 2)
+    reads("without the chosen one", spare.text, "")
+    spare.selectitem(2)
+    spare.deleteitem(1)
+    reads("after another one has gone", spare.text, "Rome")
+    is("reset", spare.reset(), 1)
+    reads("after reset", spare.text, "")
 
     typed.text = "abcdef"
     is("selecttext", typed.selecttext(2, 3), 3)
@@ -124,9 +136,37 @@ public subroutine views ()
     is("into its place", view.additem("Bob", 0), 1)
     is("into its place", view.additem("Emma", 0), 4)
     is("into its place", view.additem("Cleo", 0), 3)
+    is("a new label", view.setitem(2, 1, "Zoe"), 1)
+    is("into its place, after another has changed", view.additem("Carla", 0), 2)
+    reads("in order", labels(), "Bob Carla Cleo Dora Emma Zoe ")
+    view.sorttype = ascending
+    view.setitem(1, 1, "Yves")
+    view.additem("Eva", 0)
+    view.additem("Ben", 0)
+    reads("in order", labels(), "Ben Carla Cleo Dora Emma Eva Yves Zoe ")
+    view.sorttype = unsorted
+
+    view.getitem(2, row)
+    row.label = "Chosen"
+    row.selected = true
+    changes = true
+    is("setitem with a structure", view.setitem(2, row), 1)
+    is("setitem of no column", view.setitem(2, 5, row), -1)
+    reads("changed while told of a choice", labels(), "Ann Chosen Dora Emma Eva Yves Zoe Last ")
+    is("the chosen one", view.selectedindex(), 2)
     is("deleteitems", view.deleteitems(), 1)
     is("totalitems", view.totalitems(), 0)
 end subroutine
+
+public function string labels ()
+    string texts, label
+    long row
+    for row = 1 to view.totalitems()
+        view.getitem(row, 1, label)
+        texts = texts + label + " "
+    end for
+    return texts
+end function
 
 event open
     list_boxes()
@@ -154,6 +194,11 @@ event selchange
     found.text = "Chosen " + text
 end event
 
+type spare from dropdownlistbox within form
+    visible = false
+    item = {"Paris", "Oslo", "Rome"}
+end type
+
 type typed from dropdownlistbox within form
     x = 1800, width = 500, height = 400
     allowediting = true
@@ -163,6 +208,17 @@ type view from listview within form
     y = 600, width = 1500, height = 700
     view = listviewreport
 end type
+
+event itemchanged
+    if not changes or not selected then return
+    changes = false
+    is("deleteitem in it", deleteitem(3), 1)
+    is("deleteitem before the chosen one", deleteitem(1), 1)
+    is("insertitem in it", insertitem(1, "Ann", 0), 1)
+    is("additem in it", additem("Last", 0), 8)
+    is("addcolumn in it", addcolumn("Town", left, 200), 2)
+    is("setitem in it", setitem(1, 2, "Oslo"), 1)
+end event
 
 event sort
     string a, b

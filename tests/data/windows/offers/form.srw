@@ -18,6 +18,10 @@ event itemchange
     log.text = log.text + gto.name + String(row) + "=" + data + " "
 end event
 
+event messagetext
+    log.text = log.text + text + " "
+end event
+
 event dropdown
     gridletchild clients
     GetChild("client", clients)             // their names are shown, so it has its rows

@@ -31,6 +31,9 @@ public subroutine tell_places ()
     SetToolbarFloatPos(1, 457, 400, 914, 200)
     GetToolbarFloatPos(1, x, y, width, height)
     note(String(x) + " " + String(y) + " " + String(width) + " " + String(height))
+    SetToolbarFixedPos(1, 1, 5000, false)    // from a wider window
+    GetToolbarFixedPos(1, row, offset)
+    note(String(row) + " " + String(offset))
 end subroutine
 
 // The event, the functions and the fields must tell the same place.

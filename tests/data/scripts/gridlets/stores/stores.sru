@@ -27,7 +27,7 @@ end function
 public subroutine test_rows_come_and_go ()
     begin()
     store.Retrieve("o")                                 // => long 2
-    store.told                                          // => "start row1 row2 end2 "
+    store.told                                          // => "start row1 row2 end2 at1 "
     store.GetItemString(1, "customer")                  // => Ada
     store.GetItemDecimal(1, "amount")                   // => decimal 12.50
     store.GetItemNumber(1, "tax")                       // => double 2.375

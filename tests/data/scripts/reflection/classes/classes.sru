@@ -126,6 +126,9 @@ public subroutine test_routines ()
     found.isscripted                            // => boolean true
     routine(circle, "changed", 1).islocallyscripted  // => boolean false
     routine(circle, "constructor", 0).islocallyscripted  // => boolean true
+    found = routine(FindClass("listview"), "finditem", 6)
+    found.argumentlist[1].name                  // => start
+    found.argumentlist[2].name                  // => direction
     found = FindFunctionDefinition("twice")
     found.argumentlist[1].name                  // => number
     found.returntype.name                       // => long

@@ -1,0 +1,11 @@
+global type desk from window
+    title = "Desk"
+    width = 3000, height = 2000
+    windowtype = windowmdi
+    menuname = "m_desk"
+    note first
+end type
+
+event open
+    OpenSheet(first, this)
+end event

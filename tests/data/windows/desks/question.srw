@@ -1,0 +1,13 @@
+global type question from window
+    title = "Question"
+    width = 900, height = 400
+    windowtype = windowresponse
+end type
+
+type ok from commandbutton within question
+    text = "OK", default = true
+end type
+
+event clicked
+    Close(parent)
+end event

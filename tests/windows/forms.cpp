@@ -1,0 +1,67 @@
+// Forms of programs, used by keys: what Enter, letters and Alt do when parts, sheets and windows come and go.
+#include "gui/user.h"
+#include "menus/menus.h"
+#include "run.h"
+
+TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
+    tests::user user;
+    user.then([&] {
+        const HWND form = user.find(u"Steps"), log = GetDlgItem(form, 1004);
+        std::size_t read = 0;
+        const auto done = [&] {
+            const std::u16string all = tests::text_of(log);
+            return all.substr(std::min(std::exchange(read, all.size()), all.size()));
+        };
+        user.press("Enter");
+        EXPECT_EQ(done(), u"step 1 ");
+        user.press("Enter Escape");
+        EXPECT_EQ(done(), u"step 2 step 3 ");
+        user.click(u"Clear");
+        EXPECT_EQ(done(), u"falsefalse truetrue ");
+        user.press("Alt+T");
+        EXPECT_EQ(done(), u"two ");
+        user.press("F2 Shift+F2");
+        EXPECT_EQ(done(), u"F2 Shift+F2 ");
+        user.close(form);
+        EXPECT_TRUE(IsWindow(form)) << "what it wanted to save is not saved";
+        user.close(form);
+        EXPECT_FALSE(IsWindow(form));
+        if (IsWindow(form)) DestroyWindow(form);
+    });
+    EXPECT_EQ(tests::run("windows/wizard"), 0);
+}
+
+TEST(Forms, GetTheFocusBackWhereItWas) {
+    for (const char* const kind : {"windowmdi", "windowdocking"}) {
+        SCOPED_TRACE(kind);
+        tests::user user;
+        user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+        user.then([&] {
+            const HWND frame = user.find(u"Desk");
+            const auto focused = [] { return tests::text_of(GetFocus()); };
+            user.type(u"a");
+            EXPECT_EQ(focused(), u"a");
+            const HWND first = GetFocus();
+            user.then([&] { user.press("Enter"); });
+            user.press("Ctrl+B");
+            user.press("Ctrl+N");
+            user.type(u"b");
+            const HWND second = GetFocus();
+            EXPECT_NE(first, second);
+            user.then([&] { user.press("Enter"); });
+            user.press("Ctrl+Q");
+            user.type(u"c");
+            EXPECT_EQ(tests::text_of(second), u"bc");
+            user.press("Ctrl+F");
+            user.type(u"d");
+            EXPECT_EQ(tests::text_of(first), u"ad");
+            user.press("Ctrl+W");
+            user.type(u"e");
+            EXPECT_EQ(focused(), u"e") << "in the other window";
+            EXPECT_EQ(tests::text_of(GetActiveWindow()), u"Elsewhere");
+            DestroyWindow(GetActiveWindow());
+            DestroyWindow(frame);
+        });
+        EXPECT_EQ(tests::run("windows/desks", {{"windowmdi", kind}}), 0);
+    }
+}
