@@ -3,7 +3,6 @@
 #include "app/app.h"
 #include "app/rtdata.h"
 #include "app/serverhost.h"
-#include "controls/controls.h"
 #include "engine/engine.h"
 #include "objmgr/calls.h"
 #include "objmgr/loader.h"
@@ -14,18 +13,6 @@
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
-
-// controls.h, and controlfamilies.def
-
-namespace {
-const struct : control_family { } no_family; }  // namespace
-const control_family& dynamic_tabs() { return no_family; }
-const control_family& ink_controls() { return no_family; }
-const control_family& ole_controls() { return no_family; }
-const control_family& ribbon_bars() { return no_family; }
-const control_family& rich_texts() { return no_family; }
-const control_family& status_bars() { return no_family; }
-const control_family& web_browsers() { return no_family; }
 
 // ole.h
 std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {

@@ -70,11 +70,13 @@ std::optional<type> contents::type_of(column_place column) {
     return compute([&](gridlet::calculator& by) { return by.type_of(*computed); });
 }
 
-bool contents::read_items(column_place column, const calculator::taking& take) {
+bool contents::read_items(column_place column, bool runs_scripts, const calculator::taking& take) {
     const std::size_t end = rows().count(buffer::main);
-    if (const auto computed = computed_element(column))
-        return calculator(definition_, rows(), &host_, true)
+    if (const auto computed = computed_element(column)) {
+        const row_lock lock(data_);
+        return calculator(definition_, rows(), &host_, !runs_scripts || is_from_outside_)
             .compute(*computed, property::value, 0, end, take);
+    }
     const auto place = stored_place(column);
     if (!place) return false;
     items block(rows().columns()[*place].type().type, frame::block);

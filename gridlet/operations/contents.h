@@ -70,8 +70,8 @@ class contents : public semantic_functions {
     }
 
     // The items of the rows that are shown, a block at a time. False where a function of the application
-    // would have to run.
-    bool read_items(column_place column, const calculator::taking& take);
+    // would have to run, and must not.
+    bool read_items(column_place column, bool runs_scripts, const calculator::taking& take);
 
     // Null for a number that is not there.
     const element* find_column(column_place column) const;

@@ -16,6 +16,10 @@ std::u16string stored_text(const element& of, std::u16string_view text) {
     return std::u16string(text);
 }
 
+bool is_in_row(const definition& whole, const element& column) {
+    return column.is(property::visible) && (whole.bands.empty() || column[property::band] == u"detail");
+}
+
 }  // namespace
 
 std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
@@ -75,7 +79,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     return answer::done;
 }
 
-// Those that people can fill in. Of a row that was retrieved only what has changed.
+// Those that people see and can fill in. Of a row that was retrieved only what has changed.
 std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
     std::vector<std::int32_t> found;
     const definition& whole = of_.shown_definition();
@@ -87,7 +91,7 @@ std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
         const std::size_t place = *of_.stored_place(column);
         const bool is_asked =
             its_status == status::new_changed || of_.shown_rows().status_of(at, place) == status::changed;
-        if (!is_asked || !can_be_edited(whole, its_column) || !its_column.is(property::visible)) continue;
+        if (!is_asked || !can_be_edited(whole, its_column) || !is_in_row(whole, its_column)) continue;
         const value item = of_.shown_rows().get(at, place);
         const bool is_empty = item.is_null || (item.type == type::text && item.text.empty());
         const auto element = static_cast<std::size_t>(&its_column - whole.elements.data());

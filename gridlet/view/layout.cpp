@@ -7,6 +7,10 @@
 namespace gridlet {
 
 // What was laid out holds for one definition, one version of the rows and one set of closed groups.
+//
+// Columns without a width have room for their numbers. These are measured when the definition changes and
+// when there are many more rows; a number that turns out to be cut on a screen gets its room with the next
+// look.
 struct layout::state {
     struct own_height {
         std::uint32_t id = 0;  // of the row that has it
@@ -20,27 +24,49 @@ struct layout::state {
     std::uint64_t version = 0;
     looks::version seen = {};
     std::int32_t room = 0;
-    std::vector<own_height> heights = {};  // by the rows' places in the columns
+    std::vector<own_height> heights = {};           // by the rows' places in the columns
+    bool is_stale = true;                           // what does not show in the version has changed
+    std::size_t measured = 0;                       // so many rows
+    std::map<std::int32_t, std::int32_t> cut = {};  // by columns: the room that a number lacked
+    bool has_cut = false;                           // one of them since the last time
 
     void update() {
         const looks::version now = in.now();
-        if (bands && now == seen) return;
+        if (now == seen && !is_stale) return;
         ++version;
-        if (!bands || now.of != seen.of)  // columns have room for the numbers that are there
-            bands = arrange(of.shown_definition(),
-                            {[this](const element& each) { return of.column_number(each.name); },
-                             [this](const element& each) {
-                                 return of.type_of({of.column_number(each.name)}).value_or(type::text);
-                             },
-                             [this](const element& each, const draw::font& font) {
-                                 return width_of_numbers(of, each, font);
-                             }});
+        const bool has_changed = now.of.definition != seen.of.definition || now.of.data != seen.of.data;
+        if (has_changed) cut.clear();
+        if (!bands || has_changed || of.shown_rows().count(buffer::main) > 2 * measured) arrange_bands(false);
         seen = now;
+        is_stale = false;
         lay_out_rows();
     }
 
-    // Somebody may be doing it now.
-    void lay_out_again() { seen.of.data = nullptr; }
+    void arrange_bands(bool runs_scripts) {
+        has_cut = false;
+        measured = of.shown_rows().count(buffer::main);
+        bands = arrange(of.shown_definition(),
+                        {[this](const element& each) { return of.column_number(each.name); },
+                         [this](const element& each) {
+                             return of.type_of({of.column_number(each.name)}).value_or(type::text);
+                         },
+                         [this, runs_scripts](const element& each, const draw::font& font) {
+                             const auto lacked = cut.find(of.column_number(each.name));
+                             return std::max(width_of_numbers(of, each, font, runs_scripts),
+                                             lacked == cut.end() ? 0 : lacked->second);
+                         }});
+    }
+
+    void note_if_cut(const element_place& each, std::u16string_view text) {
+        const element& column = *each.of;
+        const bool fits_itself = each.column && !each.is_heading && column[property::width].empty() &&
+                                 column[property::child].empty();
+        if (!fits_itself || !is_number(of.type_of({each.column}).value_or(type::text))) return;
+        const std::int32_t width = draw::find_font(each.font)->width(text);
+        if (width <= each.area.width() - 2 * each.margin || width <= cut[each.column]) return;
+        cut[each.column] = width;
+        has_cut = true;
+    }
 
     std::int32_t height(band_kind kind, std::int32_t level = 0) const {
         const arranged_band* found = bands->find(kind, level);
@@ -72,13 +98,29 @@ struct layout::state {
 layout::layout(looks& of) : state_(new state{of}) {}
 layout::~layout() = default;
 
-std::uint64_t layout::version() { return state_->update(), state_->version; }
+std::uint64_t layout::version() {
+    state_->update();
+    if (state_->has_cut) {
+        state_->arrange_bands(false);
+        state_->is_stale = true;
+        state_->update();
+    }
+    return state_->version;
+}
 std::int32_t layout::width() { return state_->update(), state_->bands->width; }
 std::int64_t layout::height() { return state_->update(), state_->strip.height(); }
 
 void layout::set_room(std::int32_t height) {
-    if (std::exchange(state_->room, height) != height) state_->lay_out_again();
+    if (std::exchange(state_->room, height) != height) state_->is_stale = true;
 }
+
+void layout::fit_numbers() {
+    state_->update();
+    state_->arrange_bands(true);
+    state_->is_stale = true;
+}
+
+bool layout::has_cut() const { return state_->has_cut; }
 
 void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t height) {
     const rows& rows = state_->of.shown_rows();
@@ -87,7 +129,7 @@ void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t heig
         if (at >= state_->heights.size()) state_->heights.resize(std::size_t{at} + 1);
         state_->heights[at] = {rows.id_of(at), height};
     }
-    state_->lay_out_again();
+    state_->is_stale = true;
 }
 
 band_place layout::fixed_band(band_kind kind) {
@@ -151,8 +193,9 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
         if ((each.area & seen).empty()) continue;
         const std::u16string text = state_->in.text_in_band(each, band.row);
         if (state_->of.has_ended()) return;
-        if (!look || !look->paint_part(on, band, each, text))
-            paint_element(on, state_->in, band, each, text, look);
+        if (look && look->paint_part(on, band, each, text)) continue;
+        if (look) state_->note_if_cut(each, text);
+        paint_element(on, state_->in, band, each, text, look);
     }
 }
 

@@ -47,6 +47,10 @@ class layout {
     std::uint64_t version();
     std::int32_t width();   // of the widest band
     std::int64_t height();  // of the strip
+    // Gives columns room for all of their numbers, also where functions of the application compute them.
+    // Without that, what was cut on a screen gets its room when the version is asked for next.
+    void fit_numbers();
+    bool has_cut() const;
     // A form shows one row at a time: each is at least as high as the room that there is.
     void set_room(std::int32_t height);
     // The height of rows, in place of that of their band. 0 hides them.

@@ -56,12 +56,13 @@ class widest_number {
 
 }  // namespace
 
-std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font) {
+std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font,
+                              bool runs_scripts) {
     const column_place place{of.column_number(column.name)};
     if (!place.number || !is_number(of.type_of(place).value_or(type::text))) return 0;
     widest_number widest(column, font);
-    const bool is_known =
-        of.read_items(place, [&](const items& given, std::size_t count) { widest.take(given, count); });
+    const bool is_known = of.read_items(
+        place, runs_scripts, [&](const items& given, std::size_t count) { widest.take(given, count); });
     return is_known ? widest.width() : 0;
 }
 

@@ -6,7 +6,7 @@
 
 namespace gridlet {
 
-// 0 for other columns, and for fields that scripts would have to compute.
-std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font);
+// 0 for other columns, and for fields that scripts would have to compute, unless these may run.
+std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font, bool runs_scripts);
 
 }  // namespace gridlet

@@ -19,6 +19,7 @@ std::int64_t total_of(std::span<const band_place> bands) {
 
 pages::pages(looks& of, draw::size room) : of_(of) {
     layout& layout = of.layout();
+    layout.fit_numbers();
     scale_ = std::clamp(static_cast<double>(room.width) / std::max(layout.width(), 1), 0.01, 1.0);
     const auto larger = [&](int length) { return static_cast<int>(std::floor(length / scale_)); };
     room_ = {larger(room.width), larger(room.height)};

@@ -158,6 +158,7 @@ void view_control::paint(draw::painter& on) {
     paint_band(shown.fixed_band(band_kind::header), 0);
     paint_band(shown.fixed_band(band_kind::footer), room.bottom);
     if (!is_lost()) paint_refusal(on);
+    if (!is_lost() && shown.has_cut()) views_look_again();
 }
 
 }  // namespace gridlet

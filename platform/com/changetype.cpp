@@ -276,6 +276,8 @@ HRESULT change(const VARIANT& value, std::uint16_t flags, VARTYPE type, com::var
         result = com::variant(text);
         return result.bstrVal ? S_OK : E_OUTOFMEMORY;
     }
+    if (value.vt == VT_BSTR && com::view(value.bstrVal).find(u'\0') != std::u16string_view::npos)
+        return DISP_E_TYPEMISMATCH;
     result = com::variant();
     result.vt = type;
     if (value.vt == VT_BSTR && read_word(value.bstrVal, result)) return S_OK;

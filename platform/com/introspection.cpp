@@ -74,6 +74,13 @@ std::optional<Number> number_in(std::string_view text) {
     return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
+// The text before the end that is sought, which goes with it.
+std::string_view take_until(std::string_view& text, char end) {
+    const std::string_view word = text.substr(0, text.find(end));
+    text.remove_prefix(std::min(word.size() + 1, text.size()));
+    return word;
+}
+
 struct argument {
     parameter told;
     bool comes_back;
@@ -114,7 +121,7 @@ class introspection {
     void begin_argument();
     void annotate(const std::string& name, const std::string& value);
     void annotate_type(const std::string& name, const std::string& value);
-    void describe_library(const std::string& value);
+    void describe_library(std::string_view rest);
     void end();
     void end_method();
 
@@ -202,19 +209,11 @@ void introspection::annotate_type(const std::string& name, const std::string& va
 }
 
 // `{...} 1.0 Name`
-void introspection::describe_library(const std::string& value) {
-    const std::size_t version = std::min(value.find(' '), value.size());
-    const std::size_t dot = std::min(value.find('.', version), value.size());
-    const std::size_t name = std::min(value.find(' ', dot), value.size());
-    const std::string_view text = value;
-    library_.id = id_of(win::from_utf8(text.substr(0, version))).value_or(GUID_NULL);
-    library_.major =
-        number_in<std::uint16_t>(text.substr(std::min(version + 1, dot), dot - std::min(version + 1, dot)))
-            .value_or(0);
-    library_.minor =
-        number_in<std::uint16_t>(text.substr(std::min(dot + 1, name), name - std::min(dot + 1, name)))
-            .value_or(0);
-    library_.name = win::from_utf8(text.substr(std::min(name + 1, text.size())));
+void introspection::describe_library(std::string_view rest) {
+    library_.id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
+    library_.major = number_in<std::uint16_t>(take_until(rest, '.')).value_or(0);
+    library_.minor = number_in<std::uint16_t>(take_until(rest, ' ')).value_or(0);
+    library_.name = win::from_utf8(rest);
 }
 
 void introspection::end() {

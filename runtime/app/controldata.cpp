@@ -2,8 +2,6 @@
 
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
-#include "gridlets/gridlets.h"
-#include "menus/menus.h"
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
@@ -110,9 +108,7 @@ FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
 }
 
 void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
-    if (object->underlying) FN_GTObjectEnds(session, object);
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;
-    if (object->runtime_class && object->runtime_class->is_menu) return FN_MenuObjectEnds(session, object);
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
     if (!record) return;
     ob_clear_instance_ref_no_del(session, &record->object);

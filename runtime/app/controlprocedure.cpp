@@ -1,8 +1,7 @@
 // The one procedure that stands before those of all controls.
 #include "app/app.h"
 #include "app/sessionwindows.h"
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "dragging.h"
 #include "draw/painter.h"
 #include "gui/controls/common.h"
@@ -137,8 +136,9 @@ void store_size(FN_CTLDATA& record) {
 }
 
 void store_visible(FN_CTLDATA& record, bool visible) {
-    // The page of a tab is hidden while another one is shown, and still visible to its program.
-    if (record.object && !FN_TabHasPage(record)) visible_fields(record).set(attribute::visible, visible);
+    // A page is hidden while another one is shown, and still visible to its program.
+    if (record.object && !page_holder_of(record).shows_one())
+        visible_fields(record).set(attribute::visible, visible);
     FN_WndForgetTabOrder(record);
 }
 

@@ -1,7 +1,6 @@
 // Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
 // window around it.
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "gui/keys.h"
 #include "procedures.h"
 #include "shr/text.h"
@@ -30,7 +29,8 @@ char16_t underlined_letter(std::u16string_view text) {
 // The title of a page is there while another page covers it.
 bool has_title(const FN_CTLDATA& control) {
     const visible_fields fields(control);
-    return FN_TabHasPage(control) && fields.is_true(attribute::visible) && fields.is_true(attribute::enabled);
+    return page_holder_of(control).shows_one() && fields.is_true(attribute::visible) &&
+           fields.is_true(attribute::enabled);
 }
 
 // The first control that the test is true for, in the window and in what it holds.
@@ -52,7 +52,7 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     constexpr std::uint16_t with_letters[] = {checkbox::id,       commandbutton::id, groupbox::id,
                                               picturebutton::id,  radiobutton::id,   statictext::id,
                                               statichyperlink::id};
-    return std::ranges::count(with_letters, control.class_id()) || FN_TabHasPage(control);
+    return std::ranges::count(with_letters, control.class_id()) || page_holder_of(control).shows_one();
 }
 
 // A letter of a text that nobody can click on is for the control behind it, as that of a group box is for
@@ -109,8 +109,8 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     }
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
-    if (FN_TabHasPage(*found)) {
-        FN_TabGoToPage(*found);
+    if (const page_holder& holder = page_holder_of(*found); holder.shows_one()) {
+        holder.go_to(*found);
         return true;
     }
     if (leads_on(*found)) {
@@ -131,7 +131,7 @@ bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
-        if (FN_TabCycle(*control, backwards)) return true;
+        if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
         FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
         return true;

@@ -1,7 +1,8 @@
 #include "app/app.h"
 #include "app/sessionwindows.h"
+#include "app/shortcuts.h"
+#include "controls/controls.h"
 #include "gui/docking.h"
-#include "menus/menus.h"
 #include "ole/ole.h"
 #include "win/sync.h"
 #include "windows/frames.h"
@@ -18,6 +19,14 @@ void note_activity(COB_THIS* session, const MSG& message) {
     if (FN_RTDATA* data = session->rtdata; data && data->idle_armed) data->last_activity = GetTickCount();
 }
 
+bool ask_for_shortcut(FN_CTLDATA& shown, const MSG& message) {
+    const kept_control kept(&shown);
+    if (shown.family.takes_shortcut(shown, message) || !kept) return true;
+    const std::vector<kept_control> parts(shown.parts.begin(), shown.parts.end());
+    return std::ranges::any_of(
+        parts, [&](const kept_control& each) { return each && ask_for_shortcut(*each, message); });
+}
+
 // Keys that lead from sheet to sheet.
 bool steers_sheets(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
@@ -28,14 +37,27 @@ bool steers_sheets(const MSG& message) {
 }
 
 void handle_message(COB_THIS* session, const MSG& message) {
-    if (FN_OlePreTranslateMessage(session, &message) || FN_TranslateAccelerators(session, &message) ||
-        steers_sheets(message))
+    if (FN_OlePreTranslateMessage(session, &message) || app::take_shortcut(message) || steers_sheets(message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
 }
 
 }  // namespace
+
+// Those of the frame count in each of its sheets.
+bool app::take_shortcut(const MSG& message) {
+    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
+    const HWND frame = gui::docking::frame_around(message.hwnd);
+    HWND within = message.hwnd;
+    while (within && within != frame) {
+        FN_CTLDATA* const around = FN_CtlDataFromHwnd(within);
+        if (around && around->as_window && ask_for_shortcut(*around, message)) return true;
+        within = GetParent(within);
+    }
+    FN_CTLDATA* const outermost = FN_CtlDataFromHwnd(frame);
+    return outermost && ask_for_shortcut(*outermost, message);
+}
 
 ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) {
     // Handling the message may end the session's use of this handler.

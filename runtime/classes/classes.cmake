@@ -14,7 +14,7 @@ add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${fol
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
 set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
-            ${generated}/classattributes.h ${generated}/classtables.inc)
+            ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
 add_custom_command(OUTPUT ${headers} ${shared}/gridlet.def
   COMMAND make_type_header ${folder} ${generated} ${shared}
   DEPENDS make_type_header ${declarations})

@@ -1,7 +1,7 @@
 // Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
 // number; systemevents.inc, with the tables of the system events; objectitems.inc, which tells the item of
 // the enumeration "object" that stands for a class; classattributes.h and classtables.inc, behind
-// classtables.h; and gridlet.def, for include/gridlet.h.
+// classtables.h; subsystems.inc, behind subsystems.cpp; and gridlet.def, for include/gridlet.h.
 //
 //     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES FOLDER-FOR-GRIDLET.DEF
 #include <map>
@@ -153,6 +153,7 @@ int main(int, char** arguments) {
     auto numbered = number_classes(all);
     std::string tables = event_tables(all);
     std::string classes = class_tables(all, numbered);
+    std::string subsystems = subsystem_tables(numbered);
     std::string gridlets = gridlet_list(all, read_list(folder / "gridlet.unbuilt"));
     if (int failure = report_mistakes(all, folder)) return failure;
     std::filesystem::create_directories(target);
@@ -161,6 +162,7 @@ int main(int, char** arguments) {
     write_file(target / "objectitems.inc", object_items(all));
     write_file(target / "classattributes.h", attribute_header(numbered));
     write_file(target / "classtables.inc", classes);
+    write_file(target / "subsystems.inc", subsystems);
     std::filesystem::create_directories(shared);
     write_file(shared / "gridlet.def", gridlets);
     return 0;

@@ -366,6 +366,9 @@ class file_reader {
         if (keyword == "initial") return add_member(read_initial(line), line);
         if (keyword == "control") return add_member(read_control(line), line);
         if (keyword == "kind") return add_member(use_of_kind{widen(line.word("kind of controls"))}, line);
+        if (keyword == "family")
+            return add_member(use_of_family{std::string(line.word("family of controls"))}, line);
+        if (keyword == "backing") return add_member(use_of_backing{std::string(line.word("backing"))}, line);
         if (keyword == "global")
             return add_member(global_variable{widen(line.word("variable name")), read_type(line)}, line);
         return false;

@@ -79,6 +79,14 @@ struct use_of_kind {
     std::u16string kind;
 };
 
+// Names of functions that give the native side of a class.
+struct use_of_family {
+    std::string name;
+};
+struct use_of_backing {
+    std::string name;
+};
+
 struct attribute {
     std::u16string name;
     type_choice type;
@@ -116,7 +124,7 @@ struct global_variable {
 struct member {
     source_line where;
     std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable,
-                 initial_value, control, use_of_kind>
+                 initial_value, control, use_of_kind, use_of_family, use_of_backing>
         fact;
     std::string note = {};      // for people
     std::u16string group = {};  // that it comes from

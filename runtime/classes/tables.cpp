@@ -204,4 +204,32 @@ std::string class_tables(declarations& all, const numbered_classes& numbered) {
     return table_writer(all, numbered).run();
 }
 
+std::string subsystem_tables(const numbered_classes& numbered) {
+    std::set<std::string> family_names, backing_names;
+    std::ostringstream families, backings;
+    for (const auto& each : numbered) {
+        const std::string id = "    {system_type::" + identifier(each->declared->name) + "::id, ";
+        if (const auto used = facts_of<use_of_family>(*each); !used.empty()) {
+            family_names.insert(used.back().first->name);
+            families << id << used.back().first->name << "},\n";
+        }
+        const auto behind = facts_of<use_of_backing>(*each);
+        if (behind.empty()) continue;
+        backings << id << "{";
+        for (auto next = behind.rbegin(); next != behind.rend(); ++next) {
+            backing_names.insert(next->first->name);
+            backings << (next == behind.rbegin() ? "" : ", ") << "backing::" << next->first->name;
+        }
+        backings << "}},\n";
+    }
+    std::ostringstream out;
+    for (const std::string& each : family_names) out << "const control_family& " << each << "();\n";
+    out << "namespace backing {\n";
+    for (const std::string& each : backing_names) out << "const object_backing& " << each << "();\n";
+    out << "}  // namespace backing\nconstexpr family_row families[] = {\n"
+        << families.str() << "};\nconstexpr backing_row backings[] = {\n"
+        << backings.str() << "};\n";
+    return out.str();
+}
+
 }  // namespace classes

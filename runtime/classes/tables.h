@@ -1,5 +1,5 @@
-// The tables behind runtime/h/app/classtables.h, as text for the compiler. Numbers of the window layer stand in
-// them by name.
+// The tables behind runtime/h/app/classtables.h, as text for the compiler. Numbers of the window layer stand
+// in them by name.
 #pragma once
 
 #include "numbers.h"
@@ -13,5 +13,7 @@ std::string identifier(std::u16string_view name);  // one that C++ has taken end
 std::string attribute_header(const numbered_classes& numbered);
 // Mistakes go to the declarations.
 std::string class_tables(declarations& all, const numbered_classes& numbered);
+// Behind runtime/subsystems.cpp: the families of controls and the backings of objects that the classes name.
+std::string subsystem_tables(const numbered_classes& numbered);
 
 }  // namespace classes

@@ -1,6 +1,5 @@
 // Controls that scripts open in a window, a user object or a tab that is open, and close again.
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
@@ -31,7 +30,7 @@ FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object) {
     FN_RadioGroupsBuild(holder);
     if (control->window && control->family.takes_event(*control, ovm_constructor))
         FN_EvtFireTree(control->window, ovm_constructor);
-    if (control) FN_TabsBegin(*control);
+    if (control) pages::begin(*control);
     return control ? control.get() : nullptr;
 }
 

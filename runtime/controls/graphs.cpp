@@ -1,10 +1,12 @@
 // Graphs, which the Gridlet engine paints as their fields say, and animations, whose pictures come from
 // elsewhere: they show their ground.
 #include "app/hostviews.h"
+#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gridletgraph.h"
 #include "gridlets/gridlets.h"
 #include "gui/controls/button/button.h"
+#include "objmgr/backing.h"
 #include "systemtypes.h"
 #include "values/convert.h"
 #include "windows/windows.h"
@@ -120,7 +122,23 @@ const struct : control_family {
     }
 } animation_family;
 
+// Axes and looks of texts belong to graphs, which have read them.
+const struct : object_backing {
+    void assigned(COB_THIS* session, OB_OBJECT*, std::uint32_t) const override {
+        if (!windows_of(session)) return;
+        windows_of(session)->controls.for_each([](FN_CTLDATA& each) {
+            if (each.class_id() == graph::id) each.family.assigned(each, attribute::none_);
+        });
+    }
+} parts_of_graphs;
+
 }  // namespace
+
+namespace backing {
+
+const object_backing& graph_parts() { return parts_of_graphs; }
+
+}  // namespace backing
 
 const control_family& graphs() { return graph_family; }
 

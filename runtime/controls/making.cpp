@@ -3,15 +3,12 @@
 
 #include "app/app.h"
 #include "app/sessionwindows.h"
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
-#include "extension/visualextensions.h"
+#include "controls/pageholder.h"
 #include "gui/controls/button/button.h"
 #include "gui/tips.h"
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
-#include "windows/frames.h"
 #include "windows/windows.h"
 
 namespace {
@@ -24,38 +21,24 @@ struct numbers_of_controls {
 };
 
 // What the layer does not make yet shows its place and its class, so that forms with one open.
-HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, const draw::rectangle& place,
-                     HWND parent) {
+HWND make_substitute(const FN_CTLDATA& record, new_control wanted) {
     const std::uint32_t kept = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_DISABLED;
     const char16_t* name = nullptr;
     record.object->getClassName(&name);
-    const HWND made =
-        CreateWindowExW(0, u"button", name, (styles.style & kept) | WS_BORDER | BS_OWNERDRAW, place.left,
-                        place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
+    wanted.window_class = u"button";
+    wanted.text = name;
+    wanted.styles = {(wanted.styles.style & kept) | WS_BORDER | BS_OWNERDRAW};
+    const HWND made = wanted.make();
     if (made) gui::button::draw_as(made, gui::button::label{});
     return made;
 }
 
 HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
-    const HWND parent = holder.window;
     const visible_fields fields(record);
-    const control_styles styles = FN_CtlStyles(fields, record.family);
-    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder));
-    const char16_t* const class_name = record.class_id() == system_type::mdiclient::id
-                                           ? FN_WndSheetAreaClass(holder)
-                                           : record.its_class.control;
     const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
-    if (void* extension = ob_visual_extension(record.object)) {
-        const HWND made =
-            ObHvppCreateControl(extension, styles.extended_style, fields.text(shown).c_str(), styles.style,
-                                place.left, place.top, place.width(), place.height(), parent, nullptr);
-        return IsWindow(made) ? made : nullptr;
-    }
-    WNDCLASSEXW known{};
-    if (!GetClassInfoExW(nullptr, class_name, &known)) return make_substitute(record, styles, place, parent);
-    return CreateWindowExW(styles.extended_style, class_name, fields.text(shown).c_str(), styles.style,
-                           place.left, place.top, place.width(), place.height(), parent, nullptr, nullptr,
-                           nullptr);
+    return record.family.make(
+        record, {holder, record.its_class.control, fields.text(shown), FN_CtlStyles(fields, record.family),
+                 FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder))});
 }
 
 void give_number(FN_CTLDATA& record) {
@@ -64,6 +47,18 @@ void give_number(FN_CTLDATA& record) {
 }
 
 }  // namespace
+
+HWND control_family::make(const FN_CTLDATA& record, const new_control& wanted) const {
+    WNDCLASSEXW known{};
+    return GetClassInfoExW(nullptr, wanted.window_class, &known) ? wanted.make()
+                                                                 : make_substitute(record, wanted);
+}
+
+HWND new_control::make() const {
+    return CreateWindowExW(styles.extended_style, window_class, text.c_str(), styles.style, place.left,
+                           place.top, place.width(), place.height(), holder.window, nullptr, nullptr,
+                           parameter);
+}
 
 FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     COB_THIS* session = holder.session;
@@ -122,7 +117,7 @@ void FN_CtlFree(FN_CTLDATA* record) {
     const kept_control kept(record), holder(record->holder);
     if (record->window) DestroyWindow(record->window);
     if (kept) FN_CtlDataDestroyWindow(record);
-    if (holder && holder->class_id() == system_type::tab::id) FN_TabShowAny(*holder);
+    if (holder) holder->family.pages().has_lost_page(*holder);
 }
 
 void FN_CtlSubclass(FN_CTLDATA& record) {

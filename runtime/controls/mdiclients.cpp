@@ -1,9 +1,15 @@
 // The area of a frame that holds its sheets.
 #include "controls/controls.h"
+#include "windows/frames.h"
 
 namespace {
 
 const struct : control_family {
+    HWND make(const FN_CTLDATA&, const new_control& wanted) const override {
+        new_control area = wanted;
+        area.window_class = FN_WndSheetAreaClass(wanted.holder);
+        return area.make();
+    }
     void made(FN_CTLDATA& client) const override {
         constexpr int number = 2000;  // by which the frame finds it
         SetWindowLongPtrW(client.window, GWLP_ID, number);

@@ -1,7 +1,6 @@
 // Tabs. Their pages are user objects; ctlmethods.h has what happens to these.
 #include "gui/controls/tabs/tabs.h"
 
-#include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "innercontrols.h"
 #include "toldvalues.h"
@@ -78,6 +77,7 @@ const struct : control_family {
         if (code == TCN_SELCHANGE) FN_TabPageChosen(tab);
         return event;
     }
+    const page_holder& pages() const override { return tab_pages(); }
     std::int32_t pointed_item(FN_CTLDATA& tab) const override { return FN_TabItemAtCursor(tab); }
 
     void tell_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,

@@ -1,18 +1,15 @@
 // What an assignment to a field changes on the screen: the step of its attribute, taken again.
 #include "app/app.h"
 #include "app/sessionwindows.h"
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "gridlets/gridlets.h"
 #include "gui/numbers.h"
 #include "gui/tips.h"
-#include "menus/menus.h"
+#include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
-#include "sql/transactions.h"
 #include "systemtypes.h"
 #include "windows/windows.h"
 
@@ -75,7 +72,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
     const HWND window = control->window;
     switch (changed) {
         case attribute::visible:
-            if (!FN_TabHasPage(*control)) show(control, fields.is_true(changed));
+            if (!page_holder_of(*control).shows_one()) show(control, fields.is_true(changed));
             return true;
         case attribute::enabled: enable(control, fields.is_true(changed)); return true;
         case attribute::x:
@@ -115,28 +112,15 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
 }
 
 struct shown_field {
-    kept_control control;
+    kept_control control;  // null when the object is not on the screen
     attribute changed = attribute::none_;
 };
 
-// The control is null when the object is not on the screen.
 shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    if (!windows_of(session) || !windows_of(session)->application_is_active || object->isRemote()) return {};
-    FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
-    const visible_class* its_class =
-        record ? &record->its_class : find_visible_class(ob_get_obinst_system_class(session, object));
-    if (!its_class || field >= its_class->attributes.size()) return {};
-    return {kept_control(record), its_class->attributes[field]};
-}
-
-// Axes and looks of texts belong to graphs, which have read them.
-void show_parts_of_graphs(COB_THIS* session, OB_OBJECT* object) {
-    const std::uint16_t its_class = ob_get_obinst_system_class(session, object);
-    if (its_class != system_type::graxis::id && its_class != system_type::grdispattr::id) return;
-    if (!windows_of(session)) return;
-    windows_of(session)->controls.for_each([](FN_CTLDATA& each) {
-        if (each.class_id() == system_type::graph::id) each.family.assigned(each, attribute::none_);
-    });
+    if (!windows_of(session) || !windows_of(session)->application_is_active) return {};
+    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    if (!record || field >= record->its_class.attributes.size()) return {};
+    return {kept_control(record), record->its_class.attributes[field]};
 }
 
 // With its class in front.
@@ -151,38 +135,34 @@ std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return name;
 }
 
+const struct : object_backing {
+    bool can_assign(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
+        const shown_field found = find_field(session, object, field);
+        if (!found.control) return true;
+        const bool can = found.changed != attribute::handle &&
+                         found.control->family.can_assign(*found.control, found.changed);
+        if (can) return true;
+        rt_formatted_error(session, error::cannot_assign_field,
+                           name_of_field(session, object, field).c_str());
+        return false;
+    }
+    void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
+        const shown_field found = find_field(session, object, field);
+        if (found.control && found.control->window) take_step(found.control, found.changed, field);
+        if (found.control) found.control->family.assigned(*found.control, found.changed);
+    }
+    void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                       std::uint32_t item) const override {
+        const shown_field found = find_field(session, object, field);
+        if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
+    }
+    void ends(COB_THIS* session, OB_OBJECT* object) const override { FN_CtlObjectEnds(session, object); }
+} shown_objects;
+
 }  // namespace
 
-bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    const shown_field found = find_field(session, object, field);
-    if (!found.control) return true;
-    const bool can =
-        found.changed != attribute::handle && found.control->family.can_assign(*found.control, found.changed);
-    if (can) return true;
-    rt_formatted_error(session, error::cannot_assign_field, name_of_field(session, object, field).c_str());
-    return false;
-}
+namespace backing {
 
-std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
-    sql::field_changed(session, object, field);
-    FN_GTFieldChanged(session, object, field);
-    if (object == session->appl_object) FN_ToolBarApplicationAssigned(session, field);
-    const shown_field found = find_field(session, object, field);
-    if (!found.control) {
-        if (found.changed != attribute::none_ && object->runtime_class->is_menu)
-            FN_FieldUpdateMenuItem(session, object, found.changed);
-        show_parts_of_graphs(session, object);
-        return 1;
-    }
-    const objmgr::object_in_use held(session, object);
-    if (found.control->window) take_step(found.control, found.changed, field);
-    if (found.control) found.control->family.assigned(*found.control, found.changed);
-    return 1;
-}
+const object_backing& visible_objects() { return shown_objects; }
 
-std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                 std::uint32_t item) {
-    const shown_field found = find_field(session, object, field);
-    if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
-    return 1;
-}
+}  // namespace backing

@@ -1,8 +1,7 @@
-// User objects: areas with controls of their own. Those whose holder is a tab are its pages. Programs may
+// User objects: areas with controls of their own. A tab has them as pages. Programs may
 // name window classes of other libraries for them; there are none here, which shows as a white area.
 // Extensions make the windows of their classes themselves.
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "draw/painter.h"
 #include "extension/visualextensions.h"
 #include "gui/window.h"
@@ -33,11 +32,18 @@ const struct : control_family {
     void choose_styles(const visible_fields& fields, control_styles& styles) const override {
         if (fields.number(attribute::objecttype)) styles.style |= WS_BORDER;
     }
-    void made(FN_CTLDATA& area) const override {
-        if (FN_TabHasPage(area)) FN_TabInsertPage(area);
+    HWND make(const FN_CTLDATA& area, const new_control& wanted) const override {
+        void* const extension = ob_visual_extension(area.object);
+        if (!extension) return wanted.make();
+        const HWND made =
+            ObHvppCreateControl(extension, wanted.styles.extended_style, wanted.text.c_str(),
+                                wanted.styles.style, wanted.place.left, wanted.place.top,
+                                wanted.place.width(), wanted.place.height(), wanted.holder.window, nullptr);
+        return IsWindow(made) ? made : nullptr;
     }
+    void made(FN_CTLDATA& area) const override { page_holder_of(area).added(area); }
     bool fills_at_once(FN_CTLDATA& area) const override {
-        return !is_external(area) && (!FN_TabHasPage(area) || FN_TabFillsAtOnce(area));
+        return !is_external(area) && page_holder_of(area).fills_at_once(area);
     }
     void filled(FN_CTLDATA& area) const override {
         if (scrolls(area)) FN_WndUpdateScrollRanges(area);
@@ -51,8 +57,7 @@ const struct : control_family {
             case attribute::columnsperpage:
             case attribute::hscrollbar:
             case attribute::vscrollbar: return filled(area);
-            default:
-                if (FN_TabHasPage(area)) FN_TabUpdatePage(area, changed);
+            default: page_holder_of(area).assigned(area, changed);
         }
     }
 
@@ -66,9 +71,7 @@ const struct : control_family {
             case WM_VSCROLL: FN_WndOnScroll(area, message, wparam); break;
             case WM_SIZE: filled(area); break;
             case WM_LBUTTONUP: FN_EvtFireHwnd(area.window, wparam, lparam, ovm_lbuttonclk); break;
-            case WM_DESTROY:
-                if (FN_TabHasPage(area)) FN_TabRemovePage(area);
-                break;
+            case WM_DESTROY: page_holder_of(area).leaves(area); break;
             default: break;
         }
         return {};
@@ -76,7 +79,7 @@ const struct : control_family {
 
     bool takes_text(const FN_CTLDATA& area) const override { return ob_visual_extension(area.object); }
     bool takes_event(FN_CTLDATA& area, std::uint16_t event) const override {
-        return !FN_TabHasPage(area) || FN_TabPageTakesEvent(area, event);
+        return page_holder_of(area).takes_event(area, event);
     }
 } family;
 

@@ -2,6 +2,7 @@
 #include "controls/controls.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "gui/menu.h"
 #include "gui/window.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
@@ -49,6 +50,12 @@ const struct : control_family {
             case attribute::vscrollbar: return !state.is_frame();
             default: return true;
         }
+    }
+
+    // A frame shows the menus of its sheets, too.
+    bool takes_shortcut(FN_CTLDATA& window, const MSG& message) const override {
+        const auto menu = gui::menu_bar_of(window.window);
+        return menu && gui::take_shortcut(window.window, menu, message);
     }
 
     void assigned(FN_CTLDATA& window, attribute changed) const override {

@@ -4,6 +4,7 @@
 #include "controls/controls.h"
 #include "menus/menus.h"
 #include "method.h"
+#include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "sysfunc/units.h"

@@ -149,8 +149,115 @@ std::int32_t find_page(COB_THIS* session, const FN_CTLDATA& tab, const value_rec
 
 FN_CTLDATA* own_page(COB_THIS* session) {
     FN_CTLDATA* page = FN_CtlDataFromObInst(session, session->current_object);
-    return page && FN_TabHasPage(*page) ? page : nullptr;
+    return page && page->holder && &page->holder->family.pages() == &tab_pages() ? page : nullptr;
 }
+
+void update_page(FN_CTLDATA& page, attribute changed) {
+    FN_CTLDATA& tab = *page.holder;
+    const kept_control kept(&page);
+    const std::int32_t place = place_of(page);
+    const std::optional<tabs::item> old = tabs::at(tab.window, place);
+    if (!old) return;
+    std::int32_t picture = old->picture;
+    if (changed == attribute::picturename) {
+        remove_picture_of(tab.window, place);
+        picture = add_picture_of(page);
+    }
+    tabs::set(tab.window, place, item_of(page, picture));
+    if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
+    if (kept) FN_TabResize(tab);
+}
+
+// Makes what the page holds. False when it was there.
+bool fill(FN_CTLDATA& page) {
+    if (std::exchange(page.attached.get<page_state>().is_filled, true)) return false;
+    const kept_control kept(&page);
+    FN_CtlCreateAll(page);
+    if (!kept) return true;
+    FN_RadioGroupsBuild(page);
+    FN_WndForgetTabOrder(page);
+    if (page_holder_of(page).takes_event(page, ovm_constructor)) FN_EvtFireTree(page.window, ovm_constructor);
+    if (kept) pages::begin(page);
+    return true;
+}
+
+// When the one that was shown has gone.
+void show_any(FN_CTLDATA& tab) {
+    const kept_control kept(&tab);
+    const HWND window = tab.window;
+    const std::int32_t last = count(window) - 1;
+    if (chosen(window) < 0 && last >= 0) {
+        std::int32_t next = std::min(tab.attached.get<tab_state>().lost, last);
+        while (next < last && !can_choose(window, next)) ++next;
+        while (next > 0 && !can_choose(window, next)) --next;
+        // There is none to stay at.
+        if (!FN_TabSelect(tab, next + 1) && kept) {
+            send(window, TCM_SETCURSEL, next);
+            if (kept) FN_TabPageChosen(tab);
+        }
+    }
+    if (kept) tell_chosen(tab);
+}
+
+const struct : page_holder {
+    bool shows_one() const override { return true; }
+
+    void added(FN_CTLDATA& page) const override {
+        const HWND tab = page.holder->window;
+        const std::int32_t picture = add_picture_of(page), place = place_of(page);
+        if (tabs::insert(tab, place, item_of(page, picture)) < 0) return;
+        if (place != chosen(tab)) ShowWindow(page.window, SW_HIDE);
+    }
+    void opened(FN_CTLDATA& page, std::int32_t place) const override {
+        const kept_control kept(&page), tab(page.holder);
+        if (count(tab->window) == 1) FN_TabPageChosen(*tab);
+        if (tab) FN_TabResize(*tab);
+        if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
+    }
+    void leaves(FN_CTLDATA& page) const override {
+        FN_CTLDATA& tab = *page.holder;
+        const std::int32_t place = place_of(page);
+        const HWND window = tab.window;
+        if (place >= static_cast<std::int32_t>(tab.parts.size())) return;
+        if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
+        std::erase(tab.parts, &page);
+        remove_picture_of(window, place);
+        send(window, TCM_DELETEITEM, place);
+    }
+    void has_lost_page(FN_CTLDATA& tab) const override { show_any(tab); }
+    void assigned(FN_CTLDATA& page, attribute changed) const override { update_page(page, changed); }
+    bool fills_at_once(FN_CTLDATA& page) const override {
+        return page.attached.get<page_state>().is_filled =
+                   !visible_fields(*page.holder).is_true(attribute::createondemand);
+    }
+    // Its constructor once, and first.
+    bool takes_event(FN_CTLDATA& page, std::uint16_t event) const override {
+        page_state& state = page.attached.get<page_state>();
+        if (event != ovm_constructor) return state.is_constructed;
+        return state.is_filled && !std::exchange(state.is_constructed, true);
+    }
+
+    void go_to(FN_CTLDATA& page) const override {
+        const kept_control kept(&page);
+        if (FN_TabSelect(*page.holder, place_of(page) + 1) && kept && !IsChild(page.window, GetFocus()))
+            focus_first_in(page);
+    }
+    void begins(FN_CTLDATA& tab) const override {
+        if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
+            FN_TabSelect(tab, chosen(tab.window) + 1);
+    }
+    bool shows_next(FN_CTLDATA& tab, bool backwards) const override {
+        const std::int32_t all = count(tab.window), now = all > 1 ? chosen(tab.window) : 0;
+        if (all < 2) return false;
+        for (std::int32_t step = 1; step < all; ++step) {
+            const std::int32_t next = (now + (backwards ? all - step : step)) % all;
+            if (!can_choose(tab.window, next)) continue;
+            FN_TabSelect(tab, next + 1);
+            break;
+        }
+        return true;
+    }
+} page_family;
 
 }  // namespace
 
@@ -173,79 +280,14 @@ OV_EXPORT std::uint32_t fnPageCreated(COB_THIS* session, std::uint32_t) {
 
 OV_EXPORT std::uint32_t fnCreatePage(COB_THIS* session, std::uint32_t) {
     FN_CTLDATA* page = own_page(session);
-    return sysfunc::give_success(session, page && FN_TabFillPage(*page));
+    return sysfunc::give_success(session, page && fill(*page));
 }
 
-// ctlmethods.h
-bool FN_TabInsertPage(FN_CTLDATA& page) {
-    const HWND tab = page.holder->window;
-    const std::int32_t picture = add_picture_of(page), place = place_of(page);
-    if (tabs::insert(tab, place, item_of(page, picture)) < 0) return false;
-    if (place != chosen(tab)) ShowWindow(page.window, SW_HIDE);
-    return true;
-}
-
-void FN_TabPageAdded(FN_CTLDATA& page, std::int32_t place) {
-    const kept_control kept(&page), tab(page.holder);
-    if (count(tab->window) == 1) FN_TabPageChosen(*tab);
-    if (tab) FN_TabResize(*tab);
-    if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
-}
-
-// Its window is about to go.
-void FN_TabRemovePage(FN_CTLDATA& page) {
-    FN_CTLDATA& tab = *page.holder;
-    const std::int32_t place = place_of(page);
-    const HWND window = tab.window;
-    if (place >= static_cast<std::int32_t>(tab.parts.size())) return;
-    if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
-    std::erase(tab.parts, &page);
-    remove_picture_of(window, place);
-    send(window, TCM_DELETEITEM, place);
-}
-
-void FN_TabUpdatePage(FN_CTLDATA& page, attribute changed) {
-    FN_CTLDATA& tab = *page.holder;
-    const kept_control kept(&page);
-    const std::int32_t place = place_of(page);
-    const std::optional<tabs::item> old = tabs::at(tab.window, place);
-    if (!old) return;
-    std::int32_t picture = old->picture;
-    if (changed == attribute::picturename) {
-        remove_picture_of(tab.window, place);
-        picture = add_picture_of(page);
-    }
-    tabs::set(tab.window, place, item_of(page, picture));
-    if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
-    if (kept) FN_TabResize(tab);
-}
-
-bool FN_TabFillsAtOnce(FN_CTLDATA& page) {
-    return page.attached.get<page_state>().is_filled =
-               !visible_fields(*page.holder).is_true(attribute::createondemand);
-}
-
-bool FN_TabFillPage(FN_CTLDATA& page) {
-    if (std::exchange(page.attached.get<page_state>().is_filled, true)) return false;
-    const kept_control kept(&page);
-    FN_CtlCreateAll(page);
-    if (!kept) return true;
-    FN_RadioGroupsBuild(page);
-    FN_WndForgetTabOrder(page);
-    if (FN_TabPageTakesEvent(page, ovm_constructor)) FN_EvtFireTree(page.window, ovm_constructor);
-    if (kept) FN_TabsBegin(page);
-    return true;
-}
+const page_holder& tab_pages() { return page_family; }
 
 void FN_TabFillAllPages(FN_CTLDATA& tab) {
     for (const kept_control& each : pages_of(tab))
-        if (each) FN_TabFillPage(*each);
-}
-
-bool FN_TabPageTakesEvent(FN_CTLDATA& page, std::uint16_t event) {
-    page_state& state = page.attached.get<page_state>();
-    if (event != ovm_constructor) return state.is_constructed;
-    return state.is_filled && !std::exchange(state.is_constructed, true);
+        if (each) fill(*each);
 }
 
 void FN_TabResize(FN_CTLDATA& tab) {
@@ -263,79 +305,17 @@ bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page) {
     return tabs::choose(tab.window, page - 1);
 }
 
-void FN_TabGoToPage(FN_CTLDATA& page) {
-    const kept_control kept(&page);
-    if (FN_TabSelect(*page.holder, place_of(page) + 1) && kept && !IsChild(page.window, GetFocus()))
-        focus_first_in(page);
-}
-
 void FN_TabShowChosen(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }
 
 void FN_TabPageChosen(FN_CTLDATA& tab) {
     const kept_control kept(&tab);
     tell_chosen(tab);
     const kept_control page = page_at(tab, chosen(tab.window));
-    if (page) FN_TabFillPage(*page);
+    if (page) fill(*page);
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
     if (had_focus && page && !IsChild(page->window, GetFocus())) focus_first_in(*page);
-}
-
-void FN_TabShowAny(FN_CTLDATA& tab) {
-    const kept_control kept(&tab);
-    const HWND window = tab.window;
-    const std::int32_t last = count(window) - 1;
-    if (chosen(window) < 0 && last >= 0) {
-        std::int32_t next = std::min(tab.attached.get<tab_state>().lost, last);
-        while (next < last && !can_choose(window, next)) ++next;
-        while (next > 0 && !can_choose(window, next)) --next;
-        // There is none to stay at.
-        if (!FN_TabSelect(tab, next + 1) && kept) {
-            send(window, TCM_SETCURSEL, next);
-            if (kept) FN_TabPageChosen(tab);
-        }
-    }
-    if (kept) tell_chosen(tab);
-}
-
-void FN_TabsBegin(FN_CTLDATA& shown) {
-    const kept_control kept(&shown);
-    if (shown.class_id() == system_type::tab::id && shown.window && chosen(shown.window) >= 0 &&
-        !shown.attached.get<tab_state>().has_begun)
-        FN_TabSelect(shown, chosen(shown.window) + 1);
-    if (!kept) return;
-    for (const kept_control& each : pages_of(shown))
-        if (each) FN_TabsBegin(*each);
-}
-
-namespace {
-
-// The first one that it holds, also in user objects.
-FN_CTLDATA* find_tab(const FN_CTLDATA& holder) {
-    for (FN_CTLDATA* each : holder.parts) {
-        if (each->class_id() == system_type::tab::id) return each;
-        if (each->class_id() != system_type::userobject::id) continue;
-        if (FN_CTLDATA* found = find_tab(*each)) return found;
-    }
-    return nullptr;
-}
-
-}  // namespace
-
-bool FN_TabCycle(FN_CTLDATA& control, bool backwards) {
-    FN_CTLDATA* tab = &control;
-    while (tab && tab->class_id() != system_type::tab::id && !tab->as_window) tab = tab->holder;
-    if (tab && tab->as_window) tab = find_tab(*tab);
-    const std::int32_t all = tab ? count(tab->window) : 0, now = all > 1 ? chosen(tab->window) : 0;
-    if (all < 2) return false;
-    for (std::int32_t step = 1; step < all; ++step) {
-        const std::int32_t next = (now + (backwards ? all - step : step)) % all;
-        if (!can_choose(tab->window, next)) continue;
-        FN_TabSelect(*tab, next + 1);
-        break;
-    }
-    return true;
 }
 
 std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab) {

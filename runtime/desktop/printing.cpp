@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "desktop/printers.h"
 #include "gridlets/gridlets.h"
+#include "objmgr/attachments.h"
 #include "printedjob.h"
 #include "shr/ansi.h"
 #include "sysfunc/arguments.h"
@@ -23,15 +23,12 @@ struct printing {
     std::int32_t last_number = 0;
 };
 
-printing* printing_of(COB_THIS* session) {
-    session_windows* const windows = windows_of(session);
-    return windows ? &windows->attached.get<printing>() : nullptr;
-}
+printing& printing_of(COB_THIS* session) { return session->attached->get<printing>(); }
 
 printed_job* job_of(COB_THIS* session, std::int32_t number) {
-    printing* const all = printing_of(session);
-    const auto found = all ? all->jobs.find(number) : decltype(all->jobs.begin()){};
-    return all && found != all->jobs.end() ? found->second.get() : nullptr;
+    const printing& all = printing_of(session);
+    const auto found = all.jobs.find(number);
+    return found != all.jobs.end() ? found->second.get() : nullptr;
 }
 
 HWND active_window(COB_THIS* session) {
@@ -148,20 +145,18 @@ std::string bytes_of(std::u16string_view text) {
 
 std::uint32_t choose_usual_printer(COB_THIS* session, const char16_t* name) {
     if (is_refused(session, name)) return 0;
-    printing* const all = printing_of(session);
+    gui::printer_choice& choice = printing_of(session).choice;
     const HWND owner = active_window(session);
-    const auto chosen = all && owner ? gui::choose_printer(owner, all->choice) : std::nullopt;
-    if (chosen) all->choice.settings = chosen->settings;
+    const auto chosen = owner ? gui::choose_printer(owner, choice) : std::nullopt;
+    if (chosen) choice.settings = chosen->settings;
     return give_success(session, chosen.has_value());
 }
 
 }  // namespace
 
 bool FN_ChoosePrinter(COB_THIS* session, bool asks, gui::printer_choice& choice) {
-    const printing* const all = printing_of(session);
-    if (!all) return false;
     const draw::print_settings wanted = choice.settings;
-    choice = all->choice;
+    choice = printing_of(session).choice;
     if (!wanted.paper.empty()) choice.settings.paper = wanted.paper;
     choice.settings.landscape |= wanted.landscape;
     if (!asks) return true;
@@ -176,14 +171,13 @@ OV_EXPORT std::uint32_t fnPrintOpen(COB_THIS* session, std::uint32_t count) {
     const std::u16string title(given.has_more() ? given.text() : u"");
     const bool asks = given.has_more() && given.enumerated();
     if (given.has_null()) return give_null(session, type_long);
-    printing* const all = printing_of(session);
-    if (!all) return give_long(session, -1);
     gui::printer_choice choice;
     if (!FN_ChoosePrinter(session, asks, choice)) return give_long(session, -1);
     auto job = printed_job::open(title, choice);
     if (!job) return give_long(session, -1);
-    all->jobs[++all->last_number] = std::move(job);
-    return give_long(session, all->last_number);
+    printing& all = printing_of(session);
+    all.jobs[++all.last_number] = std::move(job);
+    return give_long(session, all.last_number);
 }
 
 OV_EXPORT std::uint32_t fnPrintClose(COB_THIS* session, std::uint32_t count) {
@@ -192,7 +186,7 @@ OV_EXPORT std::uint32_t fnPrintClose(COB_THIS* session, std::uint32_t count) {
     const std::int32_t number = given.long_number();
     if (given.has_null()) return give_null(session, type_int);
     if (!job_of(session, number)) return give_success(session, false);
-    const auto job = printing_of(session)->jobs.extract(number);
+    const auto job = printing_of(session).jobs.extract(number);
     return give_success(session, job.mapped()->close());
 }
 
@@ -204,11 +198,11 @@ OV_EXPORT std::uint32_t fnPrintCancel(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_int);
     FN_RtBroadcast(session, system_type::gridlet::id, stop_printing, 0, 0);
     if (count)
-        return give_success(session, job_of(session, number) && printing_of(session)->jobs.erase(number));
+        return give_success(session, job_of(session, number) && printing_of(session).jobs.erase(number));
     // Without a number the last one that is open.
-    printing* const all = printing_of(session);
-    if (!all || all->jobs.empty()) return give_success(session, false);
-    all->jobs.erase(std::prev(all->jobs.end()));
+    auto& jobs = printing_of(session).jobs;
+    if (jobs.empty()) return give_success(session, false);
+    jobs.erase(std::prev(jobs.end()));
     return give_success(session, true);
 }
 
@@ -366,18 +360,17 @@ OV_EXPORT std::uint32_t fnSetPrinter(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"SetPrinter")) return 0;
     arguments given(session, count);
     const std::u16string name(given.text());
-    printing* const all = printing_of(session);
-    if (given.has_null() || !all) return give_success(session, false);
+    if (given.has_null()) return give_success(session, false);
     const std::vector<draw::printer> printers = draw::find_printers();
     const bool found = std::ranges::count(printers, name, &draw::printer::name) > 0;
-    if (found) all->choice.settings.printer = name;
+    if (found) printing_of(session).choice.settings.printer = name;
     return give_success(session, found);
 }
 
 OV_EXPORT std::uint32_t fnGetPrinter(COB_THIS* session, std::uint32_t) {
     if (is_refused(session, u"GetPrinter")) return 0;
-    const printing* const all = printing_of(session);
-    if (all && !all->choice.settings.printer.empty()) return give_text(session, all->choice.settings.printer);
+    const std::u16string& chosen = printing_of(session).choice.settings.printer;
+    if (!chosen.empty()) return give_text(session, chosen);
     const std::vector<draw::printer> printers = draw::find_printers();
     const auto usual = std::ranges::find(printers, true, &draw::printer::usual);
     return give_text(session, usual == printers.end() ? u"" : usual->name);

@@ -5,8 +5,8 @@
 // It can be read alone; what its function gives belongs to the innermost frame.
 #include "objmgr/fields.h"
 
-#include "controls/controls.h"
 #include "located.h"
+#include "objmgr/backing.h"
 #include "objmgr/objects.h"
 #include "shr/text.h"
 #include "values/assign.h"

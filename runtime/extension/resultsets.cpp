@@ -3,6 +3,7 @@
 
 #include "accessors.h"
 #include "extensionsession.h"
+#include "objmgr/backing.h"
 #include "objmgr/linker.h"
 #include "systemtypes.h"
 
@@ -24,7 +25,7 @@ IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object) {
     return place && !place->is_null() ? place->pointer<IOV_ResultSet>() : nullptr;
 }
 
-// Whatever is behind an object lets the runtime know of its end.
+// An object with something underlying never ends unseen.
 OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result) {
     OB_OBJECT* made = nullptr;
     if (!result || !ob_instantiate_system_object(session, system_type::resultset::id, &made)) return nullptr;
@@ -36,13 +37,22 @@ OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result) {
     return made;
 }
 
-void ob_result_set_ends(COB_THIS* session, OB_OBJECT* object) {
-    IOV_ResultSet* held = ob_result_set_of(session, object);
-    if (!held) return;
-    place_in(session, object)->set_pointer(static_cast<void*>(nullptr));
-    if (object->underlying == held) object->underlying = nullptr;
-    held->Release();
+namespace backing {
+
+const object_backing& result_sets() {
+    static constexpr struct : object_backing {
+        void ends(COB_THIS* session, OB_OBJECT* object) const override {
+            IOV_ResultSet* held = ob_result_set_of(session, object);
+            if (!held) return;
+            place_in(session, object)->set_pointer(static_cast<void*>(nullptr));
+            if (object->underlying == held) object->underlying = nullptr;
+            held->Release();
+        }
+    } of_result_sets;
+    return of_result_sets;
 }
+
+}  // namespace backing
 
 OVObject COV_Session::CreateResultSet(IOV_ResultSetAccessor* accessor) {
     const slots::counted<IOV_ResultSet> result = extension::result_of(accessor);

@@ -7,8 +7,8 @@
 #include "app/controldata.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "gridlets/resultsets.h"
 #include "host.h"
+#include "objmgr/backing.h"
 #include "objmgr/linker.h"
 #include "shr/dynlib.h"
 #include "shr/text.h"
@@ -53,6 +53,17 @@ void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& g
                              : gridlets::host_of(session)->read_entry(name, definition) &&
                                    gridlet.define(definition, mistakes, name);
     if (!is_made) rt_error(session, error::no_gridlet);
+}
+
+// The object has no Gridlet any more.
+void end_gridlet(COB_THIS* session, OB_OBJECT* object) {
+    session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
+    if (!host || !is_gridlet(session, object)) return;
+    const gridlet::number number = number_of(object);
+    object->underlying = nullptr;
+    if (!field_of_name(session, object)) return;  // a child belongs to its parent
+    host->remove(number);
+    FN_GTEngineLoad()->destroy(number);
 }
 
 }  // namespace
@@ -109,26 +120,22 @@ void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
     if (engine) engine->connection_ends(*host, ended);
 }
 
-void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    if (field == system_type::pipeline::field::definitionname &&
-        ob_get_obinst_system_class(session, object) == system_type::pipeline::id)
-        return FN_PipelineLoadSyntax(session, object);
-    if (!field || field != field_of_name(session, object)) return;
-    const bool is_known = object->underlying;
-    const auto found = FN_GTFind(session, object);
-    if (is_known && found) define(session, object, *found);
+namespace backing {
+
+const object_backing& gridlets() {
+    static constexpr struct : object_backing {
+        void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
+            if (!field || field != field_of_name(session, object)) return;
+            const bool is_known = object->underlying;
+            const auto found = FN_GTFind(session, object);
+            if (is_known && found) define(session, object, *found);
+        }
+        void ends(COB_THIS* session, OB_OBJECT* object) const override { end_gridlet(session, object); }
+    } of_gridlets;
+    return of_gridlets;
 }
 
-void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
-    ob_result_set_ends(session, object);
-    session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
-    if (!host || !is_gridlet(session, object)) return;
-    const gridlet::number number = number_of(object);
-    object->underlying = nullptr;
-    if (!field_of_name(session, object)) return;  // a child belongs to its parent
-    host->remove(number);
-    FN_GTEngineLoad()->destroy(number);
-}
+}  // namespace backing
 
 OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
     const auto parent = FN_GTFind(session, session->current_object);
@@ -148,6 +155,6 @@ OV_EXPORT std::uint32_t fnDataStoreCreate(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t fnDataStoreDestroy(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* object = session->current_object;
     const bool had_gridlet = object && object->underlying;
-    if (had_gridlet) FN_GTObjectEnds(session, object);
+    if (had_gridlet) end_gridlet(session, object);
     return sysfunc::give_success(session, had_gridlet);
 }

@@ -4,6 +4,7 @@
 #include "app/sessionwindows.h"
 #include "engine/errornumbers.h"
 #include "host.h"
+#include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "retrievalarguments.h"
@@ -32,6 +33,17 @@ std::u16string text_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t fi
     return text ? text : u"";
 }
 
+// Gives it the definition that the entry it names has. Without such an entry there is nothing to copy by.
+void load_definition(COB_THIS* session, OB_OBJECT* pipeline) {
+    const std::u16string name = text_field(session, pipeline, pipeline_field::definitionname);
+    if (name.empty()) return;
+    std::u16string definition;
+    value_record copy;
+    gridlets::host_of(session)->read_definition(name + u".srp", definition);
+    if (sql::from_database(session, {.text = definition}, type_string, copy))
+        ob_set_field(session, pipeline, pipeline_field::definitiontext, &copy);
+}
+
 // Any script may run in its events.
 bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridlet::copy_counts& counts) {
     if (!pipeline.exists()) return false;
@@ -53,7 +65,7 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
                            target = sql::resolve(session, to);
     // A class may begin with the name.
     if (text_field(session, pipeline, pipeline_field::definitiontext).empty())
-        FN_PipelineLoadSyntax(session, pipeline);
+        load_definition(session, pipeline);
     const std::u16string definition = text_field(session, pipeline, pipeline_field::definitiontext);
     if (!engine || !target || !target->connection || (from && (!source || !source->connection))) return -1;
     if (definition.empty()) return -1;
@@ -79,16 +91,18 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
 
 }  // namespace
 
-// The entry's name was assigned; without such an entry there is nothing to copy by.
-void FN_PipelineLoadSyntax(COB_THIS* session, OB_OBJECT* pipeline) {
-    const std::u16string name = text_field(session, pipeline, pipeline_field::definitionname);
-    if (name.empty()) return;
-    std::u16string definition;
-    value_record copy;
-    gridlets::host_of(session)->read_definition(name + u".srp", definition);
-    if (sql::from_database(session, {.text = definition}, type_string, copy))
-        ob_set_field(session, pipeline, pipeline_field::definitiontext, &copy);
+namespace backing {
+
+const object_backing& pipelines() {
+    static constexpr struct : object_backing {
+        void assigned(COB_THIS* session, OB_OBJECT* pipeline, std::uint32_t field) const override {
+            if (field == pipeline_field::definitionname) load_definition(session, pipeline);
+        }
+    } of_pipelines;
+    return of_pipelines;
 }
+
+}  // namespace backing
 
 OV_EXPORT std::uint32_t fnpipeCreate(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_number<type_longptr>(session, pipe_of(session, session->current_object) != nullptr);

@@ -1,5 +1,7 @@
 // Assignments to the fields of an item that is shown, and the functions that do the same.
 #include "app/sessionwindows.h"
+#include "objmgr/backing.h"
+#include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "sysfunc/arguments.h"
@@ -79,17 +81,33 @@ void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute chan
             toolbars::item_changed(session, *item, changed);
 }
 
-void FN_MenuObjectEnds(COB_THIS* session, OB_OBJECT* object) {
-    auto* const table =
-        windows_of(session) ? windows_of(session)->attached.find<menus::item_table>() : nullptr;
-    if (!table) return;
-    for (rtmen* item : table->of_object(object)) {
-        ob_clear_instance_ref_no_del(session, &item->object);
-        item->object = nullptr;
-        if (item->in) show(session, *item);
-    }
-    table->by_object.erase(object);
+namespace backing {
+
+const object_backing& menus() {
+    static constexpr struct : object_backing {
+        void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
+            if (!windows_of(session) || !windows_of(session)->application_is_active) return;
+            const auto attributes =
+                find_visible_class(ob_get_obinst_system_class(session, object))->attributes;
+            if (field < attributes.size()) FN_FieldUpdateMenuItem(session, object, attributes[field]);
+        }
+        // Menus no longer show it.
+        void ends(COB_THIS* session, OB_OBJECT* object) const override {
+            auto* const table =
+                windows_of(session) ? windows_of(session)->attached.find<::menus::item_table>() : nullptr;
+            if (!table) return;
+            for (rtmen* item : table->of_object(object)) {
+                ob_clear_instance_ref_no_del(session, &item->object);
+                item->object = nullptr;
+                if (item->in) show(session, *item);
+            }
+            table->by_object.erase(object);
+        }
+    } of_menus;
+    return of_menus;
 }
+
+}  // namespace backing
 
 namespace {
 

@@ -2,7 +2,6 @@
 #include "app/app.h"
 #include "app/hostviews.h"
 #include "app/sessionwindows.h"
-#include "gui/docking.h"
 #include "gui/numbers.h"
 #include "objmgr/objects.h"
 #include "shownmenu.h"
@@ -93,11 +92,4 @@ const char16_t* FN_RtWndMenuSelect(HWND window, WPARAM what, LPARAM menu) {
     constexpr std::uint32_t help = system_type::menu::field::microhelptext;
     return item && item->object ? static_cast<const char16_t*>(ob_get_ptr_field(session, item->object, help))
                                 : nullptr;
-}
-
-bool FN_TranslateAccelerators(COB_THIS*, const MSG* message) {
-    if (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN) return false;
-    const HWND window = gui::docking::frame_around(message->hwnd);
-    const auto menu = gui::menu_bar_of(window);
-    return menu && gui::take_shortcut(window, menu, *message);
 }

@@ -1,6 +1,6 @@
 // Menus of toolbars: the one that says where a toolbar stands, and those that buttons drop.
 #include "gui/gui.h"
-#include "objmgr/objects.h"
+#include "objmgr/backing.h"
 #include "shownmenu.h"
 #include "systemtypes.h"
 #include "toolbarset.h"
@@ -62,7 +62,7 @@ void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
     COB_THIS* const session = set.session;
     if (!session->appl_object) return;
     ob_set_int_field(session, session->appl_object, field, value);
-    FN_ToolBarApplicationAssigned(session, field);
+    FN_FieldUpdate(session, session->appl_object, field, 0);
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Toolbars show, hide, and go to another side of their window, for a script or a person.
 #include "app/sessionwindows.h"
 #include "gui/gui.h"
-#include "objmgr/objects.h"
+#include "objmgr/backing.h"
 #include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "toolbarset.h"
@@ -172,7 +172,9 @@ void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed) {
     }
 }
 
-void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field) {
+namespace {
+
+void take_application_settings(COB_THIS* session, std::uint32_t field) {
     using its_field = system_type::application::field;
     if (field > its_field::toolbaruserarranged || !windows_of(session)) return;
     windows_of(session)->controls.for_each([&](FN_CTLDATA& each) {
@@ -184,3 +186,18 @@ void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field) {
         arrange(*set);
     });
 }
+
+}  // namespace
+
+namespace backing {
+
+const object_backing& application_toolbars() {
+    static constexpr struct : object_backing {
+        void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
+            if (object == session->appl_object) take_application_settings(session, field);
+        }
+    } of_application;
+    return of_application;
+}
+
+}  // namespace backing

@@ -13,7 +13,7 @@
 #include <memory>
 #include <unordered_map>
 
-#include "app/sessionwindows.h"
+#include "objmgr/attachments.h"
 #include "objmgr/objects.h"
 #include "sysfunc/arguments.h"
 
@@ -52,28 +52,28 @@ class native_parts {
     std::int64_t last_ = 0;
 };
 
-// Null without an object, and in sessions of tools, which have no place for it.
+template <typename Part>
+native_parts<Part>& parts_of(COB_THIS* session) {
+    return session->attached->get<native_parts<Part>>();
+}
+// Null without an object.
 template <typename Part>
 Part* part_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    session_windows* const windows = windows_of(session);
-    return windows && object ? windows->attached.get<native_parts<Part>>().find(session, object, field)
-                             : nullptr;
+    return object ? parts_of<Part>(session).find(session, object, field) : nullptr;
 }
 
 // The bodies of the events "create" and "destroy".
 template <typename Part>
 std::uint32_t give_new_part(COB_THIS* session, std::uint32_t field) {
-    session_windows* const windows = windows_of(session);
     OB_OBJECT* const object = session->current_object;
-    if (!windows || !object) return sysfunc::give_ulong(session, 0);
-    windows->attached.get<native_parts<Part>>().make(session, object, field);
+    if (!object) return sysfunc::give_ulong(session, 0);
+    parts_of<Part>(session).make(session, object, field);
     return sysfunc::give_ulong(session, 1);
 }
 template <typename Part>
 std::uint32_t end_part(COB_THIS* session, std::uint32_t field) {
-    session_windows* const windows = windows_of(session);
-    OB_OBJECT* const object = session->current_object;
-    if (windows && object) windows->attached.get<native_parts<Part>>().end(session, object, field);
+    if (OB_OBJECT* const object = session->current_object)
+        parts_of<Part>(session).end(session, object, field);
     ot_no_return_val(session);
     return 1;
 }

@@ -1,10 +1,11 @@
 // Connecting transaction objects, ending their transactions, and the end of their records.
 #include "sql/transactions.h"
 
-#include "app/rtdata.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
+#include "objmgr/attachments.h"
+#include "objmgr/backing.h"
 #include "objmgr/calls.h"
 #include "pool.h"
 #include "sqlstatus.h"
@@ -14,36 +15,29 @@
 using field = system_type::transaction::field;
 using shr::db::outcome;
 
-// What a session has, while it has anything of this.
-struct rtdb_session {
-    // In the order of their connects. The record of an object stays while the object lives, so that a
-    // statement whose event has disconnected it, and even connected it again, still knows whom to tell.
-    std::vector<sql::transaction> records;
-    std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
-};
-
 namespace {
 
 using error::null_object;
 
-rtdb_session* databases_of(const COB_THIS* session) {
-    return session->rtdata ? session->rtdata->databases : nullptr;
-}
+// Kept with a session.
+struct databases {
+    // In the order of their connects. The record of an object stays while the object lives, so that a
+    // statement whose event has disconnected it, and even connected it again, still knows whom to tell.
+    std::vector<sql::transaction> records;
+    std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
+    bool had_pool = false;            // and makes no other
+};
 
-rtdb_session& make_databases(COB_THIS* session) {
-    objmgr::session_lock lock(session);
-    rtdb_session*& made = session->rtdata->databases;
-    return *(made ? made : made = new rtdb_session);
-}
+databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
 
 std::shared_ptr<sql::pool> pool_for(COB_THIS* session) {
     objmgr::session_lock lock(session);
-    const rtdb_session* owner = databases_of(objmgr::root_of(session));
+    const databases* owner = databases_of(objmgr::root_of(session));
     return owner ? owner->pool : nullptr;
 }
 
 rtdb_transaction* record_of(const COB_THIS* session, const OB_OBJECT* object) {
-    if (const rtdb_session* all = databases_of(session))
+    if (const databases* all = databases_of(session))
         for (const sql::transaction& each : all->records)
             if (each->object == object) return each.get();
     return nullptr;
@@ -57,7 +51,7 @@ rtdb_transaction* connected_record_of(const COB_THIS* session, const OB_OBJECT* 
 // A copy, which scripts can't change.
 std::vector<sql::transaction> connected_records(const COB_THIS* session) {
     std::vector<sql::transaction> found;
-    if (const rtdb_session* all = databases_of(session))
+    if (const databases* all = databases_of(session))
         std::ranges::copy_if(all->records, std::back_inserter(found),
                              [](auto& each) { return each->connection != nullptr; });
     return found;
@@ -68,7 +62,9 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
                                  bool is_borrowed) {
     rtdb_transaction* record = record_of(session, object);
     if (!record)
-        record = make_databases(session).records.emplace_back(std::make_shared<rtdb_transaction>()).get();
+        record = session->attached->get<databases>()
+                     .records.emplace_back(std::make_shared<rtdb_transaction>())
+                     .get();
     record->session = session;
     record->object = object;
     record->connection = std::move(connection);
@@ -168,7 +164,7 @@ sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
 }
 
 std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
-    if (!sql::is_transaction(transaction) || !session->rtdata) return rt_error(session, error::null_object);
+    if (!sql::is_transaction(transaction)) return rt_error(session, error::null_object);
     if (connected_record_of(session, transaction)) {
         rtdb_transaction_resolve(session, transaction, 0);
         return 1;
@@ -202,7 +198,7 @@ std::int32_t rtdb_rollback(COB_THIS* session, OB_OBJECT* transaction) {
 
 void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::connection* connection,
                           std::uint32_t autocommit) {
-    if (!sql::is_transaction(transaction) || !session->rtdata) return;
+    if (!sql::is_transaction(transaction)) return;
     if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
                                               : rtdb_transaction_resolve(session, transaction, 1)) {
         record->cursors.clear();
@@ -221,24 +217,33 @@ void rtdb_reset_autocommit(COB_THIS*, rtdb_transaction* changed, std::uint32_t a
     if (!ended || !switched) sql::report(*record, ended ? switched : ended);
 }
 
-void sql::field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t number) {
-    if ((number != field::autocommit && number != field::databaseparameters) || !is_transaction(object))
-        return;
-    if (number == field::databaseparameters) {
-        if (rtdb_transaction* record = connected_record_of(session, object))
-            record->connection->set_parameters(text_field(object, number));
-    } else if (rtdb_transaction* record = rtdb_find_transaction_record(session, object, 1)) {
-        rtdb_reset_autocommit(session, record, is_set(object, number));
-    }
+namespace backing {
+
+const object_backing& transactions() {
+    static constexpr struct : object_backing {
+        void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t number) const override {
+            if (number == field::databaseparameters) {
+                if (rtdb_transaction* record = connected_record_of(session, object))
+                    record->connection->set_parameters(sql::text_field(object, number));
+            } else if (number == field::autocommit) {
+                if (rtdb_transaction* record = rtdb_find_transaction_record(session, object, 1))
+                    rtdb_reset_autocommit(session, record, is_set(object, number));
+            }
+        }
+        // Its destroy event may have left it connected.
+        void ends(COB_THIS* session, OB_OBJECT* object) const override {
+            rtdb_transaction* record = record_of(session, object);
+            if (!record) return;
+            record->object = nullptr;
+            if (record->connection) (void)disconnect(*record);  // nobody is left to be told
+            std::erase_if(databases_of(session)->records,
+                          [record](auto& each) { return each.get() == record; });
+        }
+    } of_transactions;
+    return of_transactions;
 }
 
-void sql::object_ends(COB_THIS* session, OB_OBJECT* object) {
-    rtdb_transaction* record = record_of(session, object);
-    if (!record) return;
-    record->object = nullptr;
-    if (record->connection) (void)disconnect(*record);  // nobody is left to be told
-    std::erase_if(databases_of(session)->records, [&](auto& each) { return each.get() == record; });
-}
+}  // namespace backing
 
 void sql::roll_back_all(COB_THIS* session) {
     for (const transaction& each : connected_records(session))
@@ -246,18 +251,19 @@ void sql::roll_back_all(COB_THIS* session) {
 }
 
 void rtdb_free_all_transactions(COB_THIS* session) {
-    if (!databases_of(session)) return;
+    databases* const all = databases_of(session);
+    if (!all) return;
     for (const sql::transaction& each : connected_records(session))
         if (each->connection) (void)disconnect(*each);  // the run has ended
-    std::unique_ptr<rtdb_session> ended;
+    for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
+    std::shared_ptr<sql::pool> pool;
     {
         objmgr::session_lock lock(session);
-        ended.reset(std::exchange(session->rtdata->databases, nullptr));
+        pool = std::exchange(all->pool, nullptr);
     }
-    for (const sql::transaction& each : ended->records) each->object = nullptr;
-    if (!ended->pool) return;
-    ended->pool->close();
-    session->rtdata->had_transaction_pool = 1;
+    if (!pool) return;
+    pool->close();
+    all->had_pool = true;
 }
 
 OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t count) {
@@ -266,13 +272,14 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
     for (std::uint32_t i = 0; count == std::size(given) && i < count; ++i)
         if (given[i] = ot_get_intarg(session, &is_null); is_null) given[i] = 0;
     const auto [minimum, maximum, wait] = given;
-    const bool is_made = minimum >= 1 && maximum >= minimum && !session->parent && session->rtdata &&
-                         !session->rtdata->had_transaction_pool && connected_records(session).empty();
+    databases& all = session->attached->get<databases>();
+    const bool is_made = minimum >= 1 && maximum >= minimum && !session->parent && !all.had_pool &&
+                         connected_records(session).empty();
     if (is_made) {
         auto other = std::make_shared<sql::pool>(minimum, maximum, std::chrono::seconds(wait));
         {
             objmgr::session_lock lock(session);
-            other.swap(make_databases(session).pool);
+            other.swap(all.pool);
         }
         if (other) other->close();
     }

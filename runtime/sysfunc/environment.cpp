@@ -1,4 +1,4 @@
-// Functions that tell about the machine and the run, start other programs, and keep settings for printing.
+// Functions that tell about the machine and the run, and start other programs.
 #include <sys/utsname.h>
 
 #include <cstdio>
@@ -69,15 +69,6 @@ void describe(COB_THIS* session, OB_OBJECT* environment) {
     describe_screen(session, environment);
 }
 
-std::uint32_t set_pdf_switch(COB_THIS* session, std::uint32_t count, std::uint32_t FN_NATIVE_PDF::*setting) {
-    if (!count) return give_int(session, 1);
-    arguments given(session, count);
-    bool is_on = given.int_number() != 0;
-    if (given.has_null()) return give_null(session, type_int);
-    if (session->rtdata) session->rtdata->native_pdf.*setting = is_on;
-    return give_int(session, 1);
-}
-
 }  // namespace
 
 OV_EXPORT std::uint32_t fnGetEnvironment(COB_THIS* session, std::uint32_t count) {
@@ -116,24 +107,4 @@ OV_EXPORT std::uint32_t fnDoScript(COB_THIS* session, std::uint32_t count) {
     given.text();
     given.reference().set_text(u"");
     return given.has_null() ? give_null(session, type_int) : give_int(session, -1);
-}
-
-OV_EXPORT std::uint32_t fnSetNativePdf(COB_THIS* session, std::uint32_t count) {
-    return set_pdf_switch(session, count, &FN_NATIVE_PDF::is_on);
-}
-
-OV_EXPORT std::uint32_t fnSetNativePdfIncludeFont(COB_THIS* session, std::uint32_t count) {
-    return set_pdf_switch(session, count, &FN_NATIVE_PDF::includes_fonts);
-}
-
-OV_EXPORT std::uint32_t fnSetNativePdfAppName(COB_THIS* session, std::uint32_t count) {
-    if (!count) return give_int(session, 1);
-    arguments given(session, count);
-    std::u16string_view name = given.text();
-    if (given.has_null()) return give_null(session, type_int);
-    if (session->rtdata) {
-        auto& kept = session->rtdata->native_pdf.application_name;
-        kept[name.copy(kept, std::size(kept) - 1)] = 0;
-    }
-    return give_int(session, 1);
 }

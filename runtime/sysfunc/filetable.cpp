@@ -79,13 +79,10 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
 
 // The lowest free number, or 0. It stays free until its place is filled.
 std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
-    if (!session->rtdata) return 0;
-    FN_FILETABLE*& table = session->rtdata->open_files;
-    if (!table) table = new FN_FILETABLE;
-    const std::ptrdiff_t place =
-        std::find(table->files.begin(), table->files.end(), nullptr) - table->files.begin();
+    auto& files = session->attached->get<open_files>().all;
+    const std::ptrdiff_t place = std::find(files.begin(), files.end(), nullptr) - files.begin();
     if (place == INT16_MAX) return 0;
-    if (place == std::ssize(table->files)) table->files.emplace_back();
+    if (place == std::ssize(files)) files.emplace_back();
     return static_cast<std::int16_t>(place + 1);
 }
 
@@ -93,7 +90,7 @@ std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
 std::int16_t FN_FileEntryNew(COB_THIS* session, const opening& wanted) {
     const std::int16_t number = FN_FileNumberAlloc(session);
     if (!number) return file_failed;
-    std::unique_ptr<FN_FILEDATA>& place = session->rtdata->open_files->files[number - 1];
+    std::unique_ptr<FN_FILEDATA>& place = session->attached->get<open_files>().all[number - 1];
     place = open_file(wanted);
     return place ? number : file_failed;
 }
@@ -101,7 +98,7 @@ std::int16_t FN_FileEntryNew(COB_THIS* session, const opening& wanted) {
 // Null when the number is not open.
 std::unique_ptr<FN_FILEDATA> FN_FileRelease(COB_THIS* session, std::int16_t number) {
     if (!FN_FileFind(session, number)) return nullptr;
-    return std::move(session->rtdata->open_files->files[number - 1]);
+    return std::move(session->attached->get<open_files>().all[number - 1]);
 }
 
 // Positions in text count from behind the mark. One above `highest` can't be told, so it is not sought.
@@ -140,7 +137,7 @@ std::uint32_t FN_FileGetHandle(COB_THIS* session, std::uint32_t number) {
 }
 
 void FN_FileCloseAll(COB_THIS* session) {
-    if (session->rtdata) delete std::exchange(session->rtdata->open_files, nullptr);
+    if (open_files* files = session->attached->find<open_files>()) files->all.clear();
 }
 
 OV_EXPORT std::uint32_t fnFileOpen(COB_THIS* session, std::uint32_t count) {

@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "app/rtdata.h"
+#include "objmgr/attachments.h"
+#include "objmgr/session.h"
 #include "shr/bufferedfile.h"
 
 namespace sysfunc {
@@ -27,15 +28,15 @@ struct FN_FILEDATA {
     bool may_follow_half_line = false;
 };
 
-struct FN_FILETABLE {
-    std::vector<std::unique_ptr<FN_FILEDATA>> files;
+// Kept with the session.
+struct open_files {
+    std::vector<std::unique_ptr<FN_FILEDATA>> all;
 };
 
 // Null when the number is not open.
 inline FN_FILEDATA* FN_FileFind(COB_THIS* session, std::int64_t number) {
-    const FN_FILETABLE* table = session->rtdata ? session->rtdata->open_files : nullptr;
-    return table && number >= 1 && number <= std::ssize(table->files) ? table->files[number - 1].get()
-                                                                      : nullptr;
+    const open_files* files = session->attached->find<open_files>();
+    return files && number >= 1 && number <= std::ssize(files->all) ? files->all[number - 1].get() : nullptr;
 }
 
 // What the byte-order mark says; ANSI without one.

@@ -1,9 +1,9 @@
 // Reference packets, and assignment through them. A variable or an item is written in place; a field gets its
-// value from its object, which may live elsewhere; then the window that shows the field or item is told.
-#include "controls/controls.h"
+// value from its object, which may live elsewhere; then whatever stands behind that is told.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/itemplaces.h"
+#include "objmgr/backing.h"
 #include "objmgr/fields.h"
 #include "objmgr/objects.h"
 #include "objmgr/remoteobject.h"
@@ -60,9 +60,10 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     return made;
 }
 
-// Nobody shows the fields that scripts have added.
-bool may_be_shown(OB_OBJECT* object, std::uint32_t field) {
-    return !object->runtime_class || field < object->runtime_class->record->ext->first_user_field;
+// Whether somebody wants to know: of fields that scripts have added nobody does.
+bool is_told(OB_OBJECT* object, std::uint32_t field) {
+    const OB_RUNTIME_CLASS* const its_class = object->runtime_class;
+    return its_class && !its_class->backings.empty() && field < its_class->record->ext->first_user_field;
 }
 
 // The object, while the packet still has it; else null, after the error.
@@ -72,7 +73,7 @@ OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
     return object;
 }
 
-void tell_window(COB_THIS* session, const ot_refpak* packet) {
+void tell_backings(COB_THIS* session, const ot_refpak* packet) {
     auto* object = static_cast<OB_OBJECT*>(packet->target);
     if (packet->update_callback && object)
         packet->update_callback(session, object, packet->field_index, packet->item_index);
@@ -81,11 +82,11 @@ void tell_window(COB_THIS* session, const ot_refpak* packet) {
 // Gives the object the value. What it refuses is freed here, but for numbers and objects.
 void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) {
     OB_OBJECT* object = object_of(session, packet);
-    if (object && packet->update_callback && !FN_FieldCanUpdate(session, object, packet->field_index))
+    if (object && packet->update_callback && !objmgr::can_assign(session, object, packet->field_index))
         object = nullptr;
     bool stored = object && object->setField(packet->field_index, value) >= 0;
     if (!stored && !holds_object(*value)) ot_free_out_node(session, value);
-    if (object) tell_window(session, packet);
+    if (object) tell_backings(session, packet);
 }
 
 // The record that the value is stored into; null for a field. What is gone, or an item of a null array, is an
@@ -105,7 +106,7 @@ void assign(COB_THIS* session, const ot_refpak* packet, value_record* value, Sto
     if (packet->kind == refpak_field) return set_field(session, packet, value);
     if (value_record* record = record_of(session, packet)) {
         store(record);
-        if (packet->kind == refpak_field_item) tell_window(session, packet);
+        if (packet->kind == refpak_field_item) tell_backings(session, packet);
     } else if (!holds_object(*value)) {
         ot_free_out_node(session, value);
     }
@@ -178,7 +179,7 @@ ot_refpak* objmgr::refer_to(COB_THIS* session, value_record* record, value_recor
 ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
                                  std::uint32_t field, std::uint32_t, std::uint32_t callback) {
     ot_refpak* made = new_field_packet(session, refpak_field, object, field, class_group);
-    if (made && callback && may_be_shown(object, field)) made->update_callback = FN_FieldUpdate;
+    if (made && callback && is_told(object, field)) made->update_callback = FN_FieldUpdate;
     return made;
 }
 
@@ -189,7 +190,7 @@ ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::u
     made->item_index = item;
     if (object->isRemote() && as_proxy(object))
         made->update_callback = ob_send_remote_array;
-    else if (may_be_shown(object, field))
+    else if (is_told(object, field))
         made->update_callback = FN_FieldItemUpdate;
     return made;
 }
@@ -285,7 +286,7 @@ std::uint32_t ot_assign_ref_obinst(COB_THIS* session, ot_refpak* packet, OB_OBJE
     if (!record) return 0;
     name_item_class(session, *packet);  // the field may have another array by now
     std::uint32_t status = ot_assign_lvalue_obinst_checked(session, record, value, null, packet->class_group);
-    if (packet->kind == refpak_field_item) tell_window(session, packet);
+    if (packet->kind == refpak_field_item) tell_backings(session, packet);
     return status;
 }
 

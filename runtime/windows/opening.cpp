@@ -6,8 +6,7 @@
 #include "opening.h"
 #include "app/app.h"
 #include "app/sessionwindows.h"
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "menus/menus.h"
@@ -114,7 +113,7 @@ void show_opened(const kept_control& window) {
     if (!window) return;
     window->as_window->opened = true;
     if (window->as_window->kind == window_kind::child) FN_WndRestoreFocus(*window);
-    if (window) FN_TabsBegin(*window);
+    if (window) pages::begin(*window);
     if (!is_response || !window) return;
     const event_nesting nesting(session, true);
     FN_MessageLoopOf(session, window->window);

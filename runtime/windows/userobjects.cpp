@@ -1,7 +1,6 @@
 // Functions of scripts that open controls in what is open already, and close them: user objects and any other
 // control in a window or user object, pages in a tab.
-#include "controls/controls.h"
-#include "ctlmethods/ctlmethods.h"
+#include "controls/pageholder.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
@@ -81,7 +80,7 @@ bool open_page(COB_THIS* session, const placing& request) {
     if (!object || !tab) return false;
     const kept_control page(FN_CtlAttachDynamic(*tab, object));
     if (!page) return false;
-    FN_TabPageAdded(*page, request.numbers[0]);
+    page_holder_of(*page).opened(*page, request.numbers[0]);
     return true;
 }
 

@@ -78,6 +78,7 @@ TEST(Variants, ChangeTheirTypeOrStayAsTheyWere) {
         {u"1e40", VT_I8, nullptr, DISP_E_OVERFLOW},
         {u"12x", VT_I4, nullptr, DISP_E_TYPEMISMATCH},
         {u"", VT_I4, nullptr, DISP_E_TYPEMISMATCH},
+        {std::u16string_view(u"5\0x", 3), VT_I4, nullptr, DISP_E_TYPEMISMATCH},
         {u"TRUE", VT_BOOL, "-1"},
         {u"0", VT_BOOL, "0"},
         {u"yes", VT_BOOL, nullptr, DISP_E_TYPEMISMATCH},

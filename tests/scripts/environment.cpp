@@ -3,8 +3,10 @@
 #include "../../runtime/sysfunc/libraries.h"
 #include "../runtime/testsession.h"
 #include "app/app.h"
+#include "desktop/printers.h"
 #include "engine/engine.h"
 #include "objmgr/arrays.h"
+#include "objmgr/attachments.h"
 #include "objmgr/context.h"
 #include "objmgr/objects.h"
 #include "program.h"
@@ -152,8 +154,8 @@ TEST(NativePdf, SettingsStayUntilAValueIsGiven) {
     script_program program("environment/pdf.sru");
     script_run run(program);
     run.run_tests();
-    const FN_NATIVE_PDF& settings = run.session()->rtdata->native_pdf;
-    EXPECT_EQ(std::pair(settings.is_on, settings.includes_fonts), std::pair(1u, 0u));
+    const auto& settings = run.session()->attached->get<pdf_settings>();
+    EXPECT_EQ(std::pair(settings.is_on, settings.includes_fonts), std::pair(true, false));
     EXPECT_EQ(settings.application_name, std::u16string(259, u'n'));
 }
 

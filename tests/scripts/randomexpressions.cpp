@@ -20,6 +20,8 @@ const std::vector<std::string> single_types{"long",       "int",     "longlong",
 const std::map<std::string, std::vector<variable>> members{
     {"part", {{"n", "long"}, {"d", "decimal"}, {"texts", "string[]"}, {"owner", "node"}, {"plain", "entry"}}},
     {"entry", {{"s", "string"}, {"m", "decimal{2}"}, {"x", "double"}, {"b", "boolean"}, {"day", "date"}}},
+    {"mixed", {{"v", "any"}, {"n", "long"}, {"list", "any[]"}}},
+    {"guard", {{"n", "long"}, {"s", "string"}}},
     {"leaf", {{"n", "long"}, {"s", "string"}, {"m", "decimal{2}"}, {"day", "date"}}},
     {"node",
      {{"n", "long"},
@@ -37,7 +39,9 @@ bool has_bounds(const std::string& type) { return is_array(type) && !type.ends_w
 std::string item_of(const std::string& type) { return type.substr(0, type.find('[')); }
 bool is_number(const std::string& type) { return std::ranges::count(numbers, type); }
 bool is_held_by_any(const std::string& type) { return std::ranges::count(held_types, type); }
-bool is_structure(const std::string& type) { return type == "part" || type == "entry"; }
+bool is_structure(const std::string& type) {
+    return type == "part" || type == "entry" || type == "mixed" || type == "guard";
+}
 std::string declared(const variable& each) {
     return item_of(each.type) + " " + each.name + each.type.substr(item_of(each.type).size());
 }
@@ -88,6 +92,14 @@ std::string expression_writer::place(const std::string& type, bool is_written) {
     return text;
 }
 
+std::string expression_writer::some_array() {
+    const variable* found;
+    do {
+        found = &variables_[random_() % variables_.size()];
+    } while (!is_array(found->type));
+    return found->name;
+}
+
 std::string expression_writer::call(const function& called, int depth, std::string text) {
     if (text.empty())
         text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this.", "itself()."});
@@ -96,8 +108,10 @@ std::string expression_writer::call(const function& called, int depth, std::stri
         const bool is_first = text.ends_with('(');
         if (!is_first) text += ", ";
         text += is_first && !called.renewed.empty() && chance(70) ? called.renewed + "[" + subscript() + "]"
-                : mode == "ref "                                  ? place(type, true)
-                                                                  : value(type, depth - 1);
+                : !is_first && !called.renewed.empty() && mode != "ref " && type == "long" && chance(40)
+                    ? "UpperBound(" + called.renewed + ")"
+                : mode == "ref " ? place(type, true)
+                                 : value(type, depth - 1);
     }
     return text + ")";
 }
@@ -145,7 +159,7 @@ std::string expression_writer::computed_number(const std::string& type, int dept
     if (!is_steady_ && chance(12))
         return filled(one_of({"Len(%)", "Pos(%, %)", "Asc(Mid(%, 2, 1))", "LastPos(%, %)"}),
                       {"string", "string"}, depth);
-    if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
+    if (!is_steady_ && chance(5)) return "UpperBound(" + some_array() + ")";
     if (!is_steady_ && chance(7))
         return filled(one_of({"DaysAfter(%, %)", "Year(%)", "Month(%)", "Day(%)", "DayNumber(%)",
                               "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))",
@@ -183,6 +197,7 @@ std::string expression_writer::computed_number(const std::string& type, int dept
                                   "Long(%)",
                                   "Integer(%)",
                                   "Dec(%)",
+                                  "Dec(Blob('abcdefgh' + String(%)))",
                                   "Double(%)"});
     return filled(pattern, {type, chance(65) ? type : one_of(numbers), type}, depth);
 }

@@ -69,6 +69,7 @@ class expression_writer {
     void find_places(const std::string& text, const std::string& type, const std::string& wanted, int depth,
                      std::vector<std::string>& found);
     std::string subscript();
+    std::string some_array();
     std::string condition(int depth);
     std::string computed_text(int depth);
     std::string computed_number(const std::string& type, int depth);

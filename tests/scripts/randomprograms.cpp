@@ -19,6 +19,16 @@ constexpr char always_there[] = R"(
         made.owner = last
         return made
     end function
+    public function mixed new_mixed ()
+        mixed made
+        made.v = new_entry()
+        return made
+    end function
+    public function guard new_guard ()
+        guard made
+        made.n = fuel
+        return made
+    end function
     public function node new_node ()
         node made
         nodes++
@@ -64,12 +74,17 @@ class program_writer : expression_writer {
         types_.insert(types_.end(), {"char", "entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
         for (const char* shape : {"[]", "[]", "[]", "[2]", "[2]", "[2, 1]", "[2, 1]"})
             types_.push_back(one_of(single_types) + shape);
+        if (chance(40)) types_.insert(types_.end(), {"mixed", "mixed[]"});
+        if (chance(20)) types_.insert(types_.end(), {"guard", "guard[]"});
         for (int i = 0; i < 6; ++i) functions_.push_back(new_function("g" + std::to_string(i)));
     }
 
     program written() {
         for (const auto& [name, fields] : members) {
-            line("type " + name + " from " + (is_structure(name) ? "structure" : "nonvisualobject"));
+            line("type " + name + " from " +
+                 (name == "guard"      ? "nonvisualobject autoinstantiate"
+                  : is_structure(name) ? "structure"
+                                       : "nonvisualobject"));
             for (const variable& each : fields) line(declared(each));
             line("end type");
         }
@@ -77,6 +92,7 @@ class program_writer : expression_writer {
         line("shared long fuel, nodes, two = 2");
         declare("shared ", "s");
         text_ += noisy_class;
+        line("on guard.destroy\nseen += ';'\nend on");
         const bool may_end_rings = !chance(50);
         if (!may_end_rings) write_end();
         write_worker();
@@ -217,8 +233,9 @@ class program_writer : expression_writer {
     // Often nothing else happens in a round.
     void write_search() {
         std::string text =
-            chance(30) ? place("long", false) + " = " + place("long", false)
-                       : place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
+            chance(30)   ? place("long", false) + " = " + place("long", false)
+            : chance(30) ? place("any", false) + " = " + place("any", false)
+                         : place("string", false) + " = " + (chance(70) ? place("string", false) : "'a'");
         if (chance(30)) text += " and " + place("long", false) + one_of({" > 0", " = 1", " <> 2"});
         line("if " + text + " then");
         write_simple(true);

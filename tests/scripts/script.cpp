@@ -172,8 +172,8 @@ void script_program::run() const {
     }
 }
 
-script_run::script_run(const script_program& program, which_loop loop)
-    : program_(program), heap_(shr_heap_create(0)), reached_(program.checks_.size()) {
+script_run::script_run(const script_program& program, which_loop loop, which_session kind)
+    : program_(program), kind_(kind), heap_(shr_heap_create(0)), reached_(program.checks_.size()) {
     if (!program) return;
     fs::current_path(folder());
     setenv("HOME", folder().c_str(), 1);
@@ -181,10 +181,13 @@ script_run::script_run(const script_program& program, which_loop loop)
                    application = win::from_utf8(program.application_);
     const char16_t* names[] = {library.c_str()};
     std::uint32_t status;
-    session_ = FN_RuntimeCreate(nullptr, application.empty() ? nullptr : application.c_str(), names, 1, heap_,
-                                0, nullptr, &status);
+    const auto create_runtime =
+        kind == which_session::with_windows ? FN_RuntimeCreate : FN_RuntimeCreateMinimum;
+    session_ = create_runtime(nullptr, application.empty() ? nullptr : application.c_str(), names, 1, heap_,
+                              0, nullptr, &status);
     EXPECT_TRUE(session_) << program.main_name_ << " does not start";
     if (!session_) return;
+    ob_set_mode(session_, mode_run);  // one without windows only looks things up
     session_->run->host_error_hook = note_error;
     // Loops become machine code in their second round.
     engine::options_of(session_) = {.only_exact = loop == which_loop::exact, .rounds = 2};
@@ -203,7 +206,7 @@ script_run::~script_run() {
         if (object_) ob_clear_instance_ref(session_, &object_);
         ob_clear_instance_ref(session_, &results_);
         FN_AppClose(session_, 0);
-        FN_RuntimeDestroy(session_);
+        (kind_ == which_session::with_windows ? FN_RuntimeDestroy : FN_RuntimeDestroyMinimum)(session_);
     }
     shr_heap_destroy(heap_);
     fs::current_path(former_folder_);

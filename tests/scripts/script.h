@@ -38,6 +38,7 @@
 #include "objmgr/session.h"
 
 enum class which_loop { translated, exact };
+enum class which_session { with_windows, without_windows };
 
 // Whatever goes wrong is a failure of the running test.
 class script_program {
@@ -86,7 +87,8 @@ class script_program {
 // process's working folder.
 class script_run {
   public:
-    explicit script_run(const script_program& program, which_loop loop = which_loop::translated);
+    explicit script_run(const script_program& program, which_loop loop = which_loop::translated,
+                        which_session = which_session::with_windows);
     ~script_run();
     script_run(const script_run&) = delete;
     script_run& operator=(const script_run&) = delete;
@@ -108,6 +110,7 @@ class script_run {
     void check_reached_lines();
 
     const script_program& program_;
+    const which_session kind_;
     temporary_folder folder_;
     std::filesystem::path former_folder_ = std::filesystem::current_path();
     shr_heap* heap_;

@@ -56,4 +56,12 @@ TEST(Services, SignTokensThatOthersAccept) {
     EXPECT_EQ(std::system(command.c_str()), 0);
 }
 
+TEST(Services, NeedNoWindows) {
+    for (const char* name : {"services/json.sru", "services/encryption.sru", "files/opening.sru"}) {
+        const script_program program(test_data("/scripts/") + name);
+        if (script_run run(program, which_loop::translated, which_session::without_windows); run)
+            run.run_tests();
+    }
+}
+
 }  // namespace

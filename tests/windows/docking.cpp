@@ -1,9 +1,9 @@
 // Docked sheets, as a program opens them and keeps their layout.
 #include "gui/docking.h"
+#include "app/shortcuts.h"
 #include "gui/accessible.h"
 #include "gui/menu.h"
 #include "gui/user.h"
-#include "menus/menus.h"
 #include "run.h"
 
 namespace {
@@ -23,7 +23,7 @@ TEST(Docking, ALayoutComesBackWithTheProgram) {
     std::filesystem::remove(registry);
     setenv("ORVANT_REGISTRY", registry.c_str(), 1);
     tests::user user;
-    user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+    user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
     std::u16string layout;
     user.then([&] {
         const HWND frame = GetActiveWindow(), area = GetDlgItem(frame, 2000);

@@ -1,5 +1,5 @@
 // Menus of programs, used as a person uses them.
-#include "menus/menus.h"
+#include "app/shortcuts.h"
 
 #include <malloc.h>
 
@@ -14,7 +14,7 @@ namespace {
 class orders : public testing::Test {
   protected:
     orders() {
-        user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+        user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
     }
     void use(const std::function<void()>& steps) {
         user.then([&] {

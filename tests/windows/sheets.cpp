@@ -1,9 +1,9 @@
 // Frames and their sheets, as a program opens them.
 #include <random>
 
+#include "app/shortcuts.h"
 #include "gui/menu.h"
 #include "gui/user.h"
-#include "menus/menus.h"
 #include "run.h"
 
 namespace {
@@ -24,7 +24,7 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     tests::user user;
     user.takes_first = [](const MSG& message) {
         const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
-        return FN_TranslateAccelerators(nullptr, &message) || TranslateMDISysAccel(client, &message);
+        return app::take_shortcut(message) || TranslateMDISysAccel(client, &message);
     };
     user.then([&] {
         const HWND desk = GetActiveWindow();
@@ -136,7 +136,7 @@ TEST(Sheets, TheFrameFollowsWhateverPeopleDo) {
     tests::user user;
     user.takes_first = [](const MSG& message) {
         const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
-        return FN_TranslateAccelerators(nullptr, &message) || TranslateMDISysAccel(client, &message);
+        return app::take_shortcut(message) || TranslateMDISysAccel(client, &message);
     };
     user.then([&] {
         const HWND desk = GetActiveWindow(), client = GetDlgItem(desk, 2000);

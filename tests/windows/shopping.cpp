@@ -1,9 +1,9 @@
 // The shopping list of the examples, worked by its menu in every way that there is.
+#include "app/shortcuts.h"
 #include "gui/accessible.h"
 #include "gui/framebar.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
-#include "menus/menus.h"
 #include "run.h"
 
 namespace {
@@ -28,7 +28,7 @@ constexpr command commands[]{
 class shopping : public testing::Test {
   protected:
     shopping() {
-        user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+        user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
     }
     void choose(std::u16string_view name) { user.click(tests::middle_of(tests::open_item(name).place)); }
     bool is_fruit(const command& what) { return std::string_view(what.letters).size() > 7; }

@@ -36,21 +36,13 @@ class emitter_table {
 
 // One family of steps each.
 void add_numbers(emitter_table& table);
-void add_quotients(emitter_table& table);
 void add_comparisons(emitter_table& table);
-void add_decimals(emitter_table& table);
-void add_decimal_moves(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_variables(emitter_table& table);
-void add_calls(emitter_table& table);
 void add_places(emitter_table& table);
 void add_records(emitter_table& table);
 void add_objects(emitter_table& table);
 void add_texts(emitter_table& table);
 void add_letters(emitter_table& table);
-void add_searches(emitter_table& table);
-void add_moments(emitter_table& table);
-// Behind those of texts.
-void add_anys(emitter_table& table);
 
 }  // namespace engine::machine

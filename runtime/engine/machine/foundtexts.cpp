@@ -152,10 +152,6 @@ reg find_text(writer& code, const rt_instruction* operand) {
     return text;
 }
 
-void learn_lent_text(writer& code, std::int32_t operand) {
-    code.learn({test_again<test_readable<text_operand>>, operand});
-}
-
 reg find_measured_text(writer& code, const rt_instruction* operand) {
     if (operand->b == text_constant) return constant_text(code, operand);
     const reg text = code.number(operand->a);
@@ -164,17 +160,6 @@ reg find_measured_text(writer& code, const rt_instruction* operand) {
     else
         expect<test_measured<text_record>>(code, operand->a, text);
     return text;
-}
-
-void test_measured_text(writer& code, std::int32_t variable, reg text, reg other, label otherwise) {
-    constexpr std::int32_t text_type = type_string << 16, all_types = static_cast<std::int32_t>(0xFFFF0000);
-    code.emit(load, other, flags_at(variable));
-    code.emit_number(intersect, other, all_types);
-    code.emit_number(compare, other, text_type);
-    code.jump(is_unequal, otherwise);
-    code.emit(wide(test), text, text);
-    code.jump(is_equal, otherwise);
-    test_measured<text_record>(code, variable, text, other, otherwise);
 }
 
 reg find_block(writer& code, std::int32_t variable) {

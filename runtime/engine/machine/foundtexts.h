@@ -8,8 +8,6 @@ namespace engine::machine {
 
 // The text that such an instruction names (textsteps.h), if nothing has to be released after it was read.
 reg find_text(writer& code, const rt_instruction* operand);
-// The operand has been put, and is such a one.
-void learn_lent_text(writer& code, std::int32_t operand);
 
 // Measured blocks begin at odd eighths of bytes, with length and room in front. Under the address sanitizer
 // they look different.
@@ -22,8 +20,6 @@ inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8
 
 // The same in a measured block that has its length.
 reg find_measured_text(writer& code, const rt_instruction* operand);
-// Jumps unless the variable, whose number is `text`, has such a one. `other` is used.
-void test_measured_text(writer& code, std::int32_t variable, reg text, reg other, assembler::label otherwise);
 // Any block that a variable has or borrows.
 reg find_block(writer& code, std::int32_t variable);
 // For a text in a block: its room is 0 then.
@@ -37,10 +33,6 @@ void slow_at_end_of_page(writer& code, reg address, reg other);
 
 // Bits that neither of two letters has if both are ASCII.
 inline constexpr auto beyond_ascii = static_cast<std::int32_t>(0xFF80FF80);
-
-// Two letters each from where texts part. Jumps unless the first ones decide that the texts differ; else the
-// processor's flags say `is_unequal`. All registers are used.
-void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise);
 
 // Frees the block of a text, unless it lasts. The other registers are used. What another thread would have to
 // free is left to the step.
@@ -58,9 +50,5 @@ void slow_unless_own_lasting(writer& code, std::int32_t slot, reg text);
 void slow_unless_owned(writer& code, std::int32_t operand, reg text, reg other);
 // The same for any text of its own in a measured block.
 void slow_unless_own_measured(writer& code, std::int32_t slot, reg text);
-
-// For steps that compare two texts, or other values in blocks. `compare_both` sets the processor's flags.
-void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds, continuation behind = may_come_back);
 
 }  // namespace engine::machine

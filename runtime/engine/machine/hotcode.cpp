@@ -3,8 +3,6 @@
 #include <unordered_map>
 
 #include "../translation/calls/frames.h"
-#include "../translation/patterns/searches.h"
-#include "../translation/patterns/selections.h"
 #include "../translation/steps/numbersteps.h"
 #include "stretch.h"
 #include "win/codememory.h"
@@ -17,11 +15,11 @@ class hot_loops {
               std::uint32_t rounds);
 
     // Gives the step of the instruction at the end of a loop.
-    step* end_round(COB_THIS* session, const rt_instruction* ip, const frame* at);
-    void write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at);
-    void write_all(COB_THIS* session, const frame* at) {
+    step* end_round(COB_THIS* session, const rt_instruction* ip);
+    void write(COB_THIS* session, std::uint32_t first, std::uint32_t last);
+    void write_all(COB_THIS* session) {
         is_written_ = true;
-        write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2, at);
+        write(session, 1, static_cast<std::uint32_t>(instructions_.size()) - 2);
     }
 
   private:
@@ -61,7 +59,7 @@ class hot_loops {
 namespace {
 
 position count_round(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    return translation_of(at)->loops->end_round(session, ip, at)(session, ip, at);
+    return translation_of(at)->loops->end_round(session, ip)(session, ip, at);
 }
 
 }  // namespace
@@ -95,7 +93,7 @@ void hot_loops::restore(std::uint32_t index) {
     steps_.erase(index);
 }
 
-step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const frame* at) {
+step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
     const auto index = static_cast<std::uint32_t>(ip - instructions_.data());
     counted_loop& ended = *std::ranges::find(loops_, index, &counted_loop::counter);
     step* its_step = step_of(index);
@@ -104,9 +102,9 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip, const fr
         // The code around it has left the loop to its counter.
         const counted_loop around = written_around(ended);
         if (is_written_)
-            write_all(session, at);
+            write_all(session);
         else
-            write(session, around.first, around.last, at);
+            write(session, around.first, around.last);
     }
     return its_step;
 }
@@ -125,17 +123,6 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
         std::uint8_t& known = made.jumps_to[to - first];
         known = static_cast<std::uint8_t>(std::min(known + jumps, 2));
     };
-    const auto add_targets = [&](const auto& targets) {
-        for (const rt_instruction* to : targets)
-            if (to) add_target(static_cast<std::uint32_t>(to - instructions_.data()));
-    };
-    for (std::uint32_t i = first; i <= last; ++i)
-        if (made.steps[i - first] == select_branch)
-            add_targets(prepared_selection(instructions_[i]).targets);
-        else if (made.steps[i - first] == branch_by_order)
-            add_targets(static_cast<const text_selection*>(instructions_[i].data)->by_order);
-        else if (made.steps[i - first] == find_round)
-            add_targets(std::array{search_of(instructions_[i]).found});
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t to = target_of(jump);
         add_target(to, 1);
@@ -146,9 +133,9 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
     return made;
 }
 
-void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last, const frame* at) {
+void hot_loops::write(COB_THIS* session, std::uint32_t first, std::uint32_t last) {
     const stretch described = describe(first, last);
-    stretch_writer made(session, described, at);
+    stretch_writer made(session, described);
     const std::byte* code = made.write() ? memory_.add(made.code()) : nullptr;
     if (!code) return;
     for (std::uint32_t i = first; i <= last; ++i)
@@ -163,8 +150,6 @@ std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instruction
     return std::make_shared<hot_loops>(instructions, std::move(jumps), rounds);
 }
 
-void write_routine(COB_THIS* session, const rt_translation& code, const frame* at) {
-    code.loops->write_all(session, at);
-}
+void write_routine(COB_THIS* session, const rt_translation& code) { code.loops->write_all(session); }
 
 }  // namespace engine::machine

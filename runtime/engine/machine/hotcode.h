@@ -24,6 +24,6 @@ std::shared_ptr<hot_loops> count_rounds(std::vector<rt_instruction>& instruction
                                         std::vector<std::uint32_t> jumps, std::uint32_t rounds);
 
 // For a routine that was called so often, now with this frame. Its decimals tell how many places to expect.
-void write_routine(COB_THIS* session, const rt_translation& code, const frame* at);
+void write_routine(COB_THIS* session, const rt_translation& code);
 
 }  // namespace engine::machine

@@ -227,6 +227,25 @@ void write_single_of_double(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, bits);
 }
 
+// The remainder is in rdx, and rax is claimed. The processor faults on the smallest number by -1, and on 0.
+operation_emitter remainders(std::uint16_t type) {
+    return [=](writer& code, const rt_instruction* ip, operand_form form) {
+        code.claim(rax);
+        const reg divisor = right_number(code, ip, form, type), dividend = code.number(place_of(ip->a, type)),
+                  kept = code.spare();
+        code.emit(load_address, kept, memory{divisor, 1});
+        code.emit_number(in_width(compare, type), kept, 1);
+        code.slow(is_not_above);
+        code.emit(wide(load), kept, at_frame);
+        code.emit(in_width(load, type), rax, dividend);
+        code.extend_rax(type == type_longlong);
+        code.emit(in_width(divide_rax, type), rax, divisor);
+        code.emit(in_width(load, type), rax, rdx);
+        code.emit(wide(load), at_frame, kept);
+        code.put_number(place_of(ip->c, type), rax);
+    };
+}
+
 void add_conversion(emitter_table& table, std::uint16_t opcode, std::uint16_t source, std::uint16_t target) {
     if ((is_whole(source) || source == type_double) && (is_whole(target) || target == type_double))
         add_function(table, *find_function(opcode), conversions(source, target));
@@ -255,6 +274,7 @@ void add_numbers(emitter_table& table) {
     INTEGERS(longlong, type_longlong);
 #undef INTEGERS
 #define SIGNED(name, type)                                                  \
+    add_operation(table, op_mod_##name, remainders(type));                  \
     add_operation(table, op_min_##name, chosen(is_less, type));             \
     add_operation(table, op_max_##name, chosen(is_greater, type));          \
     add_function(table, *find_function(op_negate_##name), negations(type)); \

@@ -2,7 +2,6 @@
 
 #include "../translation/calls/variablesteps.h"
 #include "../translation/steps/transfersteps.h"
-#include "shr/smalldecimal.h"
 #include "values/assign.h"
 
 namespace engine::machine {
@@ -102,11 +101,6 @@ void write_cell_load(writer& code, const rt_instruction* ip, const place_writer&
     const reg number = type == type_double ? code.spare_real() : code.spare();
     code.emit(type == type_double ? load_real : wide(load), number, memory{cell});
     code.put_number(cell_of(ip->c), number);
-    if (type == type_decimal) {
-        code.emit(wide(load), cell, memory{cell, second_half});
-        code.put_number(cell_of(ip->c) + second_half, cell);
-        code.expect_places(ip->c, place.has_own_bits ? no_places : ip->bits);
-    }
     code.put_type(ip->c, type, value_word::heap);
 }
 
@@ -176,55 +170,6 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
     if (place.may_be_variable) code.forget_all();
 }
 
-// Gives the digits more places: both registers are changed, and `more`, twice their number, is used up.
-void add_places(writer& code, reg digits, reg form, reg more) {
-    using namespace shr::small_decimal;
-    const reg table = code.spare();
-    code.emit_number(compare, more, 2 * max_scale);
-    code.slow(is_above);
-    // The upper digits.
-    code.emit(wide(load), table, form);
-    code.shift(wide(shift_left), table, 64 - flags_shift);
-    code.slow(is_unequal);
-    code.emit(wide(test), digits, digits);
-    code.slow(is_negative);
-    code.load_pointer(table, power_of_ten.data());
-    code.emit(wide(multiply), digits, memory{table, 0, more, 2});
-    code.slow(overflows);
-    code.shift(wide(shift_left), more, flags_shift - 1);
-    code.emit(wide(add), form, more);
-    code.release(table);
-}
-
-// A decimal that needs no rounding: it has no more places than the record, or these are not declared.
-void write_decimal_store(writer& code, const rt_instruction* ip, const place_writer& place) {
-    constexpr std::int32_t places = value_flag::detail;
-    code.slow_if_null(ip->c);
-    const reg digits = code.spare(), form = code.spare();
-    code.emit(wide(load), digits, code.number(cell_of(ip->c)));
-    code.emit(wide(load), form, code.number(cell_of(ip->c) + second_half));
-    const memory record = place.find_for_number(code, ip).record;
-    const reg declared = code.spare(), scale = code.spare();
-    const assembler::label fits = code.new_label();
-    code.emit(load, declared, record.part(type_place));
-    code.emit_number(intersect, declared, places);
-    code.emit_number(compare, declared, no_places << 1);
-    code.jump(is_equal, fits);
-    code.emit(wide(load), scale, form);
-    code.shift(wide(shift_right), scale, shr::small_decimal::flags_shift - 1);
-    code.emit_number(intersect, scale, UINT8_MAX << 1);
-    code.emit(subtract, declared, scale);
-    code.jump(is_equal, fits);
-    code.release(scale);
-    add_places(code, digits, form, declared);
-    code.place(fits);
-    code.release(declared);
-    const reg cell = find_cell(code, record);
-    code.emit(wide(store), digits, memory{cell});
-    code.emit(wide(store), form, memory{cell, second_half});
-    if (place.may_be_variable) code.forget_all();
-}
-
 // The packet that a parameter has.
 void write_passed_packet(writer& code, const rt_instruction* ip) {
     const reg packet = code.number(ip->a), word = code.spare();
@@ -266,7 +211,6 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     for (const auto& loads : {steps.load, steps.load_value}) {
         add(loads[as_double], write_cell_load, type_double);
         add(loads[as_longlong], write_cell_load, type_longlong);
-        add(loads[as_decimal], write_cell_load, type_decimal);
     }
     add(steps.load_condition, write_condition);
     add_store(steps.address, write_address);
@@ -275,10 +219,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     add_store(steps.store_plain, write_store, false);
     add_store(steps.store_constant, write_constant_store);
     add_store(steps.store_cell, write_cell_store);
-    add_store(steps.store_decimal, write_decimal_store);
     add_store(steps.store_texts, write_text_store);
-    add_store(steps.store_moment, write_moment_store);
-    add_any_stores(table, steps, place);
 }
 
 void add_records(emitter_table& table) {

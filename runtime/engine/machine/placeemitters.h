@@ -33,9 +33,5 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source);
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);
 // textstores.cpp
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place);
-// anyemitters.cpp
-void add_any_stores(emitter_table& table, const place_steps& steps, const place_writer& place);
-// momentemitters.cpp
-void write_moment_store(writer& code, const rt_instruction* ip, const place_writer& place);
 
 }  // namespace engine::machine

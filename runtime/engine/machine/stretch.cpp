@@ -11,21 +11,14 @@ const emitter_table::entry* emitter_of(step* replaced) {
     static const emitter_table table = [] {
         emitter_table made;
         add_numbers(made);
-        add_quotients(made);
         add_comparisons(made);
-        add_decimals(made);
-        add_decimal_moves(made);
         add_transfers(made);
         add_variables(made);
-        add_calls(made);
         add_places(made);
         add_records(made);
         add_objects(made);
         add_texts(made);
         add_letters(made);
-        add_searches(made);
-        add_moments(made);
-        add_anys(made);
         return made;
     }();
     // The test behind a joined addition is written by itself.
@@ -35,8 +28,8 @@ const emitter_table::entry* emitter_of(step* replaced) {
 
 }  // namespace
 
-stretch_writer::stretch_writer(COB_THIS* session, const stretch& written, const frame* seen)
-    : session_(session), written_(written), seen_(seen), held_(written.steps.size(), &nothing_held) {
+stretch_writer::stretch_writer(COB_THIS* session, const stretch& written)
+    : session_(session), written_(written), held_(written.steps.size(), &nothing_held) {
     for (step* each : written.steps) emitters_.push_back(each ? emitter_of(each) : nullptr);
     find_tight_loops();
 }
@@ -67,7 +60,7 @@ void stretch_writer::choose_held(tight_loop& loop) {
     constexpr reg all_numbers[] = {r8, r9, r10, r11, rbx, rbp, r12, r13, r14, r15},
                   for_reals[] = {xmm8, xmm9, xmm10, xmm11, xmm12, xmm13, xmm14, xmm15};
     const std::span for_numbers = std::span(all_numbers).subspan(loop.holds == few ? 4 : 0);
-    writer trial(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to, seen_);
+    writer trial(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to);
     write(trial, loop.all);
     std::vector<writer::use> uses = trial.uses();
     std::ranges::stable_sort(uses, std::ranges::greater(), &writer::use::count);
@@ -108,7 +101,7 @@ void stretch_writer::write(writer& code, const stretch::loop& part) const {
 }
 
 bool stretch_writer::write() {
-    writer code(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to, seen_);
+    writer code(session_, written_.instructions.data(), written_.notes, held_, written_.jumps_to);
     write(code, {0, static_cast<std::uint32_t>(emitters_.size()) - 1});
     code.write_asides();
     const std::vector<writer::entrance> entrances = code.write_entrances();

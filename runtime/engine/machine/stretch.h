@@ -22,7 +22,7 @@ struct stretch {
 
 class stretch_writer {
   public:
-    stretch_writer(COB_THIS* session, const stretch& written, const frame* seen);
+    stretch_writer(COB_THIS* session, const stretch& written);
     // False when there is nothing to gain.
     bool write();
 
@@ -49,7 +49,6 @@ class stretch_writer {
 
     COB_THIS* session_;
     const stretch& written_;
-    const frame* seen_;
     std::vector<const emitter_table::entry*> emitters_;
     std::vector<tight_loop> tight_;
     std::vector<const register_contents*> held_;  // while each instruction runs

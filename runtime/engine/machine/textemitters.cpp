@@ -1,7 +1,6 @@
-// Comparisons of texts that the first letters decide in which they part, and branches that a letter chooses.
-// All others take a closer look, which the steps have.
+// Comparisons of texts that the first letters decide in which they part. All others take a closer look, which
+// the steps have.
 #include "../opcodes.h"
-#include "../translation/patterns/selections.h"
 #include "foundtexts.h"
 #include "layouts.h"
 #include "shr/sametext.h"
@@ -63,6 +62,30 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
+// Two letters each from where texts part. Leaves them to the step unless the first ones decide that the texts
+// differ; else the processor's flags say `is_unequal`. All registers are used.
+void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
+    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
+    // nothing here jumps by it.
+    for (reg each : {left, right}) {
+        code.emit(load_uint, other, each);
+        code.emit(negate, rax, other);
+        code.emit(subtract_borrow, other, other);
+        code.emit(intersect, each, other);
+    }
+    code.emit(load, other, left);
+    code.emit(join, other, right);
+    code.emit_number(test, other, beyond_ascii);
+    code.jump(is_unequal, otherwise);
+    code.load_pointer(other, shr::parting.data());
+    for (reg each : {left, right}) {
+        code.emit(load_uint, each, each);
+        code.emit(load_byte, each, memory{other, 0, each});
+    }
+    code.emit(test, left, right);
+    code.jump(is_equal, otherwise);
+}
+
 // Sets the processor's flags.
 template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
@@ -96,76 +119,8 @@ void compare_texts(writer& code, const rt_instruction* ip) {
 
 void add_comparison(emitter_table& table, std::uint16_t opcode, condition holds) {
     const bool is_equality = holds == is_equal || holds == is_unequal;
-    add_pair_comparison(table, *find_text_comparison(opcode),
-                        is_equality ? compare_texts<true> : compare_texts<false>, holds);
-}
-
-void write_order(writer& code, const rt_instruction* ip) {
-    const auto& [less, equal, greater] = static_cast<const text_selection*>(ip->data)->by_order;
-    code.take_next(2);
-    compare_texts<false>(code, ip);
-    code.go(is_below, less);
-    code.go(is_above, greater);
-    if (equal != ip + 3) code.go(always, equal);
-}
-
-void write_selection(writer& code, const rt_instruction* ip) {
-    const text_selection& all = prepared_selection(*ip);
-    code.take_next(2);
-    if (all.targets.size() == 1) return code.slow(always);  // no letter decides
-    const reg text = find_text(code, ip + 1), letter = code.spare(), second = code.spare();
-    const assembler::label is_known = code.new_label();
-    code.emit(load_uint, letter, memory{text});
-    code.emit(test, letter, letter);
-    code.jump(is_equal, is_known);
-    code.emit(load_uint, second, memory{text, sizeof(char16_t)});
-    code.emit_number(compare, letter, text_selection::letter_count);
-    code.slow(is_not_below);
-    code.emit(test, second, second);
-    code.jump(is_equal, is_known);
-    code.emit_number(compare, second, text_selection::letter_count);
-    code.slow(is_not_below);
-    code.emit_number(add, letter, text_selection::letter_count);
-    code.place(is_known);
-    code.release(second);
-    const reg table = code.spare();
-    code.load_pointer(table, all.by_letter.data());
-    code.emit(load_byte, letter, memory{table, 0, letter});
-    code.emit(test, letter, letter);
-    code.slow(is_equal);
-    for (std::size_t i = 1; i + 1 < all.targets.size(); ++i) {
-        code.emit_number(compare, letter, static_cast<std::int32_t>(i));
-        code.go(is_equal, all.targets[i]);
-    }
-    code.go(always, all.targets.back());
-}
-
-}  // namespace
-
-void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
-    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
-    // nothing here jumps by it.
-    for (reg each : {left, right}) {
-        code.emit(load_uint, other, each);
-        code.emit(negate, rax, other);
-        code.emit(subtract_borrow, other, other);
-        code.emit(intersect, each, other);
-    }
-    code.emit(load, other, left);
-    code.emit(join, other, right);
-    code.emit_number(test, other, beyond_ascii);
-    code.jump(is_unequal, otherwise);
-    code.load_pointer(other, shr::parting.data());
-    for (reg each : {left, right}) {
-        code.emit(load_uint, each, each);
-        code.emit(load_byte, each, memory{other, 0, each});
-    }
-    code.emit(test, left, right);
-    code.jump(is_equal, otherwise);
-}
-
-void add_pair_comparison(emitter_table& table, const pair_comparison& steps, const emitter& compare_both,
-                         condition holds, continuation behind) {
+    auto* const compare_both = is_equality ? compare_texts<true> : compare_texts<false>;
+    const pair_comparison& steps = *find_text_comparison(opcode);
     for (bool when : {false, true})
         table.add(
             steps.jump[when],
@@ -174,7 +129,7 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
                 code.go(when ? holds : opposite(holds), jump_target(ip));
                 code.take_next(2);
             },
-            behind);
+            may_come_back);
     table.add(
         steps.value,
         [=](writer& code, const rt_instruction* ip) {
@@ -184,12 +139,12 @@ void add_pair_comparison(emitter_table& table, const pair_comparison& steps, con
             put_operand(code, ip->c, answer, type_boolean, value_word::inline16);
             code.take_next(2);
         },
-        behind);
+        may_come_back);
 }
 
+}  // namespace
+
 void add_texts(emitter_table& table) {
-    table.add(select_branch, write_selection, may_come_back);
-    table.add(branch_by_order, write_order, may_come_back);
     add_comparison(table, op_eq_string, is_equal);
     add_comparison(table, op_ne_string, is_unequal);
     add_comparison(table, op_gt_string, is_above);

@@ -16,9 +16,8 @@ void for_all_like(reg kind, Function function) {
 }  // namespace
 
 writer::writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
-               std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to,
-               const frame* seen)
-    : seen_(seen), session_(session), first_(first), notes_(notes), held_at_(held), jumps_to_(jumps_to) {
+               std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to)
+    : session_(session), first_(first), notes_(notes), held_at_(held), jumps_to_(jumps_to) {
     for (std::size_t i = 0; i < held.size(); ++i) new_label();
 }
 
@@ -118,15 +117,6 @@ void writer::copy(reg to, reg from) {
 }
 
 // ---- numbers in the frame
-
-unsigned writer::likely_places(std::int32_t slot) const {
-    constexpr unsigned usual = 2;
-    const auto known = places_.find(slot);
-    if (known != places_.end() && known->second <= shr::small_decimal::max_scale) return known->second;
-    shr::small_decimal::parts number;
-    const auto* last = reinterpret_cast<const std::byte*>(seen_) + cell_of(slot);
-    return take_apart(*reinterpret_cast<const shr_dec*>(last), number) ? number.scale : usual;
-}
 
 void writer::put_number(std::int32_t place, reg from) {
     if (!put_late({place, from}))

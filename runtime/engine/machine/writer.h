@@ -67,10 +67,9 @@ inline constexpr register_contents nothing_held;
 class writer : public assembler {
   public:
     // For the instructions from the first one on, with what is held while each of them runs, and how many
-    // jumps lead to it, 2 for more. `seen` is a frame in which they have run.
+    // jumps lead to it, 2 for more.
     writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
-           std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to,
-           const frame* seen);
+           std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to);
 
     // What names memory sees it complete, and so does either way of a jump inside of an instruction.
     void emit(opcode op, reg first, reg last) { assembler::emit(op, first, last); }
@@ -127,25 +126,12 @@ class writer : public assembler {
         return changed(cell_of(slot), from, kept);
     }
 
-    // How many places a decimal in the slot has most often, as far as that can be told: not more than those
-    // of small ones.
-    unsigned likely_places(std::int32_t slot) const;
-    void expect_places(std::int32_t slot, std::uint64_t places) {
-        places_[slot] = static_cast<unsigned>(places);
-    }
-
     void put_number(std::int32_t place, reg from);
     void put_real(std::int32_t slot, reg from) { put_number(cell_of(slot), from); }
     void put_constant(std::int32_t place, std::uint64_t bits);
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
-    // The routine returns what lies there. A store of another operand might come after that of the result,
-    // which a complete frame has in its own first operand.
-    void end_operands(std::int32_t result) {
-        complete(memory{at_frame, result}, sizeof(expr_stack_slot));
-        late_.clear();
-    }
     // Before it is read through its address.
     void complete_cell(std::int32_t slot) {
         complete(memory{at_frame, cell_of(slot)}, 2 * sizeof(std::uint64_t));
@@ -302,8 +288,6 @@ class writer : public assembler {
         std::vector<known_fact> facts;
     };
     knowledge known_;
-    std::unordered_map<std::int32_t, unsigned> places_;  // of the decimals in slots, or no_places
-    const frame* seen_;
 
     // ---- where control goes (ways.cpp)
 

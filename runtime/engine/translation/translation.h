@@ -17,8 +17,8 @@
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
 //
 // Where things are. The files translate*.cpp make instructions of p-code (translator.h). The steps are in
-// *steps.cpp, and the header of each family tells what an instruction names by a, b, c and bits. Several
-// instructions, or a whole loop, become one step in searches, itemloops, exchanges, selections and orders.
+// *steps.cpp, and the header of each family tells what an instruction names by a, b, c and bits. A
+// loop that only moves items becomes one step in itemloops.
 // Calls find their routine in calltargets, and enter it by callways. Frames lead to the exact loop.
 #pragma once
 
@@ -55,8 +55,6 @@ inline position leave(frame* at) { return go_to(nullptr, at); }
 
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-struct text_selection;
-struct item_search;
 struct item_loop;
 namespace machine {
 class hot_loops;
@@ -141,8 +139,6 @@ struct rt_translation {
     std::vector<std::int32_t> owners;           // places of the variables that may have something to release
     std::deque<std::optional<ob_array>> lists;  // what those of constants are like (liststeps.h)
     std::vector<std::vector<char16_t>> patterns;  // compiled, of Match
-    std::vector<std::shared_ptr<engine::text_selection>> selections;
-    std::vector<std::shared_ptr<engine::item_search>> searches;
     std::vector<std::shared_ptr<engine::item_loop>> item_loops;
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references

@@ -1,4 +1,5 @@
-// A session's window-system data, made by FN_Init and freed by FN_Uninit.
+// A session's window-system data, made by FN_Init and freed by FN_Uninit. What a subsystem keeps with a
+// session is attached to it (attachments.h) and needs no field here.
 #pragma once
 
 #include <utility>
@@ -8,13 +9,6 @@
 
 // A run flag: the application was started as a program, not by a host.
 inline constexpr std::uint32_t run_from_executable = 2;
-
-// What scripts have chosen for printing.
-struct FN_NATIVE_PDF {
-    std::uint32_t is_on;
-    std::uint32_t includes_fonts;
-    char16_t application_name[260];
-};
 
 struct session_windows;
 
@@ -27,9 +21,6 @@ struct FN_RTDATA {
     shr_heap* heap;
     HMODULE runtime_module;
     HMODULE host_module;
-    struct rtdb_session* databases;      // null until a transaction object is connected or a pool made
-    std::uint32_t had_transaction_pool;  // and makes no other
-    struct FN_FILETABLE* open_files;     // null until a script opens one
     std::uintptr_t idle_timer;
     std::int32_t idle_seconds;
     std::uint32_t restart;             // the application is to be opened anew when its scripts have ended
@@ -43,8 +34,7 @@ struct FN_RTDATA {
     // is allocated for this.
     std::uint32_t is_broken_off;
     char16_t broken_off_at[240];
-    bool* has_shown_error;  // of a host that wants to know it beyond the session's end; else null
-    FN_NATIVE_PDF native_pdf;
+    bool* has_shown_error;     // of a host that wants to know it beyond the session's end; else null
     session_windows* windows;  // sessionwindows.h
 };
 

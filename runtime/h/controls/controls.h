@@ -3,7 +3,13 @@
 // One table serves all classes (classtables.h): the control that the window layer makes, the styles that its
 // fields decide, the number of each common attribute. A control is made by taking the step of each of its
 // attributes, and an assignment takes the same step again. What differs from class to class stands in the
-// class's family, one file for each in runtime/controls/; controlfamilies.def lists them.
+// class's family. The class text names its function, so a new control needs its own folder and its class
+// alone:
+//
+//     class tab 16579 < dragobject
+//       family tabs
+//
+//     const control_family& tabs() { ... }
 #pragma once
 
 #include <optional>
@@ -55,15 +61,31 @@ struct control_styles {
     std::uint32_t style = 0, extended_style = 0, flags = 0;
 };
 
+// The window that is to be made for a control.
+struct new_control {
+    FN_CTLDATA& holder;
+    const char16_t* window_class;
+    std::u16string text;
+    control_styles styles;
+    draw::rectangle place;
+    void* parameter = nullptr;  // for its creation
+
+    HWND make() const;
+};
+
+class page_holder;
+
 // What a class does beyond the steps of all controls. Any of these may be called for a control whose window
 // is not made by the layer yet. Whoever sends messages here keeps the record (controldata.h).
 class control_family {
   public:
     // Styles that depend on several fields.
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
+    // Makes its window. One of a class that the layer does not know shows its place and its name.
+    virtual HWND make(const FN_CTLDATA&, const new_control&) const;
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
-    // Whether what it holds is made with it. A page of a tab may wait until somebody wants to see it.
+    // Whether what it holds is made with it. A page may wait until somebody wants to see it.
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
     // What it holds has been made.
     virtual void filled(FN_CTLDATA&) const {}
@@ -72,9 +94,13 @@ class control_family {
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
     // Whether a script may assign the field. Refused ones keep their value.
     virtual bool can_assign(const FN_CTLDATA&, attribute) const { return true; }
+    // How it treats the user objects that it holds; pageholder.h.
+    virtual const page_holder& pages() const;
 
     // A message to the control, before all other steps. An answer ends its way.
     virtual std::optional<LRESULT> take(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) const { return {}; }
+    // A key typed in its window, before the control with the focus gets it. True for a shortcut of this one.
+    virtual bool takes_shortcut(FN_CTLDATA&, const MSG&) const { return false; }
     // Whether the control needs a key that would else move the focus or press a button, such as Enter.
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
     // Whether the Tab key stops here, when place and state of the control allow it.
@@ -105,9 +131,6 @@ class control_family {
 };
 // By the id of the system class; one without own steps for classes that have none.
 const control_family& family_of(std::uint16_t class_id);
-#define OV_FAMILY(function, its_class) const control_family& function();
-#include "controls/controlfamilies.def"
-#undef OV_FAMILY
 
 // A record of the object, with its window made inside of the parent's and what it holds made inside of that.
 // Null when there is no window then. The record is listed and stands among the holder's parts.
@@ -151,11 +174,3 @@ std::u16string FN_CtlText(HWND window);  // as its control has it
 
 // A field of the application's object as text; empty when no application runs.
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);
-
-// Shows the new value of a field, or of an item of an array field, of any visible object. Both answer 1.
-OV_EXPORT std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       std::uint32_t item);
-OV_EXPORT std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                           std::uint32_t item);
-// Asked before a script's value is stored. False after the runtime error that names the field.
-bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);

@@ -4,9 +4,8 @@
 
 #include <optional>
 
-#include "app/controldata.h"
+#include "controls/pageholder.h"
 #include "shr/datetime.h"
-#include "systemtypes.h"
 
 // List views. `sorttype`: 1 upwards, 2 downwards, 3 by the event "sort".
 std::int32_t FN_ListViewAddItem(FN_CTLDATA& list, std::u16string_view label, std::int32_t picture);
@@ -24,28 +23,13 @@ void FN_TreeViewDeleteSelected(FN_CTLDATA& tree);
 void FN_TreeViewForgetData(FN_CTLDATA& tree, std::intptr_t data);  // of an item that goes
 std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA& tree);
 
-// Tabs. A page is a user object whose holder is a tab.
-inline bool FN_TabHasPage(const FN_CTLDATA& part) {
-    return part.holder && part.holder->class_id() == system_type::tab::id;
-}
-bool FN_TabInsertPage(FN_CTLDATA& page);
-// To a tab that is open; counted from 1, all other places are behind the last one.
-void FN_TabPageAdded(FN_CTLDATA& page, std::int32_t place);
-void FN_TabRemovePage(FN_CTLDATA& page);
-void FN_TabUpdatePage(FN_CTLDATA& page, attribute changed);
-// A tab may make what its pages hold when they are first shown. False when it was there.
-bool FN_TabFillsAtOnce(FN_CTLDATA& page);
-bool FN_TabFillPage(FN_CTLDATA& page);
+// Tabs, and how they hold their pages.
+const page_holder& tab_pages();
 void FN_TabFillAllPages(FN_CTLDATA& tab);
-bool FN_TabPageTakesEvent(FN_CTLDATA& page, std::uint16_t event);  // its constructor once, and first
 void FN_TabResize(FN_CTLDATA& tab);
 bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page);  // false when a script has refused
 void FN_TabPageChosen(FN_CTLDATA& tab);                 // makes it, if need be, and shows it
 void FN_TabShowChosen(FN_CTLDATA& tab);                 // and hides the others
-void FN_TabShowAny(FN_CTLDATA& tab);                    // when the page that was shown has gone
-void FN_TabsBegin(FN_CTLDATA& shown);   // all in it tell their first page, as if the user had chosen it
-void FN_TabGoToPage(FN_CTLDATA& page);  // shows it, and gives it the focus
-bool FN_TabCycle(FN_CTLDATA& control, bool backwards);  // Ctrl+Tab in the control; false without pages
 std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab);
 
 // List boxes and drop-downs.

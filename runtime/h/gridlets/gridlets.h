@@ -21,9 +21,3 @@ void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
 
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
 [[nodiscard]] bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
-// A script has assigned a field of any object; any object ends.
-void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
-void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object);
-
-// Gives a pipeline the definition that the entry it names has.
-void FN_PipelineLoadSyntax(COB_THIS* session, OB_OBJECT* pipeline);

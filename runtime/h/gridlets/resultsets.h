@@ -8,5 +8,3 @@
 IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object);
 // A new object that holds the result. Null when it can't be made.
 OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result);
-// The object lets go of what it holds, if anything.
-void ob_result_set_ends(COB_THIS* session, OB_OBJECT* object);

@@ -42,12 +42,6 @@ std::uint32_t FN_MenuNumber(COB_THIS* session, OB_OBJECT* item);
 bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 // Shows the new value of an item's field wherever the item is shown.
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
-// A script has destroyed an object. Menus no longer show it.
-void FN_MenuObjectEnds(COB_THIS* session, OB_OBJECT* item);
-
-// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the
-// message.
-bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
 
 // Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.
 struct toolbar_room {
@@ -60,8 +54,7 @@ toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
 void FN_WndShowToolbarsOf(FN_CTLDATA& window);
 void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
 void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
-// After an assignment to a field of a window, or of the application, that toolbars depend on.
+// After an assignment to a field of a window that toolbars depend on.
 void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed);
-void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field);
 // Notifications of toolbars, which have no record.
 LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam);

@@ -42,8 +42,4 @@ inline void hold_elsewhere(OB_OBJECT& object, const value_record* from, const va
     (void)object.holders.add(to, false);
 }
 
-// Whether exchange_fields gives each of two structures what a copy of the other would.
-bool can_exchange_fields(const OB_OBJECT& a, const OB_OBJECT& b);
-void exchange_fields(OB_OBJECT& a, OB_OBJECT& b);
-
 }  // namespace values

@@ -23,12 +23,6 @@ struct ob_spare_objects {
     bool is_copied_by_fields;  // one that gets the values of another one never lies in that
 };
 
-// Chained by `partner` (objmgr/objects/sparearrays.h).
-struct ob_spare_arrays {
-    ob_array* last;
-    std::uint32_t room;
-};
-
 struct ob_lifetimes {
     ob_creation* creations;  // the innermost
     std::uint32_t creation_depth;
@@ -54,7 +48,6 @@ struct ob_lifetimes {
     OVSession* reflection;  // answers for definitions; null until one is asked for
 
     ob_spare_objects spares[64];
-    ob_spare_arrays spare_arrays[2];  // of numbers with cells, and without
 };
 
 namespace objmgr {

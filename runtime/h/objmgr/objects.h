@@ -15,6 +15,8 @@
 #include "objmgr/group.h"
 
 struct expr_stack_slot;
+class object_backing;
+using backing_function = const object_backing& (*)();
 
 // How a call names its routine: by slot, or by name and arguments, which are then converted.
 struct ob_call_name {
@@ -44,6 +46,7 @@ class OB_RUNTIME_CLASS {
     // simple values; or more.
     enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
+    std::span<const backing_function> backings;  // backing.h; of itself and of its ancestors
 
     void set_image(value_record* image, std::uint32_t count);
     bool descends_from(std::uint16_t system_class) const {

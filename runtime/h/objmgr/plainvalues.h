@@ -25,6 +25,10 @@ inline bool refers_to_object(const value_record& value) {
 bool refer_to_same(value_record& place, const value_record& other);
 bool refer_to_none(value_record& place);
 
+// Whether no script runs when a copy of a value ends that is declared so: where one does, there must be as
+// many copies as the language has.
+bool ends_unseen(COB_THIS* session, ob_group* group, const value_record& declared);
+
 // With what a variable starts that is declared so.
 void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);
 // The value has one.

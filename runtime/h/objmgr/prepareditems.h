@@ -45,10 +45,6 @@ inline bool can_prepare(const ob_array& array, const value_record& item) {
            (array.plain_items || (values::has_plain_cell(item) && item.type != type_string));
 }
 
-// An array of numbers with cells gets so many, whose new ones are still to be written. False when there is no
-// memory, or when it is null.
-bool append_numbers(ob_array& array, std::uint32_t count);
-
 void drop_prepared_items(ob_array& array);
 
 // An unbounded array keeps the first ones alone. What the others held is gone.

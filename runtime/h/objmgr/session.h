@@ -37,6 +37,7 @@ class OB_ICONTEXT;
 class OB_GroupLoader;
 class OB_SharedObjectDirectory;
 class COV_Session;
+class attachments;
 
 enum run_mode : std::uint32_t {
     mode_started_from_design = 0,
@@ -76,6 +77,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     struct rt_debugger* debugger;      // null while none is attached
     struct rt_translations* translations;
     FN_RTDATA* rtdata;
+    attachments* attached;  // attachments.h: what all other subsystems keep with the session
 
     const std::uint16_t* pcode_pc;
     std::uint32_t stop_requested;

@@ -71,10 +71,7 @@ transaction resolve(COB_THIS* session, OB_OBJECT* object);
 // What the fields of a transaction object say of its connection.
 shr::db::settings settings_of(OB_OBJECT* object);
 
-// For the rest of the runtime. A script has assigned a field of any object; any object ends, whose destroy
-// event may have left it connected; an error that nobody handled ends the run, whose work is only half done.
-void field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
-void object_ends(COB_THIS* session, OB_OBJECT* object);
+// An error that nobody handled ends the run, whose work is only half done.
 void roll_back_all(COB_THIS* session);
 
 // By its first word.

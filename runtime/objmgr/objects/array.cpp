@@ -9,7 +9,6 @@
 #include "objmgr/nocollection.h"
 #include "objmgr/plainvalues.h"
 #include "objmgr/prepareditems.h"
-#include "sparearrays.h"
 #include "spareobjects.h"
 #include "tracing/tracecategories.h"
 #include "values/assign.h"
@@ -300,8 +299,7 @@ void values::learn_structure(COB_THIS* session, ob_array& array) {
 }
 
 ob_array* values::make_empty_twin(COB_THIS* session, const ob_array& array) {
-    ob_array* twin = objmgr::take_spare(session, array);
-    if (!twin) twin = objmgr::make_borrower(session, array);
+    ob_array* twin = objmgr::make_borrower(session, array);
     if (twin) twin->owns_items = 1;
     return twin;
 }
@@ -314,10 +312,7 @@ ob_array* values::make_unwritten_twin(COB_THIS* session, const ob_array& array, 
                                       ob_array_bound bounds) {
     if (!array.is_unbounded())
         return make_bounded_quietly(array, session->value_subpool, count, {&bounds, 1});
-    // Prepared cells would be in the way.
-    ob_array* twin =
-        array.plain_items ? make_empty_twin(session, array) : objmgr::make_borrower(session, array);
-    if (twin) twin->owns_items = 1;
+    ob_array* twin = make_empty_twin(session, array);
     if (!twin || !count) return twin;
     if (add_blocks(*twin, count - 1)) {
         twin->elements()->used = count;
@@ -463,15 +458,6 @@ bool objmgr::keep_as_prepared(ob_array& array, std::uint32_t count) {
         end = std::max(end, elements.used);
     }
     elements.used = count;
-    return true;
-}
-
-bool objmgr::append_numbers(ob_array& array, std::uint32_t count) {
-    ob_dynarray& elements = *array.elements();
-    while (elements.used < count) {
-        if (elements.used >= ob_prepared_items::end_of(array) && !prepare_items(array)) return false;
-        elements.used = std::min(count, ob_prepared_items::end_in(array));
-    }
     return true;
 }
 

@@ -159,7 +159,8 @@ bool objmgr::can_take_items(const ob_array& to, const ob_array& from) {
     const value_record item{0, from.item_flags, from.item_type};
     const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||
                               values::refers_to_object(item) ||
-                              (from.structure && is_copied_by_fields(from.session, from.structure));
+                              (from.structure && is_copied_by_fields(from.session, from.structure) &&
+                               come_and_go_unseen(from.session, from.structure));
     return have_same_items(to, from) && from.item_type != type_any && lead_nowhere;
 }
 
@@ -231,45 +232,4 @@ OB_OBJECT* OB_OBJECT_LOCAL::clone_fields() const {
 bool OB_OBJECT_LOCAL::take_values(const OB_OBJECT_LOCAL& from) {
     return runtime_class == from.runtime_class && is_copied_by_fields(session, runtime_class) &&
            is_replaced_unseen(session, *this) && (this == &from || take_cells(from));
-}
-
-static bool can_exchange(const value_record& declared, const value_record& a, const value_record& b) {
-    if (declared.type == type_any || declared.type == type_blob) return false;
-    if (!is_class_type(declared.type)) return true;
-    if (declared.is_array()) return false;
-    return !holds_structure(a) ||
-           (a.bits && b.bits && !a.is_null() && !b.is_null() &&
-            values::can_exchange_fields(*a.pointer<OB_OBJECT>(), *b.pointer<OB_OBJECT>()));
-}
-
-bool values::can_exchange_fields(const OB_OBJECT& a, const OB_OBJECT& b) {
-    const auto& one = static_cast<const OB_OBJECT_LOCAL&>(a);
-    const auto& other = static_cast<const OB_OBJECT_LOCAL&>(b);
-    const OB_RUNTIME_CLASS* its_class = one.runtime_class;
-    if (its_class != other.runtime_class || !is_known_to_holder_alone(one) ||
-        !is_replaced_unseen(one.session, other))
-        return false;
-    if (its_class->holds != contents::anything) return true;
-    const value_record* image = its_class->instance_image;
-    for (std::uint32_t i = 0; i < one.field_count; ++i)
-        if (!image || !can_exchange(image[i], one.fields[i], other.fields[i])) return false;
-    return true;
-}
-
-// Structures stay where they are, and objects learn who refers to them.
-static void exchange(value_record& a, value_record& b) {
-    if (holds_structure(a)) return values::exchange_fields(*a.pointer<OB_OBJECT>(), *b.pointer<OB_OBJECT>());
-    if (values::refers_to_object(a) && a.bits != b.bits) {
-        if (a.bits) values::hold_elsewhere(*a.pointer<OB_OBJECT>(), &a, &b);
-        if (b.bits) values::hold_elsewhere(*b.pointer<OB_OBJECT>(), &b, &a);
-    }
-    std::swap(a, b);
-}
-
-void values::exchange_fields(OB_OBJECT& a, OB_OBJECT& b) {
-    const std::uint32_t count = static_cast<OB_OBJECT_LOCAL&>(a).field_count;
-    if (a.runtime_class->holds != contents::anything)
-        std::swap_ranges(a.fields, a.fields + count, b.fields);
-    else
-        for (std::uint32_t i = 0; i < count; ++i) exchange(a.fields[i], b.fields[i]);
 }

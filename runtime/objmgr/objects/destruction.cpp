@@ -5,20 +5,19 @@
 // thereby loses its last holder does not end inside that release: it waits, and is next. So objects end in
 // the order in which nested calls would end them, while a chain of any length takes the same little of the
 // thread's stack.
-#include "app/controldata.h"
 #include "app/rtdata.h"
 #include "engine/engine.h"
 #include "extension/nativecalls.h"
 #include "instancelist.h"
 #include "objectparts.h"
 #include "objmgr/arrays.h"
+#include "objmgr/backing.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/linker.h"
 #include "objmgr/plainvalues.h"
 #include "spareobjects.h"
-#include "sql/transactions.h"
 #include "tracing/tracecategories.h"
 #include "values/lastingtexts.h"
 
@@ -120,9 +119,8 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     objmgr::tell_life(activity::object_destroy, moment::entry, object);
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
-    if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
     if (object->underlying && objmgr::native_class_of(object)) ob_native_object_ends(session, object);
-    if (session->rtdata) FN_CtlObjectEnds(session, object);
+    objmgr::tell_end(session, object);
     trace_line(session, trace::classes,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                object->runtime_class->class_name, trace_address(object));

@@ -5,7 +5,6 @@
 #include "objmgr/arrays.h"
 #include "objmgr/prepareditems.h"
 #include "shr/decimal.h"
-#include "sparearrays.h"
 #include "values/assign.h"
 
 #include <cstring>
@@ -37,29 +36,6 @@ void free_cells(COB_THIS* session, const ob_array& array, std::uint32_t first) {
             if (item.kind() == storage_kind::heap) shr_heap_free(session->heap, item.pointer<void>());
         i += static_cast<std::uint32_t>(run.size());
     }
-}
-
-// The copy may have cells from an array that has ended. Null when there is no memory, or the array is null.
-ob_array* copy_numbers(COB_THIS* session, const ob_array& array) {
-    ob_array* copy = values::make_empty_twin(session, array);
-    if (!copy) return nullptr;
-    bool is_whole = objmgr::append_numbers(*copy, array.size());
-    const std::size_t size = array.item_type == type_decimal ? sizeof(shr_dec) : sizeof(double);
-    for (std::uint32_t i = 0; is_whole && i < array.size();) {
-        const std::span<value_record> from = array.run(i), to = copy->run(i);
-        for (std::size_t k = 0; k < from.size(); ++k) {
-            if (from[k].bits && from[k].flags == to[k].flags) {
-                std::memcpy(to[k].pointer<void>(), from[k].pointer<void>(), size);
-            } else {
-                shr_heap_free(session->heap, to[k].pointer<void>());
-                is_whole = values::copy_data(session, to[k], from[k]) && is_whole;
-            }
-        }
-        i += static_cast<std::uint32_t>(from.size());
-    }
-    if (is_whole) return copy;
-    values::free_plain_array(session, copy);
-    return nullptr;
 }
 
 }  // namespace
@@ -124,8 +100,6 @@ bool values::is_copied_plainly(const ob_array& array) {
 }
 
 ob_array* values::copy_plain_array(COB_THIS* session, const ob_array& array) {
-    if (array.is_unbounded() && has_cells_alone(array) && is_number_in_cell(objmgr::plain_item(array)))
-        if (ob_array* copy = copy_numbers(session, array)) return copy;
     ob_array* copy = make_unwritten_twin(session, array);
     if (!copy) return nullptr;
     copy->owns_items = 1;
@@ -164,7 +138,6 @@ bool values::free_plain_array(COB_THIS* session, ob_array* array) {
     if (array->is_borrowing()) return ob_narray_free(session, array), true;
     if (array->is_lending()) return false;
     if (!array->owns_items) return ob_narray_free(session, array), true;
-    if (objmgr::keep_spare(*array)) return true;
     const bool has_cells = has_cells_alone(*array), may_own_more = !has_cells && array->may_own_cells();
     if (has_cells) free_cells(session, *array, 0);
     for (std::uint32_t i = 0; may_own_more && i < array->size();) {

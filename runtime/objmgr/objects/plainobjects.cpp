@@ -103,7 +103,24 @@ bool can_be_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_clas
     return image && depth <= deepest && std::all_of(image, image + its_class->field_count, is_copied);
 }
 
+// The depth ends the search in one that holds itself.
+bool ends_unseen(COB_THIS* session, ob_group* group, const value_record& declared, int depth) {
+    if (!is_class_type(declared.type) || !(declared.flags & value_flag::autoinstantiated)) return true;
+    OB_RUNTIME_CLASS* its_class = class_of_structure(session, group, declared);
+    if (!its_class || depth > deepest_plain_structure || objmgr::runs_event(session, its_class, 1))
+        return false;
+    if (its_class->holds != OB_RUNTIME_CLASS::contents::anything) return true;
+    const std::span image(its_class->instance_image, its_class->instance_image ? its_class->field_count : 0);
+    return !image.empty() && std::all_of(image.begin(), image.end(), [&](const value_record& each) {
+        return ends_unseen(session, its_class->group, each, depth + 1);
+    });
+}
+
 }  // namespace
+
+bool values::ends_unseen(COB_THIS* session, ob_group* group, const value_record& declared) {
+    return ::ends_unseen(session, group, declared, 0);
+}
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     return has_plain_fields(session, runtime_class) && !objmgr::runs_event(session, runtime_class, 0);

@@ -2,7 +2,6 @@
 
 #include "objmgr/arrays.h"
 #include "objmgr/plainvalues.h"
-#include "sparearrays.h"
 
 namespace {
 
@@ -47,5 +46,4 @@ void objmgr::free_spares(COB_THIS* session) {
         if (spares.model) spares.model->discard();
         for (OB_OBJECT_LOCAL* each = spares.last; each;) std::exchange(each, each->next_ending)->discard();
     }
-    free_spare_arrays(session);
 }

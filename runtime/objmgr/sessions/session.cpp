@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "groups/sessiongroups.h"
+#include "objmgr/attachments.h"
 #include "objmgr/context.h"
 #include "objmgr/dispatch.h"
 #include "objmgr/editing.h"
@@ -31,6 +32,7 @@ struct whole_session {
     ob_lifetimes lifetimes;
     rt_run_state run;
     ob_session_thread thread;
+    attachments attached;
 };
 
 constexpr std::uint32_t run_flags_of_children = 3;
@@ -55,6 +57,18 @@ void free_libraries(COB_THIS* session) {
     ob_release_group_table(session);
     if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
     session->liblist = nullptr;
+}
+
+// Children may look for what the session has until it is taken away.
+void free_attachments(COB_THIS* session) {
+    for (bool are_more = true; are_more;) {
+        std::unique_ptr<attachments::attachment> last;
+        {
+            objmgr::session_lock lock(session);
+            last = session->attached->take_last();
+        }
+        are_more = last != nullptr;
+    }
 }
 
 void free_context(COB_THIS* session) {
@@ -82,6 +96,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->lifetimes = &whole->lifetimes;
     session->run = &whole->run;
     session->thread = &whole->thread;
+    session->attached = &whole->attached;
     session->frame = session->runtime = session;
     session->trace = trace;
     session->heap = heap;
@@ -151,6 +166,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     if (session->request_queue) session->request_queue->close();
     ob_delete_working_group(session);
     free_libraries(session);
+    free_attachments(session);
     ot_free_loaded_dlls(session->runtime);
     rt_forget_code(session);
     ot_free_expr_stack(session);

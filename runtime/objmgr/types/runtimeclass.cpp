@@ -1,4 +1,5 @@
 // The descriptor through which the instances of a class find their class and run its routines.
+#include "objmgr/backing.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
@@ -52,6 +53,8 @@ OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_cl
         made->ancestor = ob_get_runtime_class(session, group, record->ext->ancestor);
     if (made->ancestor) made->depth = made->ancestor->depth + 1;
     made->is_menu = made->descends_from(system_type::menu::id);
+    made->backings = backings_of(made->class_id);
+    if (made->ancestor && made->backings.empty()) made->backings = made->ancestor->backings;
     return made;
 }
 

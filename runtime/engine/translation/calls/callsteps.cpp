@@ -147,10 +147,9 @@ bool link_native(COB_THIS* session, rt_instruction* call, const call_target* tar
 
 }  // namespace
 
-step* call_step(bool on_own_object) { return on_own_object ? call_function<true> : call_function<false>; }
 position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (--const_cast<rt_instruction*>(ip)->bits == 0) [[unlikely]]
-        machine::write_routine(session, owner_of(ip), at);
+        machine::write_routine(session, owner_of(ip));
     NEXT(ip + 1, at);
 }
 

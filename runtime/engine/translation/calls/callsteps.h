@@ -23,12 +23,6 @@ void put_triggered(expr_stack_slot& result, bool has_run);
 // in bits.
 step call_ancestor_event_first, call_inherited_first;
 
-// What calls of functions and of ancestors' events become once they know their routine.
-step* call_step(bool on_own_object);
-// The same for methods, as long as all objects are of one class.
-step* method_step();
-// As these are of several classes; and for methods of ancestors.
-step *any_method_step(), *inherited_step();
 // Whether the arguments of such a call need no more than being taken over.
 bool has_light_arguments(const rt_instruction* call);
 

@@ -149,9 +149,6 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 
 }  // namespace
 
-step* method_step() { return call_method; }
-step* any_method_step() { return call_any_method; }
-step* inherited_step() { return call_inherited; }
 bool has_light_arguments(const rt_instruction* call) { return call->b == fitting; }
 
 position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {

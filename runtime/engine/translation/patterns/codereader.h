@@ -1,4 +1,4 @@
-// Reads p-code of a shape that steps know (itemloops.h, exchanges.h): one instruction after the other, as
+// Reads p-code of a shape that steps know (itemloops.h): one instruction after the other, as
 // long as it is what is expected there.
 #pragma once
 

@@ -1,7 +1,6 @@
 #include "lastuses.h"
 
 #include "../../opcodes.h"
-#include "exchanges.h"
 
 namespace engine {
 
@@ -53,7 +52,6 @@ class use_search {
     // The address, a value, its copy, the assignment.
     bool is_replaced(std::uint32_t at) const {
         if (words_[at] != op_push_local_var_lv || !is_named(at)) return false;
-        if (find_item_exchange(code_, at)) return true;
         const std::uint32_t value = behind(at), copy = behind(value);
         return opcode_details[opcode_at(value)].family == opcode_family::push && !is_named(value) &&
                opcode_at(copy) == op_copy_array_instance && opcode_at(behind(copy)) == op_assign_array;

@@ -202,7 +202,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
     };
     const auto is_copied = [&](std::uint32_t i) {
         const value_record& declared = declared_as(i);
-        return !declared.reference_mode() &&
+        return !declared.reference_mode() && values::ends_unseen(session, routine.group, declared) &&
                (declared.is_array() || declared.type == type_string || is_moment(declared.type) ||
                 declared.is_any() || declared.flags & value_flag::autoinstantiated);
     };
@@ -390,17 +390,6 @@ position drop_bounds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     put_copy(given, unbounded);
     NEXT(ip + 1, at);
 }
-
-position copy_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    expr_stack_slot& given = slot(at, ip->c);
-    ob_array* array = end_of_call(at->call)->run == look_at_result ? array_to_copy(given) : nullptr;
-    ob_array* borrowing = array ? values::lend_items(session, *array) : nullptr;
-    if (!borrowing) return copy_array(session, ip, at);
-    put_copy(given, borrowing);
-    NEXT(ip + 1, at);
-}
-
-position look_at_result(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(ip + 1, at); }
 
 position lend_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
     share_variable(slot(at, ip->a), slot(at, ip[1].a));

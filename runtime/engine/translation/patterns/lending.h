@@ -46,8 +46,4 @@ step lend_text;
 // their arguments keeps it as its own, and the record has the empty text. False when that is not all.
 bool leave_text_to_argument(COB_THIS* session, const frame* at, value_record& record);
 
-// The copy that a function gives back. If its caller's next instruction is the second one, the caller only
-// looks at an item of it, or at its size, and it borrows the items.
-step copy_result, look_at_result;
-
 }  // namespace engine

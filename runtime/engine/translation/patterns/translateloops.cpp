@@ -1,6 +1,5 @@
-// Translating loops that only move items, and items that change places.
+// Translating loops that only move items.
 #include "../translator/translator.h"
-#include "exchanges.h"
 #include "itemloops.h"
 #include "lastuses.h"
 #include "tracing/activities.h"
@@ -71,26 +70,6 @@ void translator::move_items(bool is_before_loop) {
         emit_jump(engine::move_items, is_before_loop, 0, loop, item_loop_->behind);
     else
         emit(engine::move_items, is_before_loop, 0, 0, loop);
-}
-
-// The assignment that begins here may be the first of three.
-void translator::exchange_items() {
-    if (!may_join_lines()) return;
-    const std::optional<item_exchange> found = find_item_exchange(*out_.code, at_);
-    if (!found) return;
-    const auto is_number = [this](const item_exchange::subscript& each) {
-        return each.variable == no_index ||
-               variables_[each.variable].type == (each.is_int ? type_int : type_long);
-    };
-    named_array list = found->list;
-    const access place = find_array(list);
-    if (list.lies_in == array_source::field || !is_number(found->first) || !is_number(found->second)) return;
-    note_ = note_stack();
-    emit_jump(find_exchange(list.lies_in), place.a, place.b, 0, found->behind);
-    for (const item_exchange::subscript& each : {found->first, found->second})
-        emit(nullptr, each.variable == no_index ? 0 : place_of(each.variable), each.is_int,
-             static_cast<std::int32_t>(each.distance));
-    emit(nullptr, place_of(found->kept), !is_used_up(found->kept, found->behind));
 }
 
 }  // namespace engine

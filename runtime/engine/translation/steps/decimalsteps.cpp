@@ -141,7 +141,6 @@ const ending_steps& steps_of(ending end_as) {
 
 const ending_steps* end_result(rt_instruction& made, ending end_as, std::uint32_t places) {
     const auto kind = static_cast<int>(end_as);
-    if (const ending_steps* joined = end_joined(made, places)) return joined;
     multiply_instead(made);
     for (const auto& each : operations)
         for (operand_form form : {from_slot, from_instruction})

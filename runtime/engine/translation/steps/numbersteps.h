@@ -48,28 +48,6 @@ const function_steps& steps_of_floor(std::uint16_t type);
 const function_steps& steps_of_sign();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
-// The remainder of a long by the constant b, which is above 0. bits: its reciprocal.
-step* remainder_step(null_form null);
-inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
-
-// Programs divide whole numbers by taking the floor of a quotient, or by giving it to a whole number. These
-// steps do so with the long at a, which is no null; bits: the divisor's reciprocal. The floor is a double or
-// a long, the other one a long.
-step* whole_quotient(std::uint16_t type, null_form null);
-step* truncated_quotient(null_form null);
-// Makes it of the last two instructions, if they turn a long into a double and divide that by a whole
-// constant.
-bool join_quotient(std::vector<rt_instruction>& instructions);
-
-// The same where the quotient becomes a decimal, and has few places: 2, 4, 5, 8, 10 and so on divide so.
-// Gives the steps, the first of which it has put there already; null for others.
-const ending_steps* join_decimal(std::vector<rt_instruction>& instructions);
-// They stand for these steps: the long or int at a, times the factor in the instruction, has b places, with
-// the zeros at its end or without.
-const ending_steps& steps_of_moved_point(std::uint16_t type, bool is_ended);
-// Steps for that instruction, if it can have so many places. Else null.
-const ending_steps* end_joined(rt_instruction& made, std::uint32_t places);
-
 // A double whose reciprocal is as exact as itself.
 inline bool is_power_of_two(double value) {
     int exponent;

@@ -19,9 +19,9 @@ static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
     if (!record || is_any_field(object, record) != takes_any) return false;
-    // Windows and transactions are told about the fields of their system classes, errors are not.
+    // What stands behind an object, such as a window, is told of the fields of system classes.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
-        !object->runtime_class->descends_from(system_type::runtimeerror::id))
+        !object->runtime_class->backings.empty())
         return false;
     const_cast<rt_instruction*>(ip)->data = object->runtime_class;
     return true;
@@ -88,8 +88,6 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
-    if constexpr (type == type_decimal && !Place::has_own_bits)
-        const_cast<rt_instruction*>(ip)->bits = static_cast<const shr_dec*>(cell)->flags & UINT8_MAX;
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);

@@ -121,7 +121,6 @@ bool translator::translate_call(const std::uint16_t* words) {
         return true;
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
-    if (only_looks_at_result()) emit_behind(look_at_result);
     if (out_.instructions[static_cast<std::size_t>(last_foreign_)].b == triggers)
         emit_behind(tell_triggered, top().place);
     if (!type) return true;
@@ -147,30 +146,14 @@ bool translator::compute_call(const std::uint16_t* call) {
     return true;
 }
 
-// The opcode that takes the topmost operand. Null when control may come in before, or other code runs there.
-const std::uint16_t* translator::taker_of_topmost(bool over_calls) const {
-    const std::size_t level = stack_.size();
-    const std::uint16_t* words = word_at(next_);
-    for (std::uint32_t at = next_; words; words = word_at(at)) {
-        const bool calls =
-            opcode_details[*words].family == opcode_family::call || *words == op_push_func_class;
-        if (calls && !over_calls) return nullptr;
-        if (shape_.depth[at] < level + operands_taken(words)) break;
-        at += 1 + opcode_table[*words].words;
-    }
-    return words;
-}
-
-// Whether the topmost operand is an array of which one item is read, or the size, before other code runs.
-bool translator::only_looks_at_result() const {
-    const std::uint16_t* taker = taker_of_topmost(false);
-    return taker && (*taker == op_upperbound || is_item_reading(*taker));
-}
-
 // Whether another text is joined to the topmost one.
 bool translator::will_grow() const {
-    const std::uint16_t* taker = taker_of_topmost(true);
-    return taker && *taker == op_cat_string && shape_.depth[taker - out_.code->code] > stack_.size();
+    const std::size_t level = stack_.size();
+    std::uint32_t at = next_;
+    const std::uint16_t* taker = word_at(at);
+    while (taker && shape_.depth[at] >= level + operands_taken(taker))
+        taker = word_at(at += 1 + opcode_table[*taker].words);
+    return taker && *taker == op_cat_string && shape_.depth[at] > level;
 }
 
 // The word behind the POP_N_TIMES that ends a call; 0 when other things come first.

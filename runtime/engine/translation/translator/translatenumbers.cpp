@@ -76,12 +76,6 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
     operand_form form;
     bool is_plain = take_operands(steps.type, a, b, form);
     step *run = steps.run[form][is_plain], *with_flags = steps.run[form][marked];
-    if (opcode == op_mod_long && form == from_instruction && static_cast<std::int32_t>(b.bits) > 0) {
-        run = remainder_step(is_plain ? plain : nullable);
-        with_flags = remainder_step(marked);
-        b.place = static_cast<std::int32_t>(b.bits);
-        b.bits = reciprocal(static_cast<std::uint32_t>(b.bits));
-    }
     if (opcode == op_div_double && form == from_instruction &&
         is_power_of_two(std::bit_cast<double>(b.bits))) {
         const operation_steps& multiplication = *find_operation(op_mult_double);
@@ -253,29 +247,6 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return type != std::end(types) && convert_value(type->second);
 }
 
-// The last instruction gives another number than the topmost one was.
-void translator::replace_last(std::uint16_t type, const ending_steps& steps) {
-    pop();
-    out_.instructions.back().run = steps.plain;
-    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1, steps.marked);
-}
-
-void translator::replace_by_floor(std::uint16_t type) {
-    replace_last(type, {whole_quotient(type, plain), whole_quotient(type, marked)});
-}
-
-// A quotient of whole numbers, or its floor, becomes a long. False for other doubles.
-bool translator::make_quotient_long() {
-    if (!is_last_made(top())) return false;
-    if (out_.instructions.back().run == whole_quotient(type_double, plain))
-        replace_by_floor(type_long);
-    else if (join_quotient(out_.instructions))
-        replace_last(type_long, {truncated_quotient(plain), truncated_quotient(marked)});
-    else
-        return false;
-    return true;
-}
-
 // Two booleans of which one may be null: the result is true when the other one is.
 void translator::join_nullable() {
     operand b = pop(), a = pop();
@@ -291,12 +262,7 @@ bool translator::translate_function(const std::uint16_t* words, const function_s
     const std::uint16_t depth = opcode_table[*words].words ? words[1] : std::uint16_t{1};
     if (depth == 2) return apply_below(function), true;
     if (depth != 1) return false;
-    const ending_steps* joined =
-        *words == op_cnv_double_to_dec && is_last_made(top()) ? join_decimal(out_.instructions) : nullptr;
-    if (joined)
-        replace_last(type_decimal, *joined);
-    else if (*words != op_cnv_dec_to_double || !makes_double(top()))
-        apply(function);
+    if (*words != op_cnv_dec_to_double || !makes_double(top())) apply(function);
     return true;
 }
 
@@ -314,12 +280,7 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if ((*words == op_negate_double || *words == op_negate_dec) && is_floor(*words)) {
         skip();
         skip();
-        if (is_last_made(top()) && join_quotient(out_.instructions))
-            replace_by_floor(type_double);
-        else
-            apply(steps_of_floor(top().type));
-    } else if (*words == op_cnv_double_to_long && words[1] == 1 && make_quotient_long()) {
-        return true;
+        apply(steps_of_floor(top().type));
     } else if (*words == op_pi) {
         multiply_by_pi();
     } else if (const operation_steps* operation = find_operation(*words)) {

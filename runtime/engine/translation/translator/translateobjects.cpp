@@ -8,6 +8,7 @@
 #include "../steps/objectsteps.h"
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
+#include "objmgr/plainvalues.h"
 #include "translator.h"
 
 namespace engine {
@@ -95,8 +96,7 @@ void translator::copy_array(const std::uint16_t* words) {
         return give_topmost(give_variable);
     if (is_assigned) take_values(word_at(next_));
     place_topmost(1);
-    step* const copier = follows(op_store_return_val) ? copy_result : engine::copy_array;
-    top().copier = static_cast<std::int32_t>(emit(copier, 0, 0, top().place, bits_of(words)));
+    top().copier = static_cast<std::int32_t>(emit(engine::copy_array, 0, 0, top().place, bits_of(words)));
 }
 
 void translator::copy_structure(const std::uint16_t* words) {
@@ -148,8 +148,9 @@ bool translator::is_given_away(const operand& given) const {
     const std::uint16_t* last =
         follows(op_store_return_val) ? word_at(next_ + 1 + opcode_table[op_store_return_val].words) : nullptr;
     std::int32_t variable = given.is == operand_note::record ? variable_at(given.place) : -1;
-    return last && *last == op_return && variable >= 0 &&
-           !variables_[static_cast<std::size_t>(variable)].shared;
+    if (!last || *last != op_return || variable < 0) return false;
+    const auto& [type, flags, nullable, shared] = variables_[static_cast<std::size_t>(variable)];
+    return !shared && values::ends_unseen(session_, out_.group, {0, flags, type});
 }
 
 // Whether objects might end because the variable gives its array away before the routine ends.

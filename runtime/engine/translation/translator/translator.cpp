@@ -4,8 +4,6 @@
 #include "../../machine/hotcode.h"
 #include "../calls/callsteps.h"
 #include "../patterns/lending.h"
-#include "../patterns/searches.h"
-#include "../patterns/selections.h"
 #include "../steps/transfersteps.h"
 #include "tracing/activities.h"
 
@@ -37,10 +35,7 @@ bool translator::run() {
             each.a = out_.group->id;
         }
     finish_jumps();
-    join_searches(out_);
     turn_loops();
-    join_comparisons(out_);
-    join_orders(out_);
     count_rounds();
     for (std::uint16_t i = 0; i < variables_.size(); ++i)
         if (is_sure_number(i)) out_.values.push_back(place_of(i));
@@ -221,8 +216,8 @@ void translator::turn_loops() {
     for (const jump& back : jumps_)
         for (const jump& test : jumps_) {
             rt_instruction &from = out_.instructions[back.from], &tested = out_.instructions[test.from];
-            bool is_loop = from.run == jump_always && test.inverse && tested.run != find_round &&
-                           out_.entries[back.to] == test.from && out_.entries[test.to] == back.from + 1;
+            bool is_loop = from.run == jump_always && test.inverse && out_.entries[back.to] == test.from &&
+                           out_.entries[test.to] == back.from + 1;
             if (!is_loop) continue;
             from = tested;
             from.run = test.inverse;

@@ -165,9 +165,6 @@ class translator {
     bool translate_function(const std::uint16_t* words, const function_steps& function);
     void join_nullable();
     bool is_floor(std::uint16_t sign) const;
-    void replace_last(std::uint16_t type, const ending_steps& steps);
-    void replace_by_floor(std::uint16_t type);
-    bool make_quotient_long();
     bool makes(operand& number, const ending_steps* steps);
     bool makes_ended(operand& number, ending end_as, std::uint64_t places);
     bool makes_double(operand& number);
@@ -273,7 +270,6 @@ class translator {
     void find_item_loop();
     void end_item_round();
     void move_items(bool is_before_loop);
-    void exchange_items();
 
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
@@ -331,8 +327,6 @@ class translator {
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
     bool call_ancestor_event(const std::uint16_t* words);
-    const std::uint16_t* taker_of_topmost(bool over_calls) const;
-    bool only_looks_at_result() const;
     bool will_grow() const;
     bool call_method(const std::uint16_t* words);
     bool refer_to_parts(std::size_t arguments) const;

@@ -1,0 +1,34 @@
+#include "controls/pageholder.h"
+
+namespace {
+
+constexpr struct : page_holder {
+} holds_no_pages;
+
+FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
+    for (FN_CTLDATA* each : around.parts) {
+        if (each->family.pages().shows_one()) return each;
+        if (FN_CTLDATA* found = find_holder(*each)) return found;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+const page_holder& control_family::pages() const { return holds_no_pages; }
+
+void pages::begin(FN_CTLDATA& opened) {
+    const kept_control kept(&opened);
+    opened.family.pages().begins(opened);
+    if (!kept) return;
+    const std::vector<kept_control> parts(opened.parts.begin(), opened.parts.end());
+    for (const kept_control& each : parts)
+        if (each) begin(*each);
+}
+
+bool pages::show_next(FN_CTLDATA& control, bool backwards) {
+    FN_CTLDATA* holder = &control;
+    while (holder && !holder->family.pages().shows_one() && !holder->as_window) holder = holder->holder;
+    if (holder && holder->as_window) holder = find_holder(*holder);
+    return holder && holder->family.pages().shows_next(*holder, backwards);
+}
