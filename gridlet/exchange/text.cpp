@@ -105,7 +105,7 @@ std::int32_t read_text(const definition& of, rows& to, std::u16string_view text,
         fits = is_empty || made.take(row);
     }
     if (!lines.is_sound()) {
-        (void)made.begin_row();
+        (void)made.begin_row();  // wanted or not, it is the one to name
         fits = made.refuse(u"a quote is not closed");
     }
     if (fits) return made.count();
