@@ -1,6 +1,6 @@
 // Forms of programs, used by keys: what Enter, letters and Alt do when parts, sheets and windows come and go.
+#include "app/shortcuts.h"
 #include "gui/user.h"
-#include "menus/menus.h"
 #include "run.h"
 
 TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
@@ -35,7 +35,7 @@ TEST(Forms, GetTheFocusBackWhereItWas) {
     for (const char* const kind : {"windowmdi", "windowdocking"}) {
         SCOPED_TRACE(kind);
         tests::user user;
-        user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+        user.takes_first = app::take_shortcut;
         user.then([&] {
             const HWND frame = user.find(u"Desk");
             const auto focused = [] { return tests::text_of(GetFocus()); };

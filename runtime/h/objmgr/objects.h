@@ -12,6 +12,8 @@
 // Operations are called by position: their order never changes.
 #pragma once
 
+#include <span>
+
 #include "objmgr/group.h"
 
 struct expr_stack_slot;
