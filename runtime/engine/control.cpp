@@ -90,7 +90,7 @@ OPCODE(catch_exception) {
 OPCODE(throw_exception) {
     auto* exception = operand(session, 1).value.pointer<OB_OBJECT>();
     if (!exception || operand(session, 1).value.is_null()) {
-        std::int32_t status = fail(session, error::null_object);
+        std::int32_t status = fail_without_object(session, 1);
         drop(session);
         return status;
     }

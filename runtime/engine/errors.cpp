@@ -11,6 +11,7 @@
 
 #include "app/rtdata.h"
 #include "engine/errornumbers.h"
+#include "engine/missingobject.h"
 #include "engine/runstate.h"
 #include "loop.h"
 #include "objmgr/calls.h"
@@ -18,6 +19,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
+#include "operandnames.h"
 #include "shr/format.h"
 #include "shr/text.h"
 #include "stepping.h"
@@ -84,12 +86,14 @@ const rt_error_record* known(COB_THIS* session, std::uint32_t message, const ob_
     return nullptr;
 }
 
-// For a message without arguments.
-const rt_error_record* known_error(COB_THIS* session, std::uint32_t message) {
+// For a message whose text is the same whenever the line, or the place in the code, fails.
+template <typename Text>
+const rt_error_record* known_error(COB_THIS* session, std::uint32_t message, std::uint32_t place,
+                                   Text text_here) {
     if (wants_raw_errors(session)) return nullptr;
     std::u16string text;
-    return known(session, message, running_line(session), [&] {
-        text = message_text(message);
+    return known(session, message | place << 16, running_line(session), [&] {
+        text = text_here();
         return describe(session, message, text);
     });
 }
@@ -122,6 +126,15 @@ std::uint32_t raise(COB_THIS* session, std::uint32_t message, std::u16string tex
     if (session->run->is_trying) return session->run->has_failed = true;
     const rt_error_record error = describe(session, message, text);
     return is_ignored(message, error) || rt_error_using_struct(session, &error, nullptr);
+}
+
+template <typename Text>
+std::uint32_t raise_known(COB_THIS* session, std::uint32_t message, std::uint32_t place, Text text_here) {
+    if (session->run->is_trying) return session->run->has_failed = true;
+    const rt_error_record* known = known_error(session, message, place, text_here);
+    if (!known) return raise(session, message, text_here());
+    return is_ignored(message, *known) ||
+           make_pending(session, *known, [&] { return raise_lasting(session, *known); });
 }
 
 }  // namespace
@@ -221,11 +234,20 @@ std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
 }
 
 std::uint32_t rt_error(COB_THIS* session, std::uint32_t message) {
-    if (session->run->is_trying) return session->run->has_failed = true;
-    const rt_error_record* known = known_error(session, message);
-    if (!known) return raise(session, message, message_text(message));
-    return is_ignored(message, *known) ||
-           make_pending(session, *known, [&] { return raise_lasting(session, *known); });
+    return raise_known(session, message, 0, [&] { return message_text(message); });
+}
+
+std::uint32_t engine::raise_missing_object(COB_THIS* session, std::uint32_t operand) {
+    const auto text = [&] {
+        const std::u16string name = name_of_operand(session, operand);
+        return message_text(error::null_object) +
+               (name.empty() ? name : formatted_message(error::missing_object, name.c_str()));
+    };
+    // Expressions of a debugger are other code in the same place.
+    const ob_routine_instance* running = session->current_routine_instance;
+    const bool is_routine = running && running->locals && running->locals->pcode == session->current_routine;
+    return is_routine ? raise_known(session, error::null_object, program_counter(session), text)
+                      : raise(session, error::null_object, text());
 }
 
 std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) {

@@ -32,7 +32,8 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
     const value_record &array = operand(session, 2).value, &position = operand(session, 1).value;
     *status = go_on;
     if (array.is_null() && null_error) {
-        *status = fail(session, null_error);
+        *status =
+            null_error == error::null_object ? fail_without_object(session, 2) : fail(session, null_error);
         return nullptr;
     }
     auto* items = array.is_array() ? array.pointer<ob_array>() : nullptr;

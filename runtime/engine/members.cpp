@@ -14,7 +14,8 @@ namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t settled = no_offset;
+// Marks the place of the name, which is even.
+constexpr std::uint32_t settled = 1;
 
 struct named_field {
     std::uint32_t name;
@@ -29,7 +30,7 @@ std::uint16_t class_group_of(COB_THIS* session, OB_OBJECT* object) {
 // Other sessions may settle the same field; all find the same number.
 void settle(named_field* field, std::uint16_t number) {
     __atomic_store_n(&field->number, number, __ATOMIC_RELAXED);
-    __atomic_store_n(&field->name, settled, __ATOMIC_RELEASE);
+    __atomic_fetch_or(&field->name, settled, __ATOMIC_RELEASE);
 }
 
 // 65535, after the error, when the class has no such field any more.
@@ -57,33 +58,34 @@ void settle(named_field* field, std::uint16_t number) {
 inline ob_index number_of(COB_THIS* session, OB_OBJECT* object, const value_record& reference) {
     auto* field = static_cast<named_field*>(constant(session, reference.as_ulong()));
     std::uint32_t name = __atomic_load_n(&field->name, __ATOMIC_ACQUIRE);
-    if (name == settled || !session->development_env) [[likely]]
+    if (name & settled || !session->development_env) [[likely]]
         return __atomic_load_n(&field->number, __ATOMIC_RELAXED);
     return find_field(session, object, field, name);
 }
 
-// The field that two operands name, the object below the reference.
+// The field that two operands name: the object, counted from the top, and the reference above it.
 struct field_place {
     OB_OBJECT* object = nullptr;
     ob_index number = no_index;
 
     explicit operator bool() const { return number != no_index; }
 };
-field_place find_place(COB_THIS* session, const expr_stack_slot& object, const expr_stack_slot& reference) {
+field_place find_place(COB_THIS* session, std::uint32_t at) {
+    const value_record &object = operand(session, at).value, &reference = operand(session, at - 1).value;
     field_place place;
-    bool is_named = holds_object(object.value) && !object.value.is_null() && !reference.value.is_null();
-    if (is_named) place.object = object.value.pointer<OB_OBJECT>();
+    bool is_named = holds_object(object) && !object.is_null() && !reference.is_null();
+    if (is_named) place.object = object.pointer<OB_OBJECT>();
     if (place.object)
-        place.number = number_of(session, place.object, reference.value);
+        place.number = number_of(session, place.object, reference);
     else
-        fail(session, error::null_object);
+        fail_without_object(session, at);
     return place;
 }
 
 // `put` pushes what the field holds, `put_null` what stands for it when it can't be had.
 template <typename Put, typename PutNull>
 inline std::int32_t read_field(COB_THIS* session, Put put, PutNull put_null) {
-    field_place field = find_place(session, operand(session, 2), operand(session, 1));
+    field_place field = find_place(session, 2);
     value_record value;
     std::int32_t status = go_on;
     if (!field) {
@@ -158,7 +160,7 @@ OPCODE(dot_longlong) { return read_number<type_longlong>(session); }
 OPCODE(dot_dec) { return read_number<type_decimal>(session); }
 
 OPCODE(dot_lv) {
-    field_place field = find_place(session, operand(session, 2), operand(session, 1));
+    field_place field = find_place(session, 2);
     if (!field || !ip[1]) {
         push_null(session, type_void, no_index);
         replace_operands(session, 2);
@@ -174,7 +176,7 @@ OPCODE(dot_lv) {
 OPCODE(dot_fld_update_index_rp) {
     constexpr std::uint32_t no_position = 0xFFFFFFFF;
     const value_record& position = operand(session, 1).value;
-    field_place field = find_place(session, operand(session, 3), operand(session, 2));
+    field_place field = find_place(session, 3);
     const ot_refpak* packet = nullptr;
     if (!field)
         ;
@@ -205,7 +207,7 @@ OPCODE(create_using) {
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &name.value));
     std::int32_t status;
     if (name.value.is_null() || !text) {
-        status = fail(session, error::null_object);
+        status = fail_without_object(session, 1);
         push_null(session, no_class, no_index);
     } else {
         status = create_named(session, text);

@@ -29,6 +29,7 @@
 #pragma once
 
 #include "engine/engine.h"
+#include "engine/missingobject.h"
 #include "objmgr/calls.h"
 #include "objmgr/variables.h"
 #include "opcodes.h"
@@ -47,6 +48,11 @@ inline constexpr std::int32_t go_on = 1, stop = 0;
 // Raises the error; the body gives this back after it has left its operands in order.
 [[gnu::cold]] inline std::int32_t fail(COB_THIS* session, std::uint32_t message) {
     return static_cast<std::int32_t>(rt_error(session, message));
+}
+
+// The same for a null object reference; the message names the operand, counted from the top.
+[[gnu::cold]] inline std::int32_t fail_without_object(COB_THIS* session, std::uint32_t operand) {
+    return static_cast<std::int32_t>(raise_missing_object(session, operand));
 }
 
 // Two operand words, the low one first.

@@ -4,6 +4,7 @@
 // a descriptor in the pool of the running group.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/missingobject.h"
 #include "engine/pendingexception.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
@@ -71,7 +72,7 @@ std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference,
     const value_record& target = (session->expr_stack_top - count - 1)->value;
     auto* object = target.is_null() ? nullptr : target.pointer<OB_OBJECT>();
     if (!object) {
-        rt_error(session, error::null_object);
+        engine::raise_missing_object(session, count + 1);
         return 0;
     }
     ob_group* group = running_group(session);

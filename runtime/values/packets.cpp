@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/itemplaces.h"
+#include "engine/missingobject.h"
 #include "objmgr/backing.h"
 #include "objmgr/fields.h"
 #include "objmgr/objects.h"
@@ -69,7 +70,7 @@ bool is_told(OB_OBJECT* object, std::uint32_t field) {
 // The object, while the packet still has it; else null, after the error.
 OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
     auto* object = static_cast<OB_OBJECT*>(packet->target);
-    if (!object) rt_error(session, error::null_object);
+    if (!object) engine::raise_missing_object(session, engine::assigned_object);
     return object;
 }
 

@@ -114,6 +114,12 @@ bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
 
 }  // namespace
 
+code_shape shape_of_running_code(COB_THIS* session) {
+    const ob_routine_instance* shown = session->current_routine_instance;
+    return inspect(*session->current_routine,
+                   scope_of(session, session->current_group, shown ? shown->locals : nullptr));
+}
+
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
     const ob_routine_instance* at = session->call_stack_list;
     if (at && !at->below && session->translations) session->translations->outdated.reset();

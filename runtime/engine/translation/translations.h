@@ -73,6 +73,9 @@ struct prepared_code {
 // The code of the routine that was opened last, or an expression that is evaluated in it.
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code);
 
+// That of the code that is running, looked at anew.
+code_shape shape_of_running_code(COB_THIS* session);
+
 // The translation in which the innermost routine, whose frame and operands are complete, can go on. Null:
 // none.
 const rt_translation* fitting_translation(COB_THIS* session);

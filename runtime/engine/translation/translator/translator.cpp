@@ -194,7 +194,10 @@ void translator::emit_handler(const std::uint16_t* words) {
     if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
     bool is_control = opcode_details[*words].family == opcode_family::control;
     bool steers = is_control && *words != op_catch_exception;
-    place_topmost(is_control ? stack_.size() : taken);
+    // What is joined grows in the field that it is assigned to next.
+    const bool joins = *words == op_cat_binary || *words == op_cat_string;
+    const bool may_grow = joins && stack_.size() > taken && top(taken + 1).is == operand_note::field;
+    place_topmost(is_control ? stack_.size() : taken + may_grow);
     emit_foreign(steers ? run_handler_and_follow : run_handler, 0, 0, 0, bits_of(words));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);

@@ -16,6 +16,7 @@ end on
 global type heldvalues from nonvisualobject
     private long list[]
     private any found[]
+    private blob data
 end type
 
 private function mark made (long number)
@@ -76,4 +77,29 @@ public subroutine test_a_blob_grows_alone ()
     String(former)                                                  // => abb
     all += all
     String(all)                                                     // => abbbabbb
+end subroutine
+
+private function blob read_and_emptied (string next)
+    blob part = data
+    data = Blob(next)
+    return part
+end function
+
+public subroutine test_the_blob_of_a_field_grows_alone ()
+    blob former
+    long i
+    heldvalues other
+    other = create heldvalues
+    data = Blob("a")
+    for i = 1 to 3
+        former = data
+        data += Blob("b")
+        other.data = other.data + data
+    end for
+    String(former) + " " + String(other.data)                       // => abb ababbabbb
+    data += data
+    data = data + read_and_emptied("c")
+    String(data)                                                    // => abbbabbbabbbabbb
+    data += read_and_emptied("d")
+    String(data)                                                    // => dabbbabbbabbbabbb
 end subroutine
