@@ -319,28 +319,41 @@ void view_control::answer_editor(std::uint16_t code) {
 }
 
 void view_control::describe(gui::accessible& what, std::intptr_t part) {
-    if (part == OBJID_CLIENT) {
-        what.role = gui::accessible_role::table;
-        what.parts = of_->row_count();
-        what.current = of_->get_row();
-        if (const auto item = item_of(of_->get_column())) what.description = label_of(*item->of);
+    const std::vector<element_place> all = items();
+    if (part != OBJID_CLIENT) {
+        const auto cell = gui::accessible_cell::of(static_cast<int>(part), all.size());
+        if (part > 0 && cell.column && cell.row <= of_->row_count())
+            describe_cell(what, cell.row, all[static_cast<std::size_t>(cell.column) - 1]);
         return;
     }
-    const auto row = static_cast<std::int32_t>(part);
-    if (row < 1 || row > of_->row_count()) return;
-    what.role = gui::accessible_role::row;
-    for (const element_place& each : items()) {
-        const std::u16string text = of_->looks().text_in_band(each, row);
-        if (is_lost()) return;
-        (what.name += what.name.empty() ? u"" : u", ") += label_of(*each.of) + u": " + text;
+    what.role = gui::accessible_role::table;
+    for (const element_place& each : all) what.columns.push_back(label_of(*each.of));
+    if (all.empty()) return;
+    const int width = static_cast<int>(all.size());
+    what.parts = (std::min(of_->row_count(), INT32_MAX / width - 1) + 1) * width;
+    const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
+    if (const std::int32_t row = of_->get_row(); row && now != all.end())
+        what.current = gui::accessible_cell{row, static_cast<int>(now - all.begin()) + 1}.part(all.size());
+}
+
+// Row 0 is that of the headings.
+void view_control::describe_cell(gui::accessible& what, std::int32_t row, const element_place& item) {
+    if (!row) {
+        what.role = gui::accessible_role::column_header;
+        what.name = label_of(*item.of);
+        return;
     }
-    const band_place band = of_->layout().band_of(row);
-    POINT corner{0, static_cast<std::int32_t>(rows_area().top + band.top - down_)};
+    what.role = gui::accessible_role::cell;
+    what.name = of_->looks().text_in_band(item, row);
+    if (is_lost()) return;
+    const draw::rectangle place = place_of_item(row, item);
+    POINT corner{place.left, place.top};
     ClientToScreen(window(), &corner);
-    what.place = draw::rectangle::at({corner.x, corner.y}, {area().width(), band.height});
-    what.selectable = true;
+    what.place = draw::rectangle::at({corner.x, corner.y}, {place.width(), place.height()});
+    what.focusable = what.selectable = true;
     what.selected = of_->is_selected(row);
-    what.focused = has_focus() && of_->get_row() == row;
+    what.focused = (has_focus() || GetCapture() == window()) && of_->get_row() == row &&
+                   of_->get_column() == item.column;
 }
 
 std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {

@@ -97,6 +97,7 @@ class view_control : public gui::control, private screen_look {
     void place_editor();
     void set_item_text(const std::u16string& text);
     void describe(gui::accessible& what, std::intptr_t part);
+    void describe_cell(gui::accessible& what, std::int32_t row, const element_place& item);
 
     // viewkeys.cpp
     std::intptr_t press_key(std::uintptr_t key);

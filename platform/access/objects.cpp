@@ -81,13 +81,12 @@ int role_name(request& r) { return r.reply("s", role_of(r.what).name); }
 
 int state(request& r) {
     const accessible& w = r.what;
-    const bool top = r.about.window && !r.self.windows().parent(r.about.window);
     const bool writable = w.text && !w.read_only && w.enabled;
     struct bit {
         bool on;
         int number;
     };
-    const bit bits[]{{top && w.focused, 1},
+    const bit bits[]{{r.self.is_active(r.about), 1},
                      {w.checked, 4},
                      {writable, 7},
                      {w.enabled, 8},
@@ -117,9 +116,7 @@ int state(request& r) {
 int child_at(request& r) {
     int place = -1;
     r.read("i", &place);
-    const auto children = r.self.children(r.about, r.what);
-    std::optional<object> found;
-    if (place >= 0 && place < static_cast<int>(children.size())) found = children[place];
+    const auto found = r.self.child(r.about, r.what, place);
     return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, found); });
 }
 
@@ -152,6 +149,8 @@ int interfaces(request& r) {
     if (r.what.text) all.push_back(text_calls);
     if (r.what.text && !r.what.read_only) all.push_back(editable_calls);
     if (r.what.value) all.push_back(value_calls);
+    if (!r.what.columns.empty()) all.push_back(table_calls);
+    if (r.what.role == accessible_role::cell) all.push_back(cell_calls);
     all.push_back(nullptr);
     return reply_with(r, [&](sd_bus_message* reply) {
         return sd_bus_message_append_strv(reply, const_cast<char**>(all.data()));
@@ -384,7 +383,7 @@ int answer(server& self, sd_bus_message* message) {
     for (const call& one : calls)
         if (std::string_view(one.interface) == interface && std::string_view(one.name) == member)
             return one.answer(made);
-    return 0;
+    return answer_table(made, interface, member);
 }
 
 }  // namespace readers
