@@ -128,14 +128,7 @@ int children(request& r) {
     });
 }
 
-int place_in_parent(request& r) {
-    if (!r.about.window) return r.reply("i", 0);
-    if (r.about.part) return r.reply("i", r.about.part - 1);
-    const object around = r.self.parent(r.about);
-    const auto others = r.self.children(around, accessible());
-    const auto found = std::ranges::find(others, r.about);
-    return r.reply("i", found == others.end() ? -1 : static_cast<int>(found - others.begin()));
-}
+int place_in_parent(request& r) { return r.reply("i", r.about.window ? r.self.place_in_parent(r.about) : 0); }
 
 int application(request& r) {
     return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, object()); });

@@ -190,29 +190,48 @@ void server::offer_keys() {
     }
 }
 
+// What lies over a cell, to change it, belongs to the cell and not to the table.
+std::vector<HWND> server::windows_in(const object& one, const gui::accessible& what) const {
+    const bool is_around =
+        one.part ? what.role == gui::accessible_role::cell && what.focused : what.columns.empty();
+    return is_around ? windows_.children(one.window) : std::vector<HWND>();
+}
+
 int server::count_children(const object& one, const gui::accessible& what) const {
-    return one.part ? 0 : what.parts + static_cast<int>(windows_.children(one.window).size());
+    return what.parts + static_cast<int>(windows_in(one, what).size());
 }
 
 std::optional<object> server::child(const object& one, const gui::accessible& what, int place) const {
-    if (one.part || place < 0) return std::nullopt;
+    if (place < 0) return std::nullopt;
     if (place < what.parts) return object{one.window, place + 1};
-    const std::vector<HWND> windows = windows_.children(one.window);
+    const std::vector<HWND> windows = windows_in(one, what);
     const auto after_parts = static_cast<std::size_t>(place - what.parts);
     return after_parts < windows.size() ? std::optional(object{windows[after_parts], 0}) : std::nullopt;
 }
 
 std::vector<object> server::children(const object& one, const gui::accessible& what) const {
     std::vector<object> result;
-    if (one.part) return result;
     for (int part = 1; part <= std::min(what.parts, longest_list); ++part)
         result.push_back({one.window, part});
-    for (const HWND child : windows_.children(one.window)) result.push_back({child, 0});
+    for (const HWND child : windows_in(one, what)) result.push_back({child, 0});
     return result;
 }
 
 object server::parent(const object& one) const {
-    return one.part ? object{one.window, 0} : object{windows_.parent(one.window), 0};
+    if (one.part) return {one.window, 0};
+    const HWND around = windows_.parent(one.window);
+    const auto what = around ? windows_.ask(around, 0) : std::nullopt;
+    return {around, what && !what->columns.empty() ? what->current : 0};
+}
+
+int server::place_in_parent(const object& one) const {
+    if (one.part) return one.part - 1;
+    const object around = parent(one);
+    const auto what = around.window ? windows_.ask(around.window, around.part) : gui::accessible();
+    if (!what) return -1;
+    const std::vector<HWND> windows = windows_in(around, *what);
+    const auto found = std::ranges::find(windows, one.window);
+    return found == windows.end() ? -1 : what->parts + static_cast<int>(found - windows.begin());
 }
 
 int server::append(sd_bus_message* to, const std::optional<object>& one) const {
