@@ -177,8 +177,8 @@ bool view_control::can_edit(const element_place& item) {
     return enabled() && can_be_edited(of_->shown_definition(), *item.of);
 }
 
-placed_item view_control::placed(const element_place& item) {
-    return {of_->looks(), item, of_->get_row(), of_->type_of({item.column}).value_or(type::text)};
+placed_item view_control::placed(const element_place& item, std::int32_t row) {
+    return {of_->looks(), item, row, of_->type_of({item.column}).value_or(type::text)};
 }
 
 bool view_control::accept() {
@@ -318,44 +318,6 @@ void view_control::answer_editor(std::uint16_t code) {
     }
 }
 
-void view_control::describe(gui::accessible& what, std::intptr_t part) {
-    const std::vector<element_place> all = items();
-    if (part != OBJID_CLIENT) {
-        const auto cell = gui::accessible_cell::of(static_cast<int>(part), all.size());
-        if (part > 0 && cell.column && cell.row <= of_->row_count())
-            describe_cell(what, cell.row, all[static_cast<std::size_t>(cell.column) - 1]);
-        return;
-    }
-    what.role = gui::accessible_role::table;
-    for (const element_place& each : all) what.columns.push_back(label_of(*each.of));
-    if (all.empty()) return;
-    const int width = static_cast<int>(all.size());
-    what.parts = (std::min(of_->row_count(), INT32_MAX / width - 1) + 1) * width;
-    const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
-    if (const std::int32_t row = of_->get_row(); row && now != all.end())
-        what.current = gui::accessible_cell{row, static_cast<int>(now - all.begin()) + 1}.part(all.size());
-}
-
-// Row 0 is that of the headings.
-void view_control::describe_cell(gui::accessible& what, std::int32_t row, const element_place& item) {
-    if (!row) {
-        what.role = gui::accessible_role::column_header;
-        what.name = label_of(*item.of);
-        return;
-    }
-    what.role = gui::accessible_role::cell;
-    what.name = of_->looks().text_in_band(item, row);
-    if (is_lost()) return;
-    const draw::rectangle place = place_of_item(row, item);
-    POINT corner{place.left, place.top};
-    ClientToScreen(window(), &corner);
-    what.place = draw::rectangle::at({corner.x, corner.y}, {place.width(), place.height()});
-    what.focusable = what.selectable = true;
-    what.selected = of_->is_selected(row);
-    what.focused = (has_focus() || GetCapture() == window()) && of_->get_row() == row &&
-                   of_->get_column() == item.column;
-}
-
 std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     const std::shared_ptr<object> held = of_;
     if (number == WM_DESTROY) std::erase(mine().all, window());
@@ -389,6 +351,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
                 return answer_editor(static_cast<std::uint16_t>(first >> 16)), 0;
             break;
+        case BM_CLICK: press_cell(static_cast<std::int32_t>(first)); return 0;
         case WM_GETOBJECT:
             if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);
             break;

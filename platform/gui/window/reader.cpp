@@ -141,7 +141,7 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        const bool posted = !part && PostMessageW(window, BM_CLICK, 0, 0);
+        const bool posted = PostMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0);
         look_soon(window);
         return posted;
     }
