@@ -190,7 +190,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
     const facts found = facts_of(window);
     const std::u16string kind = class_of(window);
     if (kind == u"button") describe_button(found, what);
-    if (kind == u"edit") describe_edit(found, what);
+    if (kind == u"edit" || kind == u"editmask") describe_edit(found, what);
     if (kind == u"scrollbar") describe_scroll_bar(found, what);
     if (what.role == accessible_role::unknown)
         what.role = found.parent  ? accessible_role::pane
