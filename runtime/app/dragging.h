@@ -1,6 +1,8 @@
 // Dragging controls over others: dragging.cpp. A session drags one at a time.
 #pragma once
 
+#include <optional>
+
 #include "app/controldata.h"
 
 namespace app {

@@ -11,11 +11,7 @@ namespace {
 class use_search {
   public:
     use_search(const ob_pcode_blk& code, std::uint16_t variable)
-        : code_(code),
-          words_(code.code),
-          count_(code.code_bytes / 2),
-          variable_(variable),
-          seen_(count_ + 1) {}
+        : words_(code.code), count_(code.code_bytes / 2), variable_(variable), seen_(count_ + 1) {}
 
     bool finds_use(std::uint32_t from) {
         visit(from);
@@ -71,7 +67,6 @@ class use_search {
         return true;
     }
 
-    const ob_pcode_blk& code_;
     const std::uint16_t* words_;
     std::uint32_t count_;
     std::uint16_t variable_;
