@@ -34,6 +34,13 @@ bool is_of_pointer(std::uint32_t message) {
     return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
 }
 
+std::u16string name_of_item(HWND view) {
+    const gui::accessible table = gui::ask_window(view);
+    const auto column =
+        static_cast<std::size_t>(gui::accessible_cell::of(table.current, table.columns.size()).column);
+    return table.current && column ? table.columns[column - 1] : std::u16string();
+}
+
 // The view learns of each key and click, and may end the editor then.
 LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM second) {
     const WNDPROC usual = usual_procedure(editor);
@@ -53,7 +60,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_CHAR && (first == u'\t' || first == 0x1B || (first == u'\r' && !has_lines))) return 0;
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
-            what->name = gui::ask_window(GetParent(editor)).description;
+            what->name = name_of_item(GetParent(editor));
     return CallWindowProcW(usual, editor, message, first, second);
 }
 

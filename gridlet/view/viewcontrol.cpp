@@ -177,8 +177,8 @@ bool view_control::can_edit(const element_place& item) {
     return enabled() && can_be_edited(of_->shown_definition(), *item.of);
 }
 
-placed_item view_control::placed(const element_place& item) {
-    return {of_->looks(), item, of_->get_row(), of_->type_of({item.column}).value_or(type::text)};
+placed_item view_control::placed(const element_place& item, std::int32_t row) {
+    return {of_->looks(), item, row, of_->type_of({item.column}).value_or(type::text)};
 }
 
 bool view_control::accept() {
@@ -318,31 +318,6 @@ void view_control::answer_editor(std::uint16_t code) {
     }
 }
 
-void view_control::describe(gui::accessible& what, std::intptr_t part) {
-    if (part == OBJID_CLIENT) {
-        what.role = gui::accessible_role::table;
-        what.parts = of_->row_count();
-        what.current = of_->get_row();
-        if (const auto item = item_of(of_->get_column())) what.description = label_of(*item->of);
-        return;
-    }
-    const auto row = static_cast<std::int32_t>(part);
-    if (row < 1 || row > of_->row_count()) return;
-    what.role = gui::accessible_role::row;
-    for (const element_place& each : items()) {
-        const std::u16string text = of_->looks().text_in_band(each, row);
-        if (is_lost()) return;
-        (what.name += what.name.empty() ? u"" : u", ") += label_of(*each.of) + u": " + text;
-    }
-    const band_place band = of_->layout().band_of(row);
-    POINT corner{0, static_cast<std::int32_t>(rows_area().top + band.top - down_)};
-    ClientToScreen(window(), &corner);
-    what.place = draw::rectangle::at({corner.x, corner.y}, {area().width(), band.height});
-    what.selectable = true;
-    what.selected = of_->is_selected(row);
-    what.focused = has_focus() && of_->get_row() == row;
-}
-
 std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     const std::shared_ptr<object> held = of_;
     if (number == WM_DESTROY) std::erase(mine().all, window());
@@ -376,6 +351,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
                 return answer_editor(static_cast<std::uint16_t>(first >> 16)), 0;
             break;
+        case BM_CLICK: press_cell(static_cast<std::int32_t>(first)); return 0;
         case WM_GETOBJECT:
             if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);
             break;

@@ -8,7 +8,8 @@
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
 //
 // Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
-// viewpointer.cpp, the look in viewlook.cpp. The list that an item drops down is another one (childfield.h).
+// viewpointer.cpp, the look in viewlook.cpp, what screen readers are told in viewreader.cpp. The list that an
+// item drops down is another one (childfield.h).
 #pragma once
 
 #include "gridlet/operations/object.h"
@@ -87,8 +88,8 @@ class view_control : public gui::control, private screen_look {
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
-    // Of the current row.
-    placed_item placed(const element_place& item);
+    placed_item placed(const element_place& item, std::int32_t row);
+    placed_item placed(const element_place& item) { return placed(item, of_->get_row()); }
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
     bool accept();
@@ -96,7 +97,11 @@ class view_control : public gui::control, private screen_look {
     void end_edit();
     void place_editor();
     void set_item_text(const std::u16string& text);
+
+    // viewreader.cpp
     void describe(gui::accessible& what, std::intptr_t part);
+    void describe_cell(gui::accessible& what, std::int32_t row, const element_place& item);
+    void press_cell(std::int32_t part);
 
     // viewkeys.cpp
     std::intptr_t press_key(std::uintptr_t key);

@@ -81,13 +81,12 @@ int role_name(request& r) { return r.reply("s", role_of(r.what).name); }
 
 int state(request& r) {
     const accessible& w = r.what;
-    const bool top = r.about.window && !r.self.windows().parent(r.about.window);
     const bool writable = w.text && !w.read_only && w.enabled;
     struct bit {
         bool on;
         int number;
     };
-    const bit bits[]{{top && w.focused, 1},
+    const bit bits[]{{r.self.is_active(r.about), 1},
                      {w.checked, 4},
                      {writable, 7},
                      {w.enabled, 8},
@@ -117,9 +116,7 @@ int state(request& r) {
 int child_at(request& r) {
     int place = -1;
     r.read("i", &place);
-    const auto children = r.self.children(r.about, r.what);
-    std::optional<object> found;
-    if (place >= 0 && place < static_cast<int>(children.size())) found = children[place];
+    const auto found = r.self.child(r.about, r.what, place);
     return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, found); });
 }
 
@@ -131,14 +128,7 @@ int children(request& r) {
     });
 }
 
-int place_in_parent(request& r) {
-    if (!r.about.window) return r.reply("i", 0);
-    if (r.about.part) return r.reply("i", r.about.part - 1);
-    const object around = r.self.parent(r.about);
-    const auto others = r.self.children(around, accessible());
-    const auto found = std::ranges::find(others, r.about);
-    return r.reply("i", found == others.end() ? -1 : static_cast<int>(found - others.begin()));
-}
+int place_in_parent(request& r) { return r.reply("i", r.about.window ? r.self.place_in_parent(r.about) : 0); }
 
 int application(request& r) {
     return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, object()); });
@@ -152,6 +142,8 @@ int interfaces(request& r) {
     if (r.what.text) all.push_back(text_calls);
     if (r.what.text && !r.what.read_only) all.push_back(editable_calls);
     if (r.what.value) all.push_back(value_calls);
+    if (!r.what.columns.empty()) all.push_back(table_calls);
+    if (r.what.role == accessible_role::cell) all.push_back(cell_calls);
     all.push_back(nullptr);
     return reply_with(r, [&](sd_bus_message* reply) {
         return sd_bus_message_append_strv(reply, const_cast<char**>(all.data()));
@@ -384,7 +376,7 @@ int answer(server& self, sd_bus_message* message) {
     for (const call& one : calls)
         if (std::string_view(one.interface) == interface && std::string_view(one.name) == member)
             return one.answer(made);
-    return 0;
+    return answer_table(made, interface, member);
 }
 
 }  // namespace readers

@@ -41,7 +41,7 @@ constexpr property properties[] = {
      }},
     {accessible_calls, "ChildCount", "i",
      [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", static_cast<int>(r.self.children(r.about, r.what).size()));
+         return sd_bus_message_append(to, "i", r.self.count_children(r.about, r.what));
      }},
     {accessible_calls, "Locale", "s",
      [](request&, sd_bus_message* to) {
@@ -69,6 +69,26 @@ constexpr property properties[] = {
      [](request& r, sd_bus_message* to) {
          return sd_bus_message_append(to, "i", to_characters(r.text(), r.what.caret));
      }},
+    {table_calls, "NRows", "i",
+     [](request& r, sd_bus_message* to) { return sd_bus_message_append(to, "i", rows_of(r.what)); }},
+    {table_calls, "NColumns", "i",
+     [](request& r, sd_bus_message* to) {
+         return sd_bus_message_append(to, "i", static_cast<int>(r.what.columns.size()));
+     }},
+    {table_calls, "NSelectedColumns", "i", append_number<0>},
+    {table_calls, "Caption", "(so)",
+     [](request& r, sd_bus_message* to) { return r.self.append(to, std::nullopt); }},
+    {table_calls, "Summary", "(so)",
+     [](request& r, sd_bus_message* to) { return r.self.append(to, std::nullopt); }},
+    {cell_calls, "Position", "(ii)",
+     [](request& r, sd_bus_message* to) {
+         const gui::accessible_cell place = cell_of(r);
+         return sd_bus_message_append(to, "(ii)", place.row, place.column);
+     }},
+    {cell_calls, "RowSpan", "i", append_number<1>},
+    {cell_calls, "ColumnSpan", "i", append_number<1>},
+    {cell_calls, "Table", "(so)",
+     [](request& r, sd_bus_message* to) { return r.self.append(to, r.self.parent(r.about)); }},
     {value_calls, "MinimumValue", "d", append_value<&accessible::range::least>},
     {value_calls, "MaximumValue", "d", append_value<&accessible::range::most>},
     {value_calls, "CurrentValue", "d", append_value<&accessible::range::now>},

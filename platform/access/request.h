@@ -14,6 +14,8 @@ inline constexpr const char* action_calls = "org.a11y.atspi.Action";
 inline constexpr const char* text_calls = "org.a11y.atspi.Text";
 inline constexpr const char* editable_calls = "org.a11y.atspi.EditableText";
 inline constexpr const char* value_calls = "org.a11y.atspi.Value";
+inline constexpr const char* table_calls = "org.a11y.atspi.Table";
+inline constexpr const char* cell_calls = "org.a11y.atspi.TableCell";
 inline constexpr const char* property_calls = "org.freedesktop.DBus.Properties";
 
 // One call, with what its object is now.
@@ -47,5 +49,10 @@ int reply_with(request& r, Fill fill) {
 
 // Answers a call about properties; 0 when there is no such.
 int answer_property(request& r, std::string_view member);
+
+// tables.cpp: the same for calls about tables and their cells.
+int answer_table(request& r, std::string_view interface, std::string_view member);
+int rows_of(const gui::accessible& table);
+gui::accessible_cell cell_of(request& r);  // of the part itself, with rows and columns from 0
 
 }  // namespace readers

@@ -17,7 +17,9 @@ namespace {
 
 constexpr const char *objects = "/org/a11y/atspi/accessible", *root = "/org/a11y/atspi/accessible/root",
                      *nothing = "/org/a11y/atspi/null", *object_events = "org.a11y.atspi.Event.Object",
-                     *window_events = "org.a11y.atspi.Event.Window";
+                     *window_events = "org.a11y.atspi.Event.Window", *registry = "org.a11y.atspi.Registry",
+                     *keys_of_registry = "/org/a11y/atspi/registry/deviceeventcontroller";
+constexpr int longest_list = 5'000;
 
 struct message_owner {
     sd_bus_message* message = nullptr;
@@ -64,6 +66,7 @@ server::server(gui::accessible_windows& windows)
     thread_ = std::thread([this] {
         win::keep_signals_away();
         if (join()) run();
+        leave();
     });
 }
 
@@ -89,8 +92,8 @@ bool server::join() {
         return false;
     own_name_ = name;
     // The desktop may ask for things before it answers this.
-    return sd_bus_call_method_async(bus_, nullptr, "org.a11y.atspi.Registry", root, "org.a11y.atspi.Socket",
-                                    "Embed", welcomed, this, "(so)", own_name_.c_str(), root) >= 0;
+    return sd_bus_call_method_async(bus_, nullptr, registry, root, "org.a11y.atspi.Socket", "Embed", welcomed,
+                                    this, "(so)", own_name_.c_str(), root) >= 0;
 }
 
 server::~server() {
@@ -122,6 +125,7 @@ void server::run() {
             const std::lock_guard guard(lock_);
             if (ended_) return;
         }
+        offer_keys();
         compare();
     }
 }
@@ -135,16 +139,99 @@ void server::look(HWND active, HWND focus) {
     eventfd_write(wake_up_, 1);
 }
 
+void server::offer(const gui::display_key& key, gui::key_answer answer) {
+    {
+        const std::lock_guard guard(lock_);
+        if (!has_left_) keys_.emplace_back(key, std::exchange(answer, nullptr));
+    }
+    if (answer) return answer(false);
+    eventfd_write(wake_up_, 1);
+}
+
+// The readers' bus has ended.
+void server::leave() {
+    std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
+    {
+        const std::lock_guard guard(lock_);
+        has_left_ = true;
+        keys.swap(keys_);
+    }
+    for (const auto& [key, answer] : keys) answer(false);
+}
+
+// The registry asks all who listen to keys, and tells whether one of them keeps this one. It takes signed
+// numbers alone, whatever it says of itself.
+void server::offer_keys() {
+    std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
+    {
+        const std::lock_guard guard(lock_);
+        keys.swap(keys_);
+    }
+    const auto answered = [](sd_bus_message* message, void* data, sd_bus_error*) {
+        int keeps = 0;
+        if (!sd_bus_message_is_method_error(message, nullptr)) sd_bus_message_read(message, "b", &keeps);
+        (*static_cast<gui::key_answer*>(data))(keeps);
+        return 1;
+    };
+    for (auto& [key, answer] : keys) {
+        sd_bus_slot* slot = nullptr;
+        if (sd_bus_call_method_async(bus_, &slot, registry, keys_of_registry,
+                                     "org.a11y.atspi.DeviceEventController", "NotifyListenersSync", answered,
+                                     nullptr, "(uiiiisb)", key.is_press ? 0 : 1, key.symbol, key.code,
+                                     key.modifiers, key.time, key.name.c_str(), int{key.is_text}) < 0) {
+            answer(false);
+            continue;
+        }
+        sd_bus_slot_set_userdata(slot, new gui::key_answer(std::move(answer)));
+        sd_bus_slot_set_destroy_callback(slot,
+                                         [](void* data) { delete static_cast<gui::key_answer*>(data); });
+        sd_bus_slot_set_floating(slot, 1);  // it ends with its answer
+        sd_bus_slot_unref(slot);
+    }
+}
+
+// What lies over a cell, to change it, belongs to the cell and not to the table.
+std::vector<HWND> server::windows_in(const object& one, const gui::accessible& what) const {
+    const bool is_around =
+        one.part ? what.role == gui::accessible_role::cell && what.focused : what.columns.empty();
+    return is_around ? windows_.children(one.window) : std::vector<HWND>();
+}
+
+int server::count_children(const object& one, const gui::accessible& what) const {
+    return what.parts + static_cast<int>(windows_in(one, what).size());
+}
+
+std::optional<object> server::child(const object& one, const gui::accessible& what, int place) const {
+    if (place < 0) return std::nullopt;
+    if (place < what.parts) return object{one.window, place + 1};
+    const std::vector<HWND> windows = windows_in(one, what);
+    const auto after_parts = static_cast<std::size_t>(place - what.parts);
+    return after_parts < windows.size() ? std::optional(object{windows[after_parts], 0}) : std::nullopt;
+}
+
 std::vector<object> server::children(const object& one, const gui::accessible& what) const {
     std::vector<object> result;
-    if (one.part) return result;
-    for (int part = 1; part <= what.parts; ++part) result.push_back({one.window, part});
-    for (const HWND child : windows_.children(one.window)) result.push_back({child, 0});
+    for (int part = 1; part <= std::min(what.parts, longest_list); ++part)
+        result.push_back({one.window, part});
+    for (const HWND child : windows_in(one, what)) result.push_back({child, 0});
     return result;
 }
 
 object server::parent(const object& one) const {
-    return one.part ? object{one.window, 0} : object{windows_.parent(one.window), 0};
+    if (one.part) return {one.window, 0};
+    const HWND around = windows_.parent(one.window);
+    const auto what = around ? windows_.ask(around, 0) : std::nullopt;
+    return {around, what && !what->columns.empty() ? what->current : 0};
+}
+
+int server::place_in_parent(const object& one) const {
+    if (one.part) return one.part - 1;
+    const object around = parent(one);
+    const auto what = around.window ? windows_.ask(around.window, around.part) : gui::accessible();
+    if (!what) return -1;
+    const std::vector<HWND> windows = windows_in(around, *what);
+    const auto found = std::ranges::find(windows, one.window);
+    return found == windows.end() ? -1 : what->parts + static_cast<int>(found - windows.begin());
 }
 
 int server::append(sd_bus_message* to, const std::optional<object>& one) const {

@@ -31,18 +31,27 @@ class server final : public gui::reader {
     ~server() override;
 
     void look(HWND active, HWND focus) override;
+    void offer(const gui::display_key&, gui::key_answer) override;
 
     gui::accessible_windows& windows() const { return windows_; }
+    // Parts come first. A table may have millions, of which nobody can use a list.
     std::vector<object> children(const object&, const gui::accessible& what) const;
+    int count_children(const object&, const gui::accessible& what) const;
+    std::optional<object> child(const object&, const gui::accessible& what, int place) const;
     object parent(const object&) const;
+    int place_in_parent(const object&) const;
+    bool is_active(const object& one) const { return one.window && one == object{active_, 0}; }
     int append(sd_bus_message* to, const std::optional<object>&) const;  // as others name it
     const std::string& desktop_name() const { return desktop_name_; }
     const std::string& desktop_path() const { return desktop_path_; }
     int id = 0;  // the desktop's number for the program
 
   private:
+    std::vector<HWND> windows_in(const object&, const gui::accessible& what) const;
     bool join();  // false when the readers have no bus
     void run();
+    void offer_keys();
+    void leave();
     void compare();
     void compare_windows();
     void compare_text(const gui::accessible& now);
@@ -61,6 +70,8 @@ class server final : public gui::reader {
 
     std::mutex lock_;
     HWND next_active_ = nullptr, next_focus_ = nullptr;
+    std::vector<std::pair<gui::display_key, gui::key_answer>> keys_;  // not yet offered
+    bool has_left_ = false;                                           // nobody is there to be asked
 
     HWND active_ = nullptr;
     std::vector<HWND> tops_;

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "draw/geometry.h"
+#include "gui/screen.h"
 #include "win/types.h"
 
 inline constexpr std::int32_t OBJID_CLIENT = -4;
@@ -89,6 +90,23 @@ struct accessible {
     std::optional<range> value;
     std::u16string action;       // "press", when something can be done with it
     int parts = 0, current = 0;  // how many there are, and the one that the keys work on; 0: none
+    // Of a table with cells: their names. Its parts are the headings of the columns, and then the cells.
+    std::vector<std::u16string> columns;
+};
+
+// Where a part of such a table stands. Row 0 has the headings; the columns count from 1.
+struct accessible_cell {
+    int row = 0, column = 0;
+
+    static accessible_cell of(int part, std::size_t columns) {
+        const int width = static_cast<int>(columns);
+        return width ? accessible_cell{(part - 1) / width, (part - 1) % width + 1} : accessible_cell();
+    }
+    // 0 for a row so far down that there are no numbers for it.
+    int part(std::size_t columns) const {
+        const std::int64_t found = std::int64_t{row} * static_cast<std::int64_t>(columns) + column;
+        return found > INT32_MAX ? 0 : static_cast<int>(found);
+    }
 };
 
 // The record that the first parameter of WM_GETOBJECT leads to. Null for numbers that anybody else has made
@@ -118,7 +136,10 @@ class reader {
     virtual ~reader() = default;
     // Something may have changed where the user works. From any thread; never waits.
     virtual void look(HWND active, HWND focus) = 0;
+    // A key, before a program gets it. The same; the answer may come on any thread, or never.
+    virtual void offer(const display_key&, key_answer) = 0;
 };
+bool offer_to_reader(const display_key&, key_answer);  // false: there is none
 
 // What `access` exports as `ov_open_reader`.
 using open_reader_function = reader* (*)(accessible_windows& windows);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -112,10 +113,21 @@ struct input {
 };
 inline constexpr std::uint8_t modifier_alt = 0x20, modifier_caps_lock = 0x40, modifier_num_lock = 0x80;
 
+// A key before it means anything to a program, in the display's own numbers.
+struct display_key {
+    bool is_press = false, is_text = false;
+    std::uint32_t symbol = 0, code = 0, modifiers = 0, time = 0;
+    std::string name;  // the letter that it gives, else what the display calls it
+};
+using key_answer = std::function<void(bool keeps)>;
+
 // Implemented by the layer above. Called on the screen's thread; never waits.
 class input_sink {
   public:
     virtual void take(input&& what) = 0;
+    // Offers a key to the screen reader, if there is one: it answers on any thread, or never. What it keeps
+    // is no input.
+    virtual bool offer(const display_key&, key_answer) { return false; }
     // Another program wants what `offer` offered. Answers the bytes of that kind.
     virtual std::vector<std::byte> clipboard_data(std::string_view kind) = 0;
 

@@ -59,6 +59,11 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
                   connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
               }),
       keyboard_(*connection_),
+      offered_keys_(jobs, {.offer =
+                               [this](const xcb_key_press_event_t& event, gui::key_answer answer) {
+                                   return sink_.offer(keyboard_.as_display_has(event), std::move(answer));
+                               },
+                           .go_on = [this](const xcb_generic_event_t& event) { take_input(event); }}),
       leader_(make_leader(*connection_)) {
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
@@ -182,25 +187,28 @@ void display::handle(event next) {
             for (const auto& [number, window] : windows_) window->presented();
         return;
     }
-    if (input_method.handle(*next) || handle_shared(*next)) return;
-    switch (type) {
-        case XCB_KEY_PRESS: user_time_ = as<xcb_key_press_event_t>(*next).time; [[fallthrough]];
-        case XCB_KEY_RELEASE:
-            if (!input_method.takes(as<xcb_key_press_event_t>(*next))) key(as<xcb_key_press_event_t>(*next));
-            return;
-        case XCB_BUTTON_PRESS: user_time_ = as<xcb_button_press_event_t>(*next).time; [[fallthrough]];
-        case XCB_BUTTON_RELEASE: return button(as<xcb_button_press_event_t>(*next));
-        case XCB_MOTION_NOTIFY: return motion(as<xcb_motion_notify_event_t>(*next));
-        case XCB_ENTER_NOTIFY:
-        case XCB_LEAVE_NOTIFY: return crossing(as<xcb_enter_notify_event_t>(*next));
-        case XCB_FOCUS_IN:
-        case XCB_FOCUS_OUT: return focus(as<xcb_focus_in_event_t>(*next));
-        default: break;
-    }
+    if (input_method.handle(*next) || handle_shared(*next) || offered_keys_.take(next)) return;
     // The others name their window in the same place, but for these two.
     xcb_window_t about = as<xcb_expose_event_t>(*next).window;
     if (type == XCB_CLIENT_MESSAGE) about = as<xcb_client_message_event_t>(*next).window;
     if (toplevel* const window = find(about)) window->handle(*next);
+}
+
+void display::take_input(const xcb_generic_event_t& event) {
+    switch (event.response_type & 0x7F) {
+        case XCB_KEY_PRESS: user_time_ = as<xcb_key_press_event_t>(event).time; [[fallthrough]];
+        case XCB_KEY_RELEASE:
+            if (!input_method.takes(as<xcb_key_press_event_t>(event))) key(as<xcb_key_press_event_t>(event));
+            return;
+        case XCB_BUTTON_PRESS: user_time_ = as<xcb_button_press_event_t>(event).time; [[fallthrough]];
+        case XCB_BUTTON_RELEASE: return button(as<xcb_button_press_event_t>(event));
+        case XCB_MOTION_NOTIFY: return motion(as<xcb_motion_notify_event_t>(event));
+        case XCB_ENTER_NOTIFY:
+        case XCB_LEAVE_NOTIFY: return crossing(as<xcb_enter_notify_event_t>(event));
+        case XCB_FOCUS_IN:
+        case XCB_FOCUS_OUT: return focus(as<xcb_focus_in_event_t>(event));
+        default: return;
+    }
 }
 
 bool display::handle_shared(const xcb_generic_event_t& event) {

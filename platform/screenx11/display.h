@@ -14,6 +14,7 @@
 #include "screenx11/loop.h"
 #include "screenx11/memory.h"
 #include "screenx11/monitors.h"
+#include "screenx11/offeredkeys.h"
 #include "screenx11/pointers.h"
 #include "screenx11/session.h"
 #include "screenx11/toplevel.h"
@@ -71,6 +72,7 @@ class display {
     std::function<void(xcb_window_t, std::u16string)> typed(gui::input_kind);
     void handle(event);
     bool handle_shared(const xcb_generic_event_t&);
+    void take_input(const xcb_generic_event_t&);
     void key(const xcb_key_press_event_t&);
     void button(const xcb_button_press_event_t&);
     void motion(const xcb_motion_notify_event_t&);
@@ -85,6 +87,7 @@ class display {
     toplevel* find(xcb_window_t) const;
 
     keyboard keyboard_;
+    offered_keys offered_keys_;
     xcb_window_t leader_ = XCB_WINDOW_NONE;
     bool managed_ = false, lost_ = false, reads_in_place_ = false, has_started_ = false;
     std::uint8_t memory_event_ = 0;

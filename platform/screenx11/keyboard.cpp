@@ -6,7 +6,6 @@
 #undef explicit
 
 #include "gui/keys.h"
-#include "gui/screen.h"
 #include "win/utf8.h"
 
 namespace x11 {
@@ -90,6 +89,25 @@ std::uint16_t keyboard::key_of(std::uint8_t code, std::uint16_t state) {
     if (!prepare()) return 0;
     set_state(state);
     return virtual_key(map_.get(), keys_.get(), code);
+}
+
+gui::display_key keyboard::as_display_has(const xcb_key_press_event_t& event) {
+    gui::display_key key{(event.response_type & 0x7F) == XCB_KEY_PRESS};
+    key.code = event.detail;
+    key.modifiers = event.state & 0xFF;
+    key.time = event.time;
+    if (!prepare()) return key;
+    set_state(event.state);
+    key.symbol = xkb_state_key_get_one_sym(keys_.get(), event.detail);
+    const char32_t letter = xkb_keysym_to_utf32(key.symbol);
+    const bool is_seen = letter > U' ' && letter != 0x7F;
+    key.is_text =
+        letter >= U' ' && letter != 0x7F && !(event.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1));
+    char text[64]{};
+    is_seen ? xkb_keysym_to_utf8(key.symbol, text, sizeof text)
+            : xkb_keysym_get_name(key.symbol, text, sizeof text);
+    key.name = text;
+    return key;
 }
 
 key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {

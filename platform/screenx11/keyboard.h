@@ -10,6 +10,7 @@
 #include <memory>
 #include <string>
 
+#include "gui/screen.h"
 #include "screenx11/connection.h"
 
 namespace x11 {
@@ -35,6 +36,7 @@ class keyboard {
     bool handle(const xcb_generic_event_t&);
     key_meaning pressed(std::uint8_t code, std::uint16_t state);
     std::uint16_t key_of(std::uint8_t code, std::uint16_t state);
+    gui::display_key as_display_has(const xcb_key_press_event_t&);
     // Modifiers and buttons as the layer above wants them, from the state in an event.
     static std::uint8_t modifiers(std::uint16_t state);
     void forget_compose() {

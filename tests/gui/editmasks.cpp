@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "form.h"
+#include "gui/accessible.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ TEST(EditMasks, TakeKeys) {
     const HWND due = add_mask(form, {10, 70, 200, 92}, mask_kind::date, u"dd.mm.yyyy");
     EXPECT_EQ(text_of(price), u"1,234.50");
     EXPECT_EQ(text_of(phone), u"");
+    EXPECT_EQ(ask_window(price).text, u"1,234.50") << "screen readers read it like any field";
 
     SetFocus(phone);
     form.told.clear();

@@ -1,5 +1,6 @@
 // Gridlets in windows: by keyboard, by pointer, and with scripts that take them away.
 #include "folders.h"
+#include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
 #include "run.h"
@@ -68,6 +69,44 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 2) << "what was typed last counts when the window closes";
+}
+
+TEST(Gridlets, AreReadCellByCell) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Orders");
+        user.press("Tab");
+        user.close(user.find(u"Aside"));
+        const HWND view = GetFocus();
+        // What a screen reader says of the place where the keys work.
+        const auto said = [&] {
+            const gui::accessible table = gui::ask_window(view);
+            const gui::accessible cell = gui::ask_window(view, table.current);
+            const auto place = gui::accessible_cell::of(table.current, table.columns.size());
+            const gui::accessible heading = gui::ask_window(view, place.column);
+            EXPECT_EQ(heading.name, table.columns.at(static_cast<std::size_t>(place.column) - 1));
+            EXPECT_TRUE(cell.focused);
+            return heading.name + u" " + std::u16string(1, static_cast<char16_t>(u'0' + place.row)) + u": " +
+                   cell.name +
+                   (!cell.checkable ? u""
+                    : cell.checked  ? u"ticked"
+                                    : u"not ticked");
+        };
+        EXPECT_EQ(said(), u"Customer 1: Ada");
+        user.press("Down Right Right");
+        EXPECT_EQ(said(), u"Amount 2: 1,999.00");
+        user.press("F2");
+        EXPECT_EQ(gui::ask_window(GetFocus()).name, u"Amount");
+        user.press("Escape Right Right");
+        EXPECT_EQ(said(), u"Urgent 2: ticked");
+        const int box = gui::ask_window(view).current;
+        user.press("Up Home");
+        SendMessageW(view, BM_CLICK, static_cast<WPARAM>(box), 0);
+        EXPECT_EQ(said(), u"Urgent 2: not ticked");
+        user.press("Ctrl+Tab");
+        user.close(window);
+    });
+    tests::run("windows/ledger");
 }
 
 TEST(Gridlets, OfferTheRowsOfAnother) {

@@ -77,9 +77,15 @@ class desktop : public x_server, public gui::input_sink {
     void forget_inputs();
 
     void offer(std::map<std::string, std::string> what);
+    // A screen reader, which gets all keys first.
+    std::function<void(const gui::display_key&, gui::key_answer)> reader;
 
   private:
     void take(gui::input&& what) override;
+    bool offer(const gui::display_key& key, gui::key_answer answer) override {
+        if (reader) reader(key, std::move(answer));
+        return static_cast<bool>(reader);
+    }
     std::vector<std::byte> clipboard_data(std::string_view kind) override;
 
     std::mutex lock_;

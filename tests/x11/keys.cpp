@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "desktop.h"
 
 using gui::input_kind;
@@ -100,4 +103,35 @@ TEST(X11Keys, Layouts) {
     expect_keys(desk, {{"24", 'A', u"й", 0}, {"ctrl+24", 'A', u"\x01", MK_CONTROL}});
     run("setxkbmap ru");
     expect_keys(desk, {{"24", 'Q', u"й", 0}});
+}
+
+// It answers late, and then not at all.
+TEST(X11Keys, GoToAScreenReaderFirst) {
+    desktop desk;
+    std::vector<std::thread> answers;
+    std::atomic<bool> is_there{true};
+    std::string heard;
+    desk.reader = [&](const gui::display_key& key, gui::key_answer answer) {
+        if (key.is_press) heard += key.name + (key.is_text ? "! " : " ");
+        if (!is_there) return;
+        answers.emplace_back([is_command = key.name == "KP_Enter", answer = std::move(answer)] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            answer(is_command);
+        });
+    };
+    const auto shown = desk.show(window, {100, 100, 400, 400});
+    const auto got = [&](std::size_t count) {
+        std::u16string all;
+        while (count--) all += desk.next(input_kind::key_down, window).text;
+        return all;
+    };
+    run("setxkbmap us; xdotool key a KP_Enter b space");
+    EXPECT_EQ(got(3), u"ab ");
+    is_there = false;
+    const auto before = std::chrono::steady_clock::now();
+    run("xdotool key c d e f");
+    EXPECT_EQ(got(4), u"cdef");
+    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(3)) << "only the first waits";
+    EXPECT_EQ(heard, "a! KP_Enter b! space! c! d! e! f! ");
+    for (std::thread& each : answers) each.join();
 }

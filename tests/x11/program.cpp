@@ -119,8 +119,11 @@ class listener {
             const char *detail = "", *text = "";
             int first = 0, second = 0;
             sd_bus_message_read(message, "siiv", &detail, &first, &second, "s", &text);
-            static_cast<listener*>(self)->heard_ += std::string(sd_bus_message_get_member(message)) + " " +
-                                                    detail + " " + std::to_string(first) + " " + text + "\n";
+            listener& here = *static_cast<listener*>(self);
+            here.heard_ += std::string(sd_bus_message_get_member(message)) + " " + detail + " " +
+                           std::to_string(first) + " " + text + "\n";
+            if (std::string_view(detail) == "focused" && first)
+                here.focus_ = {sd_bus_message_get_sender(message), sd_bus_message_get_path(message)};
             return 0;
         };
         EXPECT_GE(sd_bus_add_match(bus_, nullptr, "type='signal',interface='org.a11y.atspi.Event.Object'",
@@ -128,6 +131,23 @@ class listener {
                   0);
     }
     ~listener() { sd_bus_close_unref(bus_); }
+
+    // From now on it gets all keys first, and keeps those with this number.
+    void keep_key(std::uint32_t symbol) {
+        kept_ = symbol;
+        const auto asked = [](sd_bus_message* message, void* self, sd_bus_error*) {
+            std::uint32_t kind = 0, key = 0;
+            sd_bus_message_enter_container(message, 'r', nullptr);
+            sd_bus_message_read(message, "ui", &kind, &key);
+            return sd_bus_reply_method_return(message, "b", int{key == static_cast<listener*>(self)->kept_});
+        };
+        EXPECT_GE(sd_bus_add_object(bus_, nullptr, "/keys", asked, this), 0);
+        EXPECT_GE(sd_bus_call_method(bus_, "org.a11y.atspi.Registry",
+                                     "/org/a11y/atspi/registry/deviceeventcontroller",
+                                     "org.a11y.atspi.DeviceEventController", "RegisterKeystrokeListener",
+                                     nullptr, nullptr, "oa(iisi)uu(bbb)", "/keys", 0, 0, 3, 1, 1, 0),
+                  0);
+    }
 
     struct thing {
         std::string program, path;
@@ -181,9 +201,13 @@ class listener {
         return heard_;
     }
 
+    const thing& focus() const { return focus_; }  // that it has heard of last
+
   private:
     sd_bus* bus_ = nullptr;
     std::string heard_;
+    thing focus_;
+    std::uint32_t kept_ = 0;
 };
 
 }  // namespace
@@ -200,10 +224,16 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     child(u"button", u"&Name", BS_OWNERDRAW, 20);
     const HWND field = child(u"edit", u"Grün", WS_TABSTOP, 50);
     const HWND box = child(u"button", u"&Paid", BS_AUTOCHECKBOX | WS_TABSTOP, 80);
+    const HWND towns = child(u"combobox", u"", CBS_DROPDOWNLIST | WS_TABSTOP, 110);
+    for (const char16_t* town : {u"Leeds", u"York"})
+        SendMessageW(towns, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(town));
     SetFocus(box);
-    POINT middle{40, 12};
-    ClientToScreen(field, &middle);
-    const std::string place = std::to_string(middle.x) + " " + std::to_string(middle.y);
+    const auto middle_of = [](HWND field_or_box) {
+        POINT middle{40, 12};
+        ClientToScreen(field_or_box, &middle);
+        return std::to_string(middle.x) + " " + std::to_string(middle.y);
+    };
+    const std::string place = middle_of(field), place_of_list = middle_of(towns);
 
     std::atomic<bool> done{false};
     std::thread person([&] {
@@ -225,6 +255,17 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
             EXPECT_TRUE(eventually([&] {
                 return reader.heard().find("TextChanged insert 4 x") != std::string::npos;
             })) << reader.heard();
+            reader.keep_key(0xFFAB);  // + of the keypad
+            run("xdotool key KP_Add key y");
+            EXPECT_TRUE(eventually([&] {
+                return reader.heard().find("TextChanged insert 5 y") != std::string::npos;
+            })) << reader.heard();
+
+            run("xdotool mousemove " + place_of_list + " click 1 key Down key Down");
+            EXPECT_TRUE(eventually([&] {
+                reader.heard();
+                return reader.name(reader.focus()) == "York";
+            })) << "the row that is chosen in the open list";
         }
         done = true;
         PostMessageW(window, 0, 0, 0);  // lets the loop below look

@@ -57,6 +57,8 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
 
 bool item_kind::paint(draw::painter&, const placed_item&, const item_look&) const { return false; }
 
+std::optional<bool> item_kind::ticked(const placed_item&) const { return {}; }
+
 std::optional<std::u16string> item_kind::pressed(const placed_item&, std::optional<draw::point>) const {
     return {};
 }

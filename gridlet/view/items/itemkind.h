@@ -48,6 +48,9 @@ class item_kind {
     // False: the text is to be written there.
     virtual bool paint(draw::painter& on, const placed_item& item, const item_look& look) const;
 
+    // Of a box to tick, whether it is.
+    virtual std::optional<bool> ticked(const placed_item& item) const;
+
     // For `by_press`: the text that the item gets, if any. Without a place, which counts from the band's
     // corner, by the space key.
     virtual std::optional<std::u16string> pressed(const placed_item& item,

@@ -40,6 +40,8 @@ class ticked_kind final : public item_kind {
         return true;
     }
 
+    std::optional<bool> ticked(const placed_item& item) const override { return is_ticked(item); }
+
     std::optional<std::u16string> pressed(const placed_item& item,
                                           std::optional<draw::point>) const override {
         const std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);

@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "gui/accessible.h"
 #include "gui/screen/memory.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -18,6 +19,9 @@ class to_windows final : public input_sink {
         if (what.kind == input_kind::reader) return start_reader();
         if (what.window) return add_input(std::move(what));
         add_input_for_all(std::move(what));
+    }
+    bool offer(const display_key& key, key_answer answer) override {
+        return offer_to_reader(key, std::move(answer));
     }
     std::vector<std::byte> clipboard_data(std::string_view kind) override {
         const clipboard_giver give = clipboard_source;

@@ -141,7 +141,7 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        const bool posted = !part && PostMessageW(window, BM_CLICK, 0, 0);
+        const bool posted = PostMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0);
         look_soon(window);
         return posted;
     }
@@ -190,7 +190,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
     const facts found = facts_of(window);
     const std::u16string kind = class_of(window);
     if (kind == u"button") describe_button(found, what);
-    if (kind == u"edit") describe_edit(found, what);
+    if (kind == u"edit" || kind == u"editmask") describe_edit(found, what);
     if (kind == u"scrollbar") describe_scroll_bar(found, what);
     if (what.role == accessible_role::unknown)
         what.role = found.parent  ? accessible_role::pane
@@ -208,10 +208,26 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
     if (const top_part* const top = top_part_of(window)) what.modal = top->modal;
 }
 
+// A list that is open below a field holds the pointer. Keys that go to the field choose its rows.
+static HWND open_list() {
+    const HWND holds = mine().capture;
+    const facts found = facts_of(holds);
+    const bool is_open = found && found.has(WS_POPUP) && found.extended_style & WS_EX_TOPMOST;
+    return is_open && holds != mine().focus && ask_window(holds).current ? holds : nullptr;
+}
+
 void tell_reader() {
     const thread_state& state = mine();
-    if (reader* const one = listening)
-        one->look(state.active, state.taker ? state.taker->window() : state.focus);
+    reader* const one = listening;
+    if (!one) return;
+    const HWND list = state.taker ? state.taker->window() : open_list();
+    one->look(state.active, list ? list : state.focus);
+}
+
+bool offer_to_reader(const display_key& key, key_answer answer) {
+    reader* const one = listening;
+    if (one) one->offer(key, std::move(answer));
+    return one;
 }
 
 void start_reader() {

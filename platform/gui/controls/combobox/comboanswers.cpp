@@ -3,6 +3,7 @@
 #include "gui/controls/combobox/comboboxcontrol.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -124,6 +125,20 @@ void combo_control::describe(accessible& what) {
     what.expandable = kind() != CBS_SIMPLE;
     what.expanded = open_;
     what.action = u"press";
+    // Without an edit its rows are what the keys work on, also while they are hidden.
+    if (edit_ || !rows()) return;
+    what.parts = static_cast<int>(rows()->count());
+    what.current = chosen() + 1;
+}
+
+void combo_control::describe_row(accessible& what, std::intptr_t part) {
+    if (!rows() || part < 1 || part > static_cast<std::intptr_t>(rows()->count())) return;
+    what.name = rows()->text(static_cast<std::size_t>(part) - 1);
+    what.role = accessible_role::list_item;
+    what.place = outer_on_screen(window());
+    what.selectable = true;
+    what.selected = chosen() == part - 1;
+    what.focused = what.selected && focused();
 }
 
 // Keys and the pointer. Whether the message ends here.
@@ -199,7 +214,8 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
         case WM_CLEAR:
         case WM_UNDO: return answer_text(number, first, second);
         case WM_GETOBJECT:
-            if (first && second == OBJID_CLIENT) describe(*reinterpret_cast<accessible*>(first));
+            if (accessible* const what = asked_by(first))
+                second == OBJID_CLIENT ? describe(*what) : describe_row(*what, second);
             break;
         default:
             if (take_input(number, first)) return 0;

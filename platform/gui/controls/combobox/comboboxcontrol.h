@@ -92,6 +92,7 @@ class combo_control final : public control {
     void take_size(WINDOWPOS& wish);
     std::intptr_t set_height(std::int32_t which, std::intptr_t height);
     void describe(accessible& what);
+    void describe_row(accessible& what, std::intptr_t part);
 
     HWND edit_ = nullptr, list_ = nullptr;
     styles list_styles_{};

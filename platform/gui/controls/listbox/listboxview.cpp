@@ -311,7 +311,7 @@ void list_box_control::describe(accessible& what, std::intptr_t part) {
         what.place = place_of(part - 1).moved(inner_on_screen(window()).corner());
         what.selectable = true;
         what.selected = rows_.is_chosen(row);
-        what.focused = focused() && caret_ == part - 1;
+        what.focused = (focused() || GetCapture() == window()) && caret_ == part - 1;
     }
 }
 
