@@ -20,7 +20,7 @@ class frame_bar {
     virtual void point_at(draw::point place) = 0;
     virtual void leave() = 0;
     virtual void press(draw::point place) = 0;
-    virtual void press_key(char16_t letter) = 0;  // 0: the menu key alone
+    virtual bool press_key(char16_t letter) = 0;  // 0: the menu key alone; false when nothing has this letter
 };
 
 // Null takes it away. The inner area gets the rest of the room. Only on the window's thread.

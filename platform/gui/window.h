@@ -222,6 +222,9 @@ void hide_caret(HWND window);
 // told to quit; the quit message then waits for the loop outside.
 bool run_messages_until(bool (*done)(void*), void* argument);
 
+// The work area of the monitor that shows this place, else of the first one.
+draw::rectangle room_on_screen(draw::point place);
+
 // Whether windows can be shown, and, when not, why.
 bool has_screen();
 std::u16string why_no_screen();

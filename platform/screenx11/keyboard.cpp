@@ -133,6 +133,11 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
     if (result.key == VK_DELETE) result.text.clear();
     if (result.key == VK_TAB && !control) result.text = u"\t";  // also with shift
     if (result.key == VK_BACK) result.text = control ? u"\x7F" : u"\b";
+    // What is held with control writes nothing. The layout may have no Latin letter there.
+    if (control && result.key >= 'A' && result.key <= 'Z')
+        result.text = static_cast<char16_t>(result.key & 0x1F);
+    else if (control && !result.text.empty() && result.text[0] >= u' ' && result.text[0] != u'\x7F')
+        result.text.clear();
     return result;
 }
 

@@ -108,6 +108,14 @@ std::uint16_t letter(xkb_keysym_t symbol) {
     return symbol >= 'A' && symbol <= 'Z' ? static_cast<std::uint16_t>(symbol) : 0;
 }
 
+// Greek and Hebrew have signs of ASCII on some letter keys, but no Latin letters in the middle row.
+bool has_latin_letters(xkb_keymap* map, xkb_layout_index_t layout) {
+    constexpr xkb_keycode_t first = 38, last = 41;  // A to F
+    for (xkb_keycode_t code = first; code <= last; ++code)
+        if (letter(symbol_at(map, code, layout, 0))) return true;
+    return false;
+}
+
 bool digit(xkb_keysym_t symbol) { return symbol >= '0' && symbol <= '9'; }
 
 }  // namespace
@@ -127,13 +135,16 @@ std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code)
     if (digit(shifted)) return static_cast<std::uint16_t>(shifted);
 
     const xkb_layout_index_t layouts = xkb_keymap_num_layouts_for_key(map, code);
-    if (plain > 0xFF)
+    const xkb_keycode_t place = code - 8;
+    const std::uint16_t placed = code >= 8 && place < std::size(places) ? places[place] : 0;
+    const bool latin = has_latin_letters(map, layout);
+    if (plain > 0xFF || !latin)
         for (xkb_layout_index_t other = 0; other < layouts; ++other)
             if (const std::uint16_t key = letter(symbol_at(map, code, other, 0))) return key;
+    if (!latin && letter(placed)) return placed;
     for (const named_key& sign : signs)
         if (sign.symbol == plain) return sign.key;
-    const xkb_keycode_t place = code - 8;
-    return code >= 8 && place < std::size(places) ? places[place] : 0;
+    return placed;
 }
 
 }  // namespace x11

@@ -49,11 +49,11 @@ bool register_picker(const char16_t* name) {
     return gui::register_kind(name, procedure<Make>, false);
 }
 
-// Beside a button; back over its length where the screen ends.
+// Beside a button; back over its length where the monitor ends.
 draw::point place_beside(const draw::rectangle& button, std::uint16_t side, draw::size size) {
-    const int right = GetSystemMetrics(SM_CXSCREEN), bottom = GetSystemMetrics(SM_CYSCREEN);
-    const int x = button.left + size.width > right ? button.right - size.width : button.left;
-    const int y = button.top + size.height > bottom ? button.bottom - size.height : button.top;
+    const draw::rectangle room = gui::room_on_screen(button.corner());
+    const int x = button.left + size.width > room.right ? button.right - size.width : button.left;
+    const int y = button.top + size.height > room.bottom ? button.bottom - size.height : button.top;
     switch (side) {
         case picker_left: return {button.left - size.width, y};
         case picker_above: return {x, button.top - size.height};

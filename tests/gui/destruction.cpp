@@ -17,7 +17,7 @@ struct plain_bar final : gui::frame_bar {
     void point_at(draw::point) override {}
     void leave() override {}
     void press(draw::point) override {}
-    void press_key(char16_t) override {}
+    bool press_key(char16_t) override { return false; }
 };
 
 // Everything that people and programs do with windows, as far as these are still there.

@@ -1,4 +1,6 @@
 #include "gui/dialogs.h"
+#include "gui/notes.h"
+#include "gui/tips.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -232,6 +234,34 @@ TEST(Dialogs, LetLongWorkBeCancelled) {
     EXPECT_TRUE(other.goes_on(u"Page", 1, 2));
     owner.reset();
     EXPECT_TRUE(other.goes_on(u"Page", 2, 2));
+}
+
+// Two monitors side by side, each half of the screen.
+TEST(Dialogs, AndTipsStayOnTheMonitorOfTheirWindow) {
+    tests::user user;
+    memory_screen& screen = *memory_screen::get();
+    const std::vector<monitor> usual = screen.monitors();
+    const draw::rectangle left{0, 0, 640, 960}, right{640, 0, 1280, 960};
+    screen.set_monitors({{left, left, true}, {right, right, false}});
+    const HWND window = CreateWindowExW(0, u"dialog", u"Owner", WS_CAPTION | WS_SYSMENU | WS_VISIBLE, 660, 50,
+                                        100, 100, nullptr, nullptr, nullptr, nullptr);
+    RECT place{};
+    user.then([&] {
+        GetWindowRect(user.find(u"Question"), &place);
+        user.press("Enter");
+    });
+    ask(window, u"Shall all the orders of this customer be paid by the end of the month?", u"Question",
+        MB_OK);
+    EXPECT_EQ(place.left, 640);
+
+    MoveWindow(window, 530, 50, 100, 100, true);
+    constexpr const char16_t* note = u"A note that is much wider than its window";
+    show_note(window, note);
+    GetWindowRect(user.find(note), &place);
+    EXPECT_EQ(place.right, 640);
+    end_tip();
+    DestroyWindow(window);
+    screen.set_monitors(usual);
 }
 
 // Whatever ends the owner, or the program, ends the dialog.

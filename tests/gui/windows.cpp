@@ -377,8 +377,9 @@ struct test_bar final : gui::frame_bar {
     void point_at(draw::point) override { told += "point "; }
     void leave() override { told += "leave "; }
     void press(draw::point place) override { told += "press " + std::to_string(place.x) + " "; }
-    void press_key(char16_t letter) override {
+    bool press_key(char16_t letter) override {
         told += letter ? std::string("key ") + static_cast<char>(letter) + " " : "menu ";
+        return true;
     }
     std::string told;
 };

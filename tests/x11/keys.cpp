@@ -101,8 +101,16 @@ TEST(X11Keys, Layouts) {
     // Shortcuts of a layout without Latin letters are those of the first one that has them.
     run("setxkbmap ru,fr");
     expect_keys(desk, {{"24", 'A', u"й", 0}, {"ctrl+24", 'A', u"\x01", MK_CONTROL}});
+    // Without any, the places of the keys count, also where a letter's key gives a sign.
     run("setxkbmap ru");
-    expect_keys(desk, {{"24", 'Q', u"й", 0}});
+    expect_keys(desk, {{"24", 'Q', u"й", 0},
+                       {"ctrl+38", 'A', u"\x01", MK_CONTROL},
+                       {"ctrl+54", 'C', u"\x03", MK_CONTROL},
+                       {"ctrl+48", VK_OEM_7, u"", MK_CONTROL}});
+    for (const char* layout : {"gr", "ara", "il"}) {
+        run(std::string("setxkbmap ") + layout);
+        expect_keys(desk, {{"ctrl+24", 'Q', u"\x11", MK_CONTROL}, {"ctrl+38", 'A', u"\x01", MK_CONTROL}});
+    }
 }
 
 // It answers late, and then not at all.

@@ -362,6 +362,7 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     }
     person.join();
     EXPECT_EQ(menus_seen.chosen, 2);
+    meanwhile("xdotool key alt+41 key Escape key Escape", [](void*) { return menus_seen.closed == 3; });  // F
     run("setxkbmap us");
     DestroyWindow(window);
 }

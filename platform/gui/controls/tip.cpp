@@ -39,7 +39,7 @@ class tip_control final : public control {
         RECT place{};
         GetWindowRect(below, &place);
         is_note_ = true;
-        show({place.left, place.bottom}, place.bottom - place.top);
+        show({place.left, place.top}, place.bottom - place.top, 0);
     }
     void end() {
         is_note_ = false;
@@ -85,22 +85,19 @@ class tip_control final : public control {
     void show_at_pointer() {
         POINT pointer{};
         GetCursorPos(&pointer);
-        show({pointer.x, pointer.y + below_pointer}, below_pointer + 4);
+        show({pointer.x, pointer.y}, below_pointer, 4);
         if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
     }
 
-    // Without room there, it stands so much higher.
-    void show(draw::point corner, int above) {
+    // Below a place, or above it where the monitor ends.
+    void show(draw::point at, int below, int above) {
         SetWindowTextW(window(), text_.c_str());
         const draw::size needed = draw::measure(font(), text_, options(), widest);
         const int width = needed.width + 2 * margin_across, height = needed.height + 2 * margin_down;
-        const int right = GetSystemMetrics(SM_CXSCREEN), bottom = GetSystemMetrics(SM_CYSCREEN);
-        // Other screens have their own measures.
-        if (corner.x < right && corner.y - above < bottom) {
-            corner.x = std::clamp(corner.x, 0, std::max(0, right - width));
-            if (corner.y + height > bottom) corner.y -= above + height;
-        }
-        SetWindowPos(window(), HWND_TOP, corner.x, corner.y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        const draw::rectangle room = room_on_screen(at);
+        const int left = std::clamp(at.x, room.left, std::max(room.left, room.right - width));
+        const int top = at.y + below + height > room.bottom ? at.y - above - height : at.y + below;
+        SetWindowPos(window(), HWND_TOP, left, top, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
     }
 
     HWND over_ = nullptr;

@@ -35,13 +35,16 @@ char16_t underlined_letter(std::u16string_view text) {
     return 0;
 }
 
-// In the middle of the owner, else of the screen, and always on it.
+// In the middle of the owner, else of the first monitor, and always on the one where that is.
 draw::point corner_over(HWND owner, draw::size outer) {
-    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
-    RECT around{0, 0, width, height};
-    if (owner && IsWindowVisible(owner) && !IsIconic(owner)) GetWindowRect(owner, &around);
-    return {std::max(0, std::min((around.left + around.right - outer.width) / 2, width - outer.width)),
-            std::max(0, std::min((around.top + around.bottom - outer.height) / 2, height - outer.height))};
+    draw::rectangle room = room_on_screen({});
+    draw::point middle{(room.left + room.right) / 2, (room.top + room.bottom) / 2};
+    if (RECT over; owner && IsWindowVisible(owner) && !IsIconic(owner) && GetWindowRect(owner, &over)) {
+        middle = {(over.left + over.right) / 2, (over.top + over.bottom) / 2};
+        room = room_on_screen(middle);
+    }
+    return {std::max(room.left, std::min(middle.x - outer.width / 2, room.right - outer.width)),
+            std::max(room.top, std::min(middle.y - outer.height / 2, room.bottom - outer.height))};
 }
 
 }  // namespace

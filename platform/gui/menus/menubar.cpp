@@ -146,14 +146,12 @@ void menu_bar::press(draw::point place) {
         open_menus::begin_in_bar(window_, self, item, open_menus::by::pointer);
 }
 
-void menu_bar::press_key(char16_t letter) {
+bool menu_bar::press_key(char16_t letter) {
     const auto self = shared_from_this();
-    if (letter) {
-        const int item = item_with_letter(*shown_, letter, -1, false).place;
-        if (item >= 0) open_menus::begin_in_bar(window_, self, item, open_menus::by::key);
-    } else if (const int first = next_item(*shown_, 0, 1); first >= 0) {
-        open_menus::begin_in_bar(window_, self, first, open_menus::by::bar_key);
-    }
+    const int item = letter ? item_with_letter(*shown_, letter, -1, false).place : next_item(*shown_, 0, 1);
+    if (item < 0) return false;
+    open_menus::begin_in_bar(window_, self, item, letter ? open_menus::by::key : open_menus::by::bar_key);
+    return true;
 }
 
 void menu_bar::menu_changed() {

@@ -16,7 +16,7 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
     void point_at(draw::point place) override;
     void leave() override;
     void press(draw::point place) override;
-    void press_key(char16_t letter) override;
+    bool press_key(char16_t letter) override;
 
     const std::shared_ptr<menu>& shown() const { return shown_; }
     void menu_changed();

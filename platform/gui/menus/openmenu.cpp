@@ -17,16 +17,6 @@ constexpr int frame = 3, picture_size = 16, picture_column = 28, before_right = 
               separator_height = 7, around_text = 7, arrow_height = 14;
 constexpr draw::size cell{26, 24};  // of a grid
 
-draw::rectangle room_at(const draw::rectangle& area) {
-    const screen* const shown_on = the_screen();
-    draw::rectangle found;
-    for (const monitor& each : const_cast<screen*>(shown_on)->monitors()) {
-        if (each.primary || found.empty()) found = each.work;
-        if (each.whole.contains(area.corner())) return each.work;
-    }
-    return found;
-}
-
 // A length beside a span, on the wished side when there is room for it or at least more than on the other.
 int beside(int first, int last, int length, int least, int most, bool after) {
     const int room_after = most - last, room_before = first - least;
@@ -72,7 +62,7 @@ void open_menu::show(std::shared_ptr<menu> shown, const menu_anchor& anchor) {
     shown_ = std::move(shown);
     mirrored_ = anchor.mirrored;
     menu_windows::add(*shown_, window());
-    const draw::rectangle room = room_at(anchor.area);
+    const draw::rectangle room = room_on_screen(anchor.area.corner());
     room_ = room.height();
     const draw::size size = wanted_size();
     const draw::point place = place_of(anchor, size, room);

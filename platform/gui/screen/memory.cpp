@@ -176,6 +176,8 @@ class memory_surface final : public surface {
     std::vector<std::uint32_t> pixels_;
 };
 
+memory_screen::memory_screen(input_sink& sink) : sink_(sink), monitors_{{whole_screen, whole_screen, true}} {}
+
 memory_screen& memory_screen::make(input_sink& sink) {
     auto* const made = new memory_screen(sink);
     the_only = made;
@@ -432,7 +434,15 @@ std::unique_ptr<surface> memory_screen::open(const surface_request& request) {
     return made;
 }
 
-std::vector<monitor> memory_screen::monitors() { return {{whole_screen, whole_screen, true}}; }
+std::vector<monitor> memory_screen::monitors() {
+    std::scoped_lock guard(lock_);
+    return monitors_;
+}
+
+void memory_screen::set_monitors(std::vector<monitor> monitors) {
+    std::scoped_lock guard(lock_);
+    monitors_ = std::move(monitors);
+}
 
 double memory_screen::scale() const {
     std::scoped_lock guard(lock_);

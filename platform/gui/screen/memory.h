@@ -57,6 +57,7 @@ class memory_screen final : public screen {
     std::vector<shown_window> windows();  // highest first, without hidden ones
     int beeps();
     void set_scale(double scale);  // of windows that are opened from now on
+    void set_monitors(std::vector<monitor> monitors);
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
 
     // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
@@ -85,7 +86,7 @@ class memory_screen final : public screen {
 
   private:
     friend class memory_surface;
-    explicit memory_screen(input_sink& sink) : sink_(sink) {}
+    explicit memory_screen(input_sink& sink);
 
     // With the lock held.
     memory_surface* at(draw::point on_screen);
@@ -108,6 +109,7 @@ class memory_screen final : public screen {
     std::vector<std::uint16_t> keys_down_;
     int beeps_ = 0;
     double scale_ = 1;
+    std::vector<monitor> monitors_;
     // Pixels of closed windows: new memory takes longer to get than to paint on.
     std::vector<std::vector<std::uint32_t>> spare_pixels_;
     std::vector<std::string> own_kinds_;

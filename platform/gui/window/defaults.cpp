@@ -44,22 +44,31 @@ std::intptr_t erase(HWND window) {
     return 1;
 }
 
+constexpr std::intptr_t no_such_letter = 1;  // what SC_KEYMENU answers then
+
 // The menu key, or a letter pressed with Alt.
-void open_menu(HWND window, char16_t letter) {
-    if (const auto bar = frame_bar_of(window))
-        bar->press_key(letter);
-    else if (facts_of(window).parent)
-        SendMessageW(top_of(window), WM_SYSCOMMAND, SC_KEYMENU, letter);
+std::intptr_t open_menu(HWND window, char16_t letter) {
+    if (const auto bar = frame_bar_of(window)) return bar->press_key(letter) ? 0 : no_such_letter;
+    if (!facts_of(window).parent) return no_such_letter;
+    return SendMessageW(top_of(window), WM_SYSCOMMAND, SC_KEYMENU, letter);
 }
 
-void command(HWND window, std::uintptr_t what, std::intptr_t letter) {
+// Nobody has the letter that the keyboard gives: the one in its place on a Latin layout may lead somewhere.
+void press_letter(HWND window, char16_t letter, std::intptr_t details) {
+    if (letter <= u' ' || SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, letter) != no_such_letter) return;
+    const std::uint16_t key = mine().key;
+    if (letter > 0x7F && key >= 'A' && key <= 'Z' && IsWindow(window))
+        SendMessageW(window, WM_SYSCHAR, static_cast<WPARAM>(key - 'A' + 'a'), details);
+}
+
+std::intptr_t command(HWND window, std::uintptr_t what, std::intptr_t letter) {
     switch (what & 0xFFF0) {
         case SC_KEYMENU: return open_menu(window, static_cast<char16_t>(letter));
-        case SC_CLOSE: SendMessageW(window, WM_CLOSE, 0, 0); return;
-        case SC_MINIMIZE: ShowWindow(window, SW_MINIMIZE); return;
-        case SC_MAXIMIZE: ShowWindow(window, SW_MAXIMIZE); return;
-        case SC_RESTORE: ShowWindow(window, SW_RESTORE); return;
-        default: return;
+        case SC_CLOSE: SendMessageW(window, WM_CLOSE, 0, 0); return 0;
+        case SC_MINIMIZE: ShowWindow(window, SW_MINIMIZE); return 0;
+        case SC_MAXIMIZE: ShowWindow(window, SW_MAXIMIZE); return 0;
+        case SC_RESTORE: ShowWindow(window, SW_RESTORE); return 0;
+        default: return 0;
     }
 }
 
@@ -189,7 +198,7 @@ std::intptr_t answer_input(const facts& found, std::uint32_t message, std::uintp
         case WM_SYSKEYDOWN: press_key(window, first); return 0;
         case WM_SYSCHAR:
             mine().menu_key = 0;
-            if (first > u' ') SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
+            press_letter(window, static_cast<char16_t>(first), second);
             return 0;
         case WM_HELP:
         case WM_CONTEXTMENU: return hand_to_parent(window, message, first, second);
@@ -217,7 +226,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_ACTIVATE:
             if (first && !found.has(WS_MINIMIZE)) take_default_focus(window);
             return 0;
-        case WM_SYSCOMMAND: command(window, first, second); return 0;
+        case WM_SYSCOMMAND: return command(window, first, second);
         case WM_SETREDRAW: set_redraw(window, first); return 0;
         case WM_QUERYENDSESSION: return 1;
         case WM_GETOBJECT:

@@ -5,14 +5,6 @@
 
 namespace gui {
 
-namespace {
-
-constexpr int icon_width = 160, icon_height = 26;
-constexpr std::uint32_t unmoved = SWP_NOMOVE | SWP_NOSIZE;
-
-std::uint32_t state_of(std::uint32_t style) { return style & (WS_MINIMIZE | WS_MAXIMIZE); }
-
-// The work area of the monitor that has most to do with this place.
 draw::rectangle room_on_screen(draw::point place) {
     screen* const shown_on = open_screen();
     draw::rectangle found;
@@ -23,6 +15,13 @@ draw::rectangle room_on_screen(draw::point place) {
     return found.empty() ? draw::rectangle{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)}
                          : found;
 }
+
+namespace {
+
+constexpr int icon_width = 160, icon_height = 26;
+constexpr std::uint32_t unmoved = SWP_NOMOVE | SWP_NOSIZE;
+
+std::uint32_t state_of(std::uint32_t style) { return style & (WS_MINIMIZE | WS_MAXIMIZE); }
 
 MINMAXINFO limits_of(const facts& window) {
     const edges frame = frame_of(window.style, window.extended_style);
