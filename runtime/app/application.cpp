@@ -155,8 +155,3 @@ void FN_AppReleaseResources(COB_THIS* session) {
     FN_FileCloseAll(session);
     if (windows_of(session)) windows_of(session)->application_is_active = false;
 }
-
-OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
-    const value_record* message = ob_get_global_var_data(session, u"message");
-    return message && holds_object(*message) && !message->is_null() ? message->pointer<OB_OBJECT>() : nullptr;
-}

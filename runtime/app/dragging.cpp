@@ -10,6 +10,7 @@
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
 #include "objmgr/linker.h"
+#include "records/dragstate.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
@@ -20,16 +21,6 @@ namespace app {
 namespace {
 
 enum class told { enter, within, leave, drop };
-
-struct drag_state {
-    HWND dragged = nullptr;
-    HWND target = nullptr;  // that was told last
-    bool drops = false;
-    POINT begin{};               // of the pointer, on the screen
-    draw::rectangle outlined;    // likewise, when it began; empty when the pointer has a picture
-    HWND outlined_in = nullptr;  // the top-level window that shows it
-    std::unique_ptr<gui::overlay> outline;
-};
 
 drag_state& state_of(const FN_CTLDATA& control) {
     return windows_of(control.session)->attached.get<drag_state>();
@@ -244,13 +235,6 @@ bool cancel_drag(const FN_CTLDATA& control) {
 }
 
 }  // namespace app
-
-OB_OBJECT* FN_DraggedObject(COB_THIS* session) {
-    const auto* const state =
-        windows_of(session) ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
-    const FN_CTLDATA* const dragged = state ? FN_CtlDataFromHwnd(state->dragged) : nullptr;
-    return dragged ? dragged->object : nullptr;
-}
 
 OV_EXPORT std::uint32_t fnDraggedObject(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const dragged = FN_DraggedObject(session);

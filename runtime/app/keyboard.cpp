@@ -126,15 +126,3 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
 }
 
 }  // namespace app
-
-bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
-    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
-    const bool backwards = GetKeyState(VK_SHIFT) < 0;
-    if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
-        if (pages::show_next(*control, backwards)) return true;
-    } else if (key == VK_TAB) {
-        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
-        return true;
-    }
-    return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;
-}

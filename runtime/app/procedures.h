@@ -17,7 +17,7 @@ LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uin
 // WM_GETOBJECT.
 void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 
-// keyboard.cpp. FN_CtlPressKey of controls.h stands there, too.
+// keyboard.cpp.
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
 // The control whose accelerator or underlined letter it is gets the focus, and is pressed.
 bool press_letter(FN_CTLDATA& control, char16_t letter);

@@ -1,6 +1,7 @@
 // Complete runtimes, as hosts and other threads use them.
 #include "app/app.h"
 #include "app/applicationruns.h"
+#include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "objmgr/classes.h"
@@ -14,8 +15,6 @@
 #include "win/module.h"
 
 namespace {
-
-constexpr char16_t default_application[] = u"__ov_default_application";
 
 // Links it and makes its object.
 bool start_application(COB_THIS* session, const char16_t* name) {
@@ -62,11 +61,6 @@ ob_class_hndl link_application(COB_THIS* session, const char16_t* library, const
     const ob_class_id class_id = ob_type_reference(session, group, name);
     return class_id != no_class && ob_link_project(session, group_id) ? class_handle(group_id, class_id)
                                                                       : no_class_handle;
-}
-
-std::u16string FN_ApplicationName(COB_THIS* session) {
-    std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
-    return name.substr(0, name.rfind(u'.'));
 }
 
 COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char16_t* const* libraries,
@@ -151,6 +145,16 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
     }
     *session = made;
     return status::ok;
+}
+
+void FN_Uninit(COB_THIS* session) {
+    FN_RtCloseWindows(session);
+    FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
+    FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
+    if (!data) return;
+    shr_heap_free(data->heap, data->command_line);
+    delete data->windows;
+    shr_heap_free(data->heap, data);
 }
 
 std::uint32_t FN_RuntimeDestroy(COB_THIS* session) {

@@ -1,8 +1,9 @@
 // The order in which the Tab key goes through the controls of a window, those of user objects and of the
 // pages that show included. It is worked out when somebody asks, since a script may hide a thousand controls
 // in a loop.
-#include "controls/controls.h"
+#include "controls/pageholder.h"
 #include "extension/visualextensions.h"
+#include "gui/keys.h"
 #include "gui/window.h"
 #include "systemtypes.h"
 #include "windows/windows.h"
@@ -79,4 +80,16 @@ void FN_WndFocusByKey(HWND control) {
     if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id)
         SendMessageW(control, EM_SETSEL, 0, -1);
     if (IsWindow(control)) SetFocus(control);
+}
+
+bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
+    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
+    const bool backwards = GetKeyState(VK_SHIFT) < 0;
+    if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
+        if (pages::show_next(*control, backwards)) return true;
+    } else if (key == VK_TAB) {
+        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
+        return true;
+    }
+    return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;
 }

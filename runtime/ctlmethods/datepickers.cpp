@@ -75,7 +75,25 @@ std::uint32_t give_part(COB_THIS* session, std::uint16_t type) {
     return sysfunc::give_datetime(session, type, part);
 }
 
+std::uint32_t style_of_today(const visible_fields& fields) {
+    return (fields.is_true(attribute::showtoday) ? 0 : MCS_NOTODAY) |
+           (fields.is_true(attribute::showtodaycircle) ? 0 : MCS_NOTODAYCIRCLE) |
+           (fields.is_true(attribute::weeknumbers) ? MCS_WEEKNUMBERS : 0);
+}
+
 }  // namespace
+
+void FN_DatePickerSetCalendar(FN_CTLDATA& picker) {
+    constexpr font_attributes font{attribute::calendarfontfacename, attribute::calendartextsize,
+                                   attribute::calendarfontweight,   attribute::calendarfontcharacterset,
+                                   attribute::calendarfontpitch,    attribute::calendarfontfamily,
+                                   attribute::calendaritalic,       attribute::calendarunderline};
+    const visible_fields fields(picker);
+    const picker_today* today = picker.attached.find<picker_today>();
+    gui::date_picker::set_calendar(
+        picker.window, {FN_CtlFont(fields, font), style_of_today(fields),
+                        fields.number(attribute::firstdayofweek), today ? today->day : std::nullopt});
+}
 
 OV_CODED_METHOD(fnDTPGetValue, -2, -2, get_value)
 OV_CODED_METHOD(fnDTPSetToday, -1, -1, set_today)

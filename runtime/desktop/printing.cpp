@@ -9,6 +9,7 @@
 #include "printedjob.h"
 #include "shr/ansi.h"
 #include "sysfunc/arguments.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "windows/windows.h"
 

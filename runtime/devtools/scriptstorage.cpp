@@ -1,8 +1,8 @@
 // The scripts of a class, by the slots of its virtual table.
-#include "devtools/groupsource.h"
 #include "devtools/sources.h"
 #include "objmgr/classes.h"
 #include "objmgr/editing.h"
+#include "objmgr/groupsource.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
@@ -232,7 +232,7 @@ void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_
     ob_load_group_source(session, group_of(handle));
     slot_place place(session, handle, slot);
     if (ob_routine* routine = place.needed_routine()) keep_script(session, place, *routine, text, length);
-    if (place.record) write_forward_prototypes(session, place.group, *place.record);
+    if (place.record) objmgr::write_forward_prototypes(session, place.group, *place.record);
     ob_free_memory(session, text);
 }
 
@@ -246,7 +246,7 @@ ob_flag ob_delete_function(COB_THIS* session, ob_class_hndl handle, std::uint16_
     if (ob_type_proto_delete(session, place.group, place.id, place.entry->prototype) != 1) return 0;
     if (module != no_index) ob_looksym_delete_routine(session, &place.record->prototype_names, module);
     place.group->unsaved = 1;
-    write_forward_prototypes(session, place.group, *place.record);
+    objmgr::write_forward_prototypes(session, place.group, *place.record);
     return 1;
 }
 

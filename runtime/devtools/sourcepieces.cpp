@@ -1,8 +1,8 @@
 // What the development tools ask about the source of an entry.
-#include "devtools/groupsource.h"
 #include "devtools/sources.h"
 #include "objmgr/classes.h"
 #include "objmgr/editing.h"
+#include "objmgr/groupsource.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/sourcetexts.h"
@@ -26,7 +26,7 @@ char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uin
     ob_load_group_source(session, group->id);
     std::vector<char16_t*> texts;
     std::vector<std::uint32_t> text_kinds;
-    for (const devtools::source_piece& each : devtools::source_pieces(session, group, false)) {
+    for (const objmgr::source_piece& each : objmgr::source_pieces(session, group, false)) {
         texts.push_back(ob_dup_string_in_subpool(session, each.text, subpool));
         text_kinds.push_back(each.kind);
     }

@@ -1,5 +1,6 @@
 // The life of the sessions that extensions see, and what they keep.
 #include "engine/errornumbers.h"
+#include "extension/hostsession.h"
 #include "objmgr/localsession.h"
 #include "outwardcall.h"
 #include "preparedcall.h"
@@ -21,6 +22,14 @@ std::u16string extension::lower(const char16_t* name) {
 COV_Session* ob_get_extension_session(COB_THIS* session) {
     if (!session->extension_session) session->extension_session = new COV_Session(session);
     return session->extension_session;
+}
+
+IOV_Session* extension::session_of_host(COB_THIS* session) { return ob_get_extension_session(session); }
+
+IOV_SessionA* extension::narrow_session_of_host(COB_THIS* session) {
+    COV_Session* const made = ob_get_extension_session(session);
+    made->texts_are_wide = false;
+    return made->narrow();
 }
 
 void ob_free_extension_sessions(COB_THIS* session) {

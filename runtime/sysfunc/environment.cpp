@@ -9,6 +9,7 @@
 #include "objmgr/objects.h"
 #include "shr/process.h"
 #include "sysfunc/arguments.h"
+#include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "version.h"
 #include "win/module.h"

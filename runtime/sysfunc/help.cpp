@@ -4,7 +4,6 @@
 #include "app/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "windows/controlhelp.h"
 
 using namespace sysfunc;
 
@@ -54,15 +53,4 @@ OV_EXPORT std::uint32_t fnShowHelp(COB_THIS* session, std::uint32_t count) {
     const value_record* topic = given.has_more() ? given.value() : nullptr;
     if (given.has_null()) return give_null(session, type_int);
     return give_int(session, show_help(session, file.data(), command, topic) ? shown : not_shown);
-}
-
-OV_EXPORT std::uint32_t fnShowPopupHelp(COB_THIS* session, std::uint32_t count) {
-    if (is_refused(session, u"ShowPopupHelp")) return 0;
-    arguments given(session, count);
-    std::u16string_view file = given.text();
-    OB_OBJECT* control = given.object();
-    std::int32_t context = given.long_number();
-    if (given.has_null()) return give_null(session, type_int);
-    bool is_shown = control && FN_ShowControlHelp(session, control, file.data(), context);
-    return give_int(session, is_shown ? shown : not_shown);
 }

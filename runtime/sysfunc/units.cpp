@@ -1,5 +1,6 @@
 #include "sysfunc/units.h"
 
+#include "gui/window.h"
 #include "sysfunc/arguments.h"
 
 namespace {
@@ -29,6 +30,12 @@ std::int32_t FN_ConvertUnits(std::int32_t value, std::uint32_t kind) {
         case y_units_to_pixels: return divide(value * dots_per_inch, 384);
         default: return 0;
     }
+}
+
+FN_SCREEN FN_GetScreen() {
+    constexpr std::uint32_t colour_bits = 32;
+    if (!gui::has_screen()) return {};
+    return {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), colour_bits};
 }
 
 OV_EXPORT std::uint32_t fnPixelsToUnits(COB_THIS* session, std::uint32_t count) {

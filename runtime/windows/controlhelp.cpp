@@ -1,12 +1,14 @@
-#include "windows/controlhelp.h"
-
+// Help on a control, in a window beside it.
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/notes.h"
 #include "shr/help.h"
 #include "shr/text.h"
+#include "sysfunc/arguments.h"
 
-bool FN_ShowControlHelp(COB_THIS* session, OB_OBJECT* control, const char16_t* file, std::int32_t context) {
+namespace {
+
+bool show_help(COB_THIS* session, OB_OBJECT* control, const char16_t* file, std::int32_t context) {
     const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
     if (!record || !windows_of(session) || !FN_CtlDataFromHwnd(windows_of(session)->active)) return false;
     const auto topic = static_cast<std::uint32_t>(context);
@@ -23,4 +25,19 @@ bool FN_ShowControlHelp(COB_THIS* session, OB_OBJECT* control, const char16_t* f
     if (page != name.npos || !IsWindowVisible(record->window)) return false;
     gui::show_note(record->window, file);
     return true;
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnShowPopupHelp(COB_THIS* session, std::uint32_t count) {
+    using namespace sysfunc;
+    constexpr std::int16_t shown = 1, not_shown = -1;
+    if (is_refused(session, u"ShowPopupHelp")) return 0;
+    arguments given(session, count);
+    std::u16string_view file = given.text();
+    OB_OBJECT* control = given.object();
+    std::int32_t context = given.long_number();
+    if (given.has_null()) return give_null(session, type_int);
+    bool is_shown = control && show_help(session, control, file.data(), context);
+    return give_int(session, is_shown ? shown : not_shown);
 }

@@ -68,6 +68,25 @@ void move_contents(const kept_control& holder, draw::point by) {
 
 }  // namespace
 
+// They alone have no window, and paint themselves anew where a field is assigned.
+void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
+    const auto move = [](const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
+        if (!fields.has(name)) return;
+        const std::int32_t now =
+            FN_ConvertUnits(fields.number(name), across ? x_units_to_pixels : y_units_to_pixels);
+        fields.set(name, FN_ConvertUnits(now + pixels, across ? x_pixels_to_units : y_pixels_to_units));
+    };
+    for (FN_CTLDATA* each : holder.parts) {
+        if (each->window || !each->object) continue;
+        const visible_fields fields(*each);
+        for (const attribute name : {attribute::x, attribute::beginx, attribute::endx})
+            move(fields, name, by.x, true);
+        for (const attribute name : {attribute::y, attribute::beginy, attribute::endy})
+            move(fields, name, by.y, false);
+        each->family.assigned(*each, attribute::x);
+    }
+}
+
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record) {
     const kept_control holder(&record);
     for (const bool across : {true, false}) {

@@ -1,4 +1,4 @@
-#include "devtools/groupsource.h"
+#include "objmgr/groupsource.h"
 
 #include <gtest/gtest.h>
 
@@ -41,7 +41,7 @@ TEST(SourceText, StandsInTheOrderInWhichItIsRead) {
     button->routines->routines[1].source = copy(group, u"f (int a) Throws a_b , c`d-1 , = 5;");
     button->routines->routines[2].source = copy(group, u"f () ;return");
 
-    std::u16string text = devtools::source_text(session, group);
+    std::u16string text = objmgr::source_text(session, group);
     const std::u16string expected =
         u"namespace\r\nforward\r\npoint\r\nglobals\r\nwindow\r\nevent "
         u"clicked\r\nbutton\r\nprototypes\r\nvariables\r\n"
@@ -52,7 +52,7 @@ TEST(SourceText, StandsInTheOrderInWhichItIsRead) {
 
     // Without functions there is nothing to declare ahead.
     button->routines->routines[1].source = button->routines->routines[2].source = nullptr;
-    devtools::write_forward_prototypes(session, group, *button);
+    objmgr::write_forward_prototypes(session, group, *button);
     EXPECT_FALSE(button->third_text);
     EXPECT_FALSE(button->header->flags & ob_type_header::third_text);
     ob_del_group_structure(session, group);

@@ -2,6 +2,7 @@
 
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
+#include "dragstate.h"
 #include "engine/routineexec.h"
 #include "gui/keys.h"
 #include "objmgr/objects.h"
@@ -24,6 +25,13 @@ std::u16string FN_ReadText(LPARAM address, std::size_t most) {
     for (; text.size() < most && FN_ReadMemory(address, &unit, sizeof unit) && unit; address += sizeof unit)
         text += unit;
     return text;
+}
+
+OB_OBJECT* FN_DraggedObject(COB_THIS* session) {
+    const auto* const state =
+        windows_of(session) ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
+    const FN_CTLDATA* const dragged = state ? FN_CtlDataFromHwnd(state->dragged) : nullptr;
+    return dragged ? dragged->object : nullptr;
 }
 
 namespace app {

@@ -1,5 +1,7 @@
 #include "toldmessage.h"
 
+#include "objmgr/variables.h"
+
 namespace app {
 
 using field = system_type::message::field;
@@ -50,3 +52,8 @@ void message_answer::set(std::int16_t processed, std::int32_t value) const {
 }
 
 }  // namespace app
+
+OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
+    const value_record* message = ob_get_global_var_data(session, u"message");
+    return message && holds_object(*message) && !message->is_null() ? message->pointer<OB_OBJECT>() : nullptr;
+}

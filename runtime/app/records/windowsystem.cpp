@@ -6,27 +6,12 @@
 #include "gui/window.h"
 #include "windows/windows.h"
 
-std::uint32_t FN_RtSuspended(COB_THIS* session) {
-    return windows_of(session) ? windows_of(session)->suspended : 0;
-}
-void FN_RtSuspend(COB_THIS* session, std::uint32_t flag) {
-    if (windows_of(session)) windows_of(session)->suspended = flag;
-}
-std::uint32_t FN_RtRespCnt(COB_THIS* session) {
-    return windows_of(session) ? windows_of(session)->response_windows : 0;
-}
 std::uint32_t FN_RtActive(COB_THIS* session) {
     return windows_of(session) && windows_of(session)->application_is_active;
 }
 HWND FN_RtActiveWnd(COB_THIS* session) {
     return windows_of(session) && windows_of(session)->controls.seen() ? windows_of(session)->active
                                                                        : nullptr;
-}
-
-FN_SCREEN FN_GetScreen() {
-    constexpr std::uint32_t colour_bits = 32;
-    if (!gui::has_screen()) return {};
-    return {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), colour_bits};
 }
 
 // The last one first, since it may have been opened by one before. While the session is suspended, nobody is

@@ -27,12 +27,6 @@ void set_colours(const kept_control& control, std::uint32_t message, std::span<c
         SendMessageW(control->window, message, static_cast<WPARAM>(colours[i].place), numbers[i]);
 }
 
-std::uint32_t style_of_today(const visible_fields& fields) {
-    return (fields.is_true(attribute::showtoday) ? 0 : MCS_NOTODAY) |
-           (fields.is_true(attribute::showtodaycircle) ? 0 : MCS_NOTODAYCIRCLE) |
-           (fields.is_true(attribute::weeknumbers) ? MCS_WEEKNUMBERS : 0);
-}
-
 constexpr own_colour colours_of_calendar[]{{attribute::titletextcolor, gui::MCSC_TITLETEXT},
                                            {attribute::trailingtextcolor, gui::MCSC_TRAILINGTEXT},
                                            {attribute::monthbackgroundcolor, gui::MCSC_MONTHBK},
@@ -213,16 +207,3 @@ const struct : control_family {
 
 const control_family& calendars() { return calendar_family; }
 const control_family& date_pickers() { return picker_family; }
-
-// ctlmethods.h
-void FN_DatePickerSetCalendar(FN_CTLDATA& picker) {
-    constexpr font_attributes font{attribute::calendarfontfacename, attribute::calendartextsize,
-                                   attribute::calendarfontweight,   attribute::calendarfontcharacterset,
-                                   attribute::calendarfontpitch,    attribute::calendarfontfamily,
-                                   attribute::calendaritalic,       attribute::calendarunderline};
-    const visible_fields fields(picker);
-    const picker_today* today = picker.attached.find<picker_today>();
-    gui::date_picker::set_calendar(
-        picker.window, {FN_CtlFont(fields, font), style_of_today(fields),
-                        fields.number(attribute::firstdayofweek), today ? today->day : std::nullopt});
-}

@@ -140,21 +140,3 @@ void FN_DrawObjectInvalidate(FN_CTLDATA& shape) {
     covered.holder = shape.holder->window;
     covered.move(area_of(shape));
 }
-
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
-    const auto move = [](const visible_fields& fields, attribute name, std::int32_t pixels, bool is_across) {
-        const std::int32_t now = is_across ? across(fields, name) : down(fields, name);
-        fields.set(name, FN_ConvertUnits(now + pixels, is_across ? x_pixels_to_units : y_pixels_to_units));
-    };
-    for (FN_CTLDATA* each : holder.parts) {
-        if (!is_shape(*each) || !each->object) continue;
-        const visible_fields fields(*each);
-        move(fields, is_line(*each) ? attribute::beginx : attribute::x, by.x, true);
-        move(fields, is_line(*each) ? attribute::beginy : attribute::y, by.y, false);
-        if (is_line(*each)) {
-            move(fields, attribute::endx, by.x, true);
-            move(fields, attribute::endy, by.y, false);
-        }
-        FN_DrawObjectInvalidate(*each);
-    }
-}

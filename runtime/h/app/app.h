@@ -36,27 +36,12 @@ std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::ui
 bool FN_IdleDisarm(COB_THIS* session);
 void FN_EvtTimerWnd(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
 
-// Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
-// speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
-// screen or nobody at it.
-std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
-                          std::uint32_t style);
-
-// All 0 without a screen.
-struct FN_SCREEN {
-    std::int32_t width, height;
-    std::uint32_t color_bits;
-};
-FN_SCREEN FN_GetScreen();
-
 // A session that runs an application of the libraries: its object is made, its events are not run yet.
 // Without a name it is the application of programs that have none. Types are shared with another session, if
 // one is given. Null when something fails; the heap stays the caller's.
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
-// What FN_RuntimeCreate takes to run the application of that session.
-std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
 OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
 // Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The

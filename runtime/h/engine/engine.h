@@ -49,6 +49,11 @@ OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 // Hands the pending exception to the application's event "systemerror". Where there is none, or while it
 // runs, the user is told and the run ends.
 OV_EXPORT void rt_report_unhandled_exception(COB_THIS* session);
+// Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
+// speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
+// screen or nobody at it.
+std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                          std::uint32_t style);
 // Tells the user what has gone wrong, on standard error and, where rt_ask can, in a dialog.
 std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title);
 

@@ -14,7 +14,7 @@ enum library_kind : std::uint32_t { library_listed = 0, library_runtime = 1, lib
 struct ob_liblist_entry {
     std::uint32_t kind;
     char16_t* name;
-    shr_list* group_ids;  // each is a group id plus one
+    shr_list* group_ids;                 // each is a group id plus one
     class ob_listed_names* entry_names;  // null until they are asked for, and kept
     std::uint32_t mark;
     std::uint32_t spare;
@@ -27,6 +27,10 @@ OV_EXPORT char16_t** ob_get_liblist(COB_THIS* session, std::uint32_t* count);
 OV_EXPORT std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* const* names,
                                            std::uint32_t count);
 OV_EXPORT void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char16_t* application);
+// That of programs that have none.
+inline constexpr char16_t default_application[] = u"__ov_default_application";
+// What FN_RuntimeCreate takes to run the application of that session.
+std::u16string FN_ApplicationName(COB_THIS* session);
 void ob_free_liblist_entry_lists(COB_THIS* session);
 ob_liblist_entry* ob_liblist_find_library(COB_THIS* session, const char16_t* name, shr_list* list);
 ob_liblist_entry* ob_liblist_add_library(COB_THIS* session, shr_list* list, const char16_t* name,

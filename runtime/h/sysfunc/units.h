@@ -15,3 +15,10 @@ enum unit_conversion : std::uint32_t {
 
 // Halves go away from zero. 0 for any other kind.
 OV_EXPORT std::int32_t FN_ConvertUnits(std::int32_t value, std::uint32_t kind);
+
+// All 0 without a screen.
+struct FN_SCREEN {
+    std::int32_t width, height;
+    std::uint32_t color_bits;
+};
+FN_SCREEN FN_GetScreen();

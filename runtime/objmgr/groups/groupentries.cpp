@@ -2,10 +2,10 @@
 //
 // What the group doesn't hold in memory is unchanged: such a source stays as it is, and comes along when the
 // group is saved under another name or in another library than it was read from. So do the resources.
-#include "devtools/groupsource.h"
 #include "objmgr/companions.h"
 #include "objmgr/compilercontext.h"
 #include "objmgr/editing.h"
+#include "objmgr/groupsource.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
@@ -91,7 +91,7 @@ class group_saving {
             source_ = read_entry(session_, former_.library, former_others_.source);
             return;
         }
-        std::u16string text = devtools::source_text(session_, group_);
+        std::u16string text = objmgr::source_text(session_, group_);
         auto* start = reinterpret_cast<const std::byte*>(text.data());
         source_ = {{start, start + text.size() * sizeof(char16_t)}, !text.empty()};
     }

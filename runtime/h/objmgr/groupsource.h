@@ -6,7 +6,7 @@
 
 #include "objmgr/librarylist.h"
 
-namespace devtools {
+namespace objmgr {
 
 struct source_piece {
     source_block_kind kind;
@@ -23,4 +23,4 @@ std::u16string source_text(COB_THIS* session, ob_group* group);
 // it has none.
 void write_forward_prototypes(COB_THIS* session, ob_group* group, ob_class_entry& record);
 
-}  // namespace devtools
+}  // namespace objmgr

@@ -1,3 +1,4 @@
+// The record of a session's window system, and what running scripts ask of it.
 #include "app/rtdata.h"
 
 #include "app/app.h"
@@ -20,16 +21,16 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     return data;
 }
 
-void FN_Uninit(COB_THIS* session) {
-    FN_RtCloseWindows(session);
-    FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
-    FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
-    if (!data) return;
-    shr_heap_free(data->heap, data->command_line);
-    delete data->windows;
-    shr_heap_free(data->heap, data);
-}
-
 HMODULE FN_GetExeInstance(COB_THIS* session) {
     return session->rtdata ? session->rtdata->host_module : nullptr;
+}
+
+std::uint32_t FN_RtSuspended(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->suspended : 0;
+}
+void FN_RtSuspend(COB_THIS* session, std::uint32_t flag) {
+    if (windows_of(session)) windows_of(session)->suspended = flag;
+}
+std::uint32_t FN_RtRespCnt(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->response_windows : 0;
 }

@@ -1,10 +1,9 @@
-#include "app/app.h"
-
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "app/sessionwindows.h"
+#include "engine/engine.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
 #include "win/utf8.h"

@@ -1,13 +1,13 @@
 // The order of the texts is that in which they are read: declarations of the whole group, structures,
 // variables of the group, then each class with its own declarations and its scripts.
-#include "devtools/groupsource.h"
+#include "objmgr/groupsource.h"
 
 #include "objmgr/sourcetexts.h"
 
-using devtools::source_piece;
 using objmgr::for_each_declared_type;
 using objmgr::for_each_own_routine;
 using objmgr::is_structure;
+using objmgr::source_piece;
 
 namespace {
 
@@ -55,7 +55,7 @@ class source_walk {
         add(source_prototypes, record.prototype_text);
         add(source_instance_variables, record.instvar_text);
         if (!record.third_text && declares_functions_)
-            devtools::write_forward_prototypes(session_, group_, record);
+            objmgr::write_forward_prototypes(session_, group_, record);
         add(source_forward_prototypes, record.third_text);
         for_each_own_routine(record, [this](const ob_prototype& prototype, const ob_routine* routine) {
             if (routine && routine->header->state == 1)
@@ -72,12 +72,11 @@ class source_walk {
 
 }  // namespace
 
-std::vector<source_piece> devtools::source_pieces(COB_THIS* session, ob_group* group,
-                                                  bool declares_functions) {
+std::vector<source_piece> objmgr::source_pieces(COB_THIS* session, ob_group* group, bool declares_functions) {
     return source_walk(session, group, declares_functions).run();
 }
 
-std::u16string devtools::source_text(COB_THIS* session, ob_group* group) {
+std::u16string objmgr::source_text(COB_THIS* session, ob_group* group) {
     std::u16string text;
     for (const source_piece& each : source_pieces(session, group, true))
         text.append(each.text).append(u"\r\n");

@@ -1,4 +1,4 @@
-#include "devtools/groupsource.h"
+#include "objmgr/groupsource.h"
 #include "objmgr/sourcetexts.h"
 #include "shr/text.h"
 
@@ -69,7 +69,7 @@ class declaration_line {
 
 }  // namespace
 
-void devtools::write_forward_prototypes(COB_THIS* session, ob_group* group, ob_class_entry& record) {
+void objmgr::write_forward_prototypes(COB_THIS* session, ob_group* group, ob_class_entry& record) {
     std::u16string text;
     objmgr::for_each_own_routine(record, [&text](const ob_prototype& prototype, const ob_routine* routine) {
         if (prototype.is_event() || !routine || routine->header->state != 1 || !routine->source) return true;

@@ -5,7 +5,7 @@
 #include "shr/decimal.h"
 #include "shr/format.h"
 
-namespace devtools {
+namespace objmgr {
 
 namespace {
 
@@ -155,4 +155,4 @@ void dump_pool(const dump_output& output, const char* title, const ob_conpool* p
     dump_bytes(output, *pool);
 }
 
-}  // namespace devtools
+}  // namespace objmgr

@@ -10,7 +10,7 @@
 #include "sysfunc/arguments.h"
 #include "tracing/tracecategories.h"
 
-using namespace devtools;
+using namespace objmgr;
 
 namespace {
 
@@ -177,13 +177,13 @@ void dump_type_details(const dump_output& output, const ob_group& group) {
 
 }  // namespace
 
-const char* devtools::name_of_reference(const ob_lookup_entry& entry) {
+const char* objmgr::name_of_reference(const ob_lookup_entry& entry) {
     constexpr const char* names[] = {"Direct reference", "Global reference", "Argument reference",
                                      "Argument reference (read-only)"};
     return names[entry.reference_kind()];
 }
 
-void devtools::dump_code(const dump_output& output, const ob_routine& routine, const ob_pcode_blk* block) {
+void objmgr::dump_code(const dump_output& output, const ob_routine& routine, const ob_pcode_blk* block) {
     dump_names(output, "Routine Symbol Table", routine.locals, "Routine symbol table constant pool");
     dump_pool(output, "Routine Local Constant Pool", routine.pool);
     if (!block) return;

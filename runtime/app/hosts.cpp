@@ -1,7 +1,8 @@
 // What programs ask for that host applications: they load the runtime and call OV_GetVM.
 #include "app/app.h"
 #include "app/applicationruns.h"
-#include "extensionsession.h"
+#include "engine/engine.h"
+#include "extension/hostsession.h"
 #include "objmgr/processmanager.h"
 #include "shr/ansi.h"
 
@@ -30,20 +31,20 @@ class COV_VM final : public IOV_VM {
   public:
     OVStatus CreateSession(const char16_t* application, const char16_t* const* libraries,
                            std::uint16_t library_count, IOV_Session** session) override {
-        COV_Session* made = create(application, libraries, library_count);
-        if (made) *session = made;
+        COB_THIS* made = create(application, libraries, library_count);
+        if (made) *session = extension::session_of_host(made);
         return made ? ov_ok : ov_no_session;
     }
     OVStatus RunApplication(const char16_t* application, const char16_t* const* libraries,
                             std::uint16_t library_count, const char16_t* command_line,
                             IOV_Session** session) override {
-        COV_Session* made = create(application, libraries, library_count);
-        if (made) *session = made;
+        COB_THIS* made = create(application, libraries, library_count);
+        if (made) *session = extension::session_of_host(made);
         return run(made, command_line);
     }
     OVStatus CreateSessionA(const char* application, const char* const* libraries,
                             std::uint16_t library_count, IOV_SessionA** session) override {
-        COV_Session* made = create_narrow(application, libraries, library_count, session);
+        COB_THIS* made = create_narrow(application, libraries, library_count, session);
         return made ? ov_ok : ov_no_session;
     }
     OVStatus RunApplicationA(const char* application, const char* const* libraries,
@@ -54,27 +55,25 @@ class COV_VM final : public IOV_VM {
     void Reserved2() override {}
 
   private:
-    static COV_Session* create(const char16_t* application, const char16_t* const* libraries,
-                               std::uint16_t count) {
+    static COB_THIS* create(const char16_t* application, const char16_t* const* libraries,
+                            std::uint16_t count) {
         OB_IPROCESS* manager;
         OB_ILOCAL_SESSION* local = nullptr;
         if (!application || ob_get_process_mgr(&manager) < 0 ||
             manager->createSessionWith(application, libraries, count, 0, &local) < 0)
             return nullptr;
         rt_set_current_this(local->getObThis());
-        return ob_get_extension_session(local->getObThis());
+        return local->getObThis();
     }
-    static COV_Session* create_narrow(const char* application, const char* const* libraries,
-                                      std::uint16_t count, IOV_SessionA** session) {
-        COV_Session* made = create(wide(application).c_str(), wide_names(libraries, count).get(), count);
+    static COB_THIS* create_narrow(const char* application, const char* const* libraries, std::uint16_t count,
+                                   IOV_SessionA** session) {
+        COB_THIS* made = create(wide(application).c_str(), wide_names(libraries, count).get(), count);
         if (!made) return nullptr;
-        made->texts_are_wide = false;
-        *session = made->narrow();
+        *session = extension::narrow_session_of_host(made);
         return made;
     }
-    static OVStatus run(COV_Session* made, const char16_t* command_line) {
-        if (!made) return ov_no_session;
-        COB_THIS* session = made->session;
+    static OVStatus run(COB_THIS* session, const char16_t* command_line) {
+        if (!session) return ov_no_session;
         if (!session->appl_object) return ov_no_application;
         run_application(session,
                         [=] { return FN_AppRunOpenEvent(session, command_line ? command_line : u"") != 0; });

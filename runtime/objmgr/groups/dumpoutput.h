@@ -4,7 +4,7 @@
 #include "objmgr/group.h"
 #include "shr/trace.h"
 
-namespace devtools {
+namespace objmgr {
 
 class dump_output {
   public:
@@ -42,4 +42,4 @@ void dump_pool(const dump_output& output, const char* title, const ob_conpool* p
 void dump_code(const dump_output& output, const ob_routine& routine, const ob_pcode_blk* block);
 const char* name_of_reference(const ob_lookup_entry& entry);
 
-}  // namespace devtools
+}  // namespace objmgr
