@@ -47,7 +47,7 @@ const Event& as(const xcb_generic_event_t& event) {
 display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
     : connection_(std::move(opened)),
       sink_(sink),
-      scale_(text_scale(connection_->resources())),
+      scale_(text_scale(*connection_)),
       monitors(*connection_, scale_),
       clipboard(*connection_, jobs, connection_->atoms().clipboard,
                 [&sink](std::string_view kind) { return sink.clipboard_data(kind); }),
