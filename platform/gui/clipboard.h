@@ -34,4 +34,8 @@ void put_text_on_clipboard(std::u16string_view text);
 std::u16string text_on_clipboard();  // empty when it holds none
 bool clipboard_has_text();
 
+// The text that the user has chosen last, here or in another program: the middle button pastes it.
+void choose_text(std::u16string_view text);
+std::u16string chosen_text();
+
 }  // namespace gui

@@ -156,6 +156,9 @@ class screen {
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
     virtual std::vector<std::string> offered() = 0;          // by whoever has it
     virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
+    // The text that is chosen, here or in another program. The middle button pastes it.
+    virtual void choose(std::string text) = 0;
+    virtual std::string chosen() = 0;
     // The program ends: lets the desktop keep what it has offered, so that it can still be pasted.
     virtual void keep_clipboard() {}
     virtual void answer_session_end(bool may_end) = 0;

@@ -10,7 +10,6 @@ namespace x11 {
 
 namespace {
 
-constexpr std::string_view plain_text = "text/plain;charset=utf-8";
 constexpr std::size_t largest = std::size_t{1} << 30;
 constexpr auto patience = std::chrono::seconds(4);  // without any progress
 
@@ -44,21 +43,27 @@ xcb_window_t make_window(const connection& display) {
 
 }  // namespace
 
-clipboard::clipboard(const connection& display, loop& jobs, gui::input_sink& sink)
-    : connection_(display), loop_(jobs), sink_(sink), window_(make_window(display)) {
+clipboard::clipboard(const connection& display, loop& jobs, xcb_atom_t selection, giver give)
+    : connection_(display),
+      loop_(jobs),
+      selection_(selection),
+      give_(std::move(give)),
+      window_(make_window(display)) {
     piece_ = std::min<std::size_t>(xcb_get_maximum_request_length(display) * std::size_t{4} - 64, 256 * 1024);
     const auto* const fixes = xcb_get_extension_data(display, &xcb_xfixes_id);
-    if (fixes && fixes->present) {
-        first_event_ = fixes->first_event;
-        const owned<xcb_xfixes_query_version_reply_t> version(
-            xcb_xfixes_query_version_reply(display, xcb_xfixes_query_version(display, 1, 0), nullptr));
-        xcb_xfixes_select_selection_input(display, window_, display.atoms().clipboard,
-                                          XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER |
-                                              XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY |
-                                              XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
-    }
+    if (!fixes || !fixes->present) return;
+    first_event_ = fixes->first_event;
+    // It wants to be asked before it is used.
+    xcb_discard_reply(display, xcb_xfixes_query_version(display, 1, 0).sequence);
+    xcb_xfixes_select_selection_input(display, window_, selection_,
+                                      XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER |
+                                          XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY |
+                                          XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
+}
+
+void clipboard::find_owner() {
     const owned<xcb_get_selection_owner_reply_t> owner(xcb_get_selection_owner_reply(
-        display, xcb_get_selection_owner(display, display.atoms().clipboard), nullptr));
+        connection_, xcb_get_selection_owner(connection_, selection_), nullptr));
     if (owner) owner_changed(owner->owner, XCB_CURRENT_TIME);
 }
 
@@ -72,8 +77,8 @@ void clipboard::offer(std::vector<std::string> kinds) {
         ++claims_;
     }
     loop_.post([this, gives] {
-        xcb_set_selection_owner(connection_, gives ? window_ : xcb_window_t{XCB_WINDOW_NONE},
-                                connection_.atoms().clipboard, XCB_CURRENT_TIME);
+        xcb_set_selection_owner(connection_, gives ? window_ : xcb_window_t{XCB_WINDOW_NONE}, selection_,
+                                XCB_CURRENT_TIME);
     });
 }
 
@@ -95,7 +100,7 @@ std::optional<clipboard::bytes> clipboard::fetch(const std::string& kind) {
         const auto found = std::ranges::find(theirs_, kind, &target::kind);
         if (!own && found != theirs_.end()) wanted = found->atom;
     }
-    if (own) return sink_.clipboard_data(kind);
+    if (own) return give_(kind);
     if (!wanted) return std::nullopt;
     auto promise = std::make_shared<std::promise<std::optional<bytes>>>();
     std::future<std::optional<bytes>> answer = promise->get_future();
@@ -113,8 +118,8 @@ void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answ
     if (connection_.lost()) return answer.set_value(std::nullopt);
     const xcb_window_t window = make_window(connection_);
     fetches_.push_back({window, target, std::move(answer)});
-    xcb_convert_selection(connection_, window, connection_.atoms().clipboard, target,
-                          connection_.atoms().transfer, XCB_CURRENT_TIME);
+    xcb_convert_selection(connection_, window, selection_, target, connection_.atoms().transfer,
+                          XCB_CURRENT_TIME);
     watch(window, 0);
 }
 
@@ -212,20 +217,23 @@ bool clipboard::handle(const xcb_generic_event_t& event) {
     const int type = event.response_type & 0x7F;
     if (first_event_ && type == first_event_ + XCB_XFIXES_SELECTION_NOTIFY) {
         const auto& change = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
+        if (change.selection != selection_) return false;
         owner_changed(change.owner, change.selection_timestamp);
         return true;
     }
     switch (type) {
-        case XCB_SELECTION_REQUEST:
-            answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
+        case XCB_SELECTION_REQUEST: {
+            const auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(event);
+            if (request.owner != window_) return false;
+            answer(request);
             return true;
-        case XCB_SELECTION_CLEAR: return true;  // the new owner is told, too
+        }
         case XCB_SELECTION_NOTIFY: {
             const auto& notice = reinterpret_cast<const xcb_selection_notify_event_t&>(event);
             if (notice.selection == connection_.atoms().clipboard_manager && handed_over_)
                 std::exchange(handed_over_, {})();
             const auto fetch = std::ranges::find(fetches_, notice.requestor, &fetching::window);
-            if (fetch == fetches_.end()) return true;
+            if (fetch == fetches_.end()) return false;
             if (notice.property == XCB_ATOM_NONE)
                 finish(fetch, false);
             else
@@ -308,7 +316,7 @@ bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property)
     }
     const auto found = std::ranges::find(targets, wanted, &target::atom);
     if (found == targets.end()) return false;
-    bytes data = sink_.clipboard_data(found->kind);
+    bytes data = give_(found->kind);
     const xcb_atom_t type = wanted == atoms.text ? atoms.utf8 : wanted;
     if (type == XCB_ATOM_STRING) data = bytes_of(to_latin(view(data)));
     if (data.size() <= piece_) {

@@ -1,10 +1,12 @@
-// The clipboard that all programs share. Whoever offers something keeps it and hands it out when it is asked;
-// texts too long for one request go in pieces, each after the one before has been taken.
+// The clipboard that all programs share, or what is chosen in one, which the middle button pastes. Whoever
+// offers something keeps it and hands it out when it is asked; texts too long for one request go in pieces,
+// each after the one before has been taken.
 //
 // What is offered is known at any time, since the display tells of each new owner. What we offer ourselves
 // never goes through the display.
 #pragma once
 
+#include <functional>
 #include <future>
 #include <list>
 #include <mutex>
@@ -20,8 +22,11 @@ namespace x11 {
 class clipboard {
   public:
     using bytes = std::vector<std::byte>;
+    static constexpr std::string_view plain_text = "text/plain;charset=utf-8";
 
-    clipboard(const connection&, loop&, gui::input_sink&);
+    using giver = std::function<bytes(std::string_view kind)>;
+
+    clipboard(const connection&, loop&, xcb_atom_t selection, giver);
 
     // From any thread but the display's.
     void offer(std::vector<std::string> kinds);
@@ -29,6 +34,7 @@ class clipboard {
     std::optional<bytes> fetch(const std::string& kind);  // waits for the other program
 
     // On the display's thread.
+    void find_owner();  // who had it before us
     bool handle(const xcb_generic_event_t&);
     // Lets the desktop keep what we offer, beyond our end; then calls `done`. False when there is nothing to
     // do.
@@ -72,7 +78,8 @@ class clipboard {
 
     const connection& connection_;
     loop& loop_;
-    gui::input_sink& sink_;
+    const xcb_atom_t selection_;
+    const giver give_;
     const xcb_window_t window_;
     std::uint8_t first_event_ = 0;
     std::size_t piece_ = 0;

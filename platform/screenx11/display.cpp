@@ -47,9 +47,11 @@ const Event& as(const xcb_generic_event_t& event) {
 display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
     : connection_(std::move(opened)),
       sink_(sink),
-      scale_(text_scale(connection_->resources())),
+      scale_(text_scale(*connection_)),
       monitors(*connection_, scale_),
-      clipboard(*connection_, jobs, sink),
+      clipboard(*connection_, jobs, connection_->atoms().clipboard,
+                [&sink](std::string_view kind) { return sink.clipboard_data(kind); }),
+      chosen(*connection_, jobs, XCB_ATOM_PRIMARY, [this](std::string_view) { return chosen_text(); }),
       pointer_shapes(*connection_),
       input_method(*connection_, {.key = [this](const xcb_key_press_event_t& event) { key(event); },
                                   .text = typed(gui::input_kind::text),
@@ -68,6 +70,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
     if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
+    clipboard.find_owner();
     find_manager();
     test_memory();
     xcb_flush(*connection_);
@@ -116,6 +119,7 @@ void display::run() {
     jobs.later(std::chrono::milliseconds(200), [this] {
         has_started_ = true;
         keyboard_.prepare();
+        chosen.find_owner();
         for (const loop::job& each : std::exchange(after_start_, {})) each();
     });
     jobs.later(std::chrono::milliseconds(400),
@@ -171,9 +175,24 @@ void display::keep_clipboard() {
     end.wait_for(std::chrono::seconds(2));
 }
 
+void display::choose(std::string text) {
+    {
+        const std::lock_guard guard(chosen_lock_);
+        chosen_text_ = std::move(text);
+    }
+    chosen.offer({std::string(clipboard::plain_text)});
+}
+
+clipboard::bytes display::chosen_text() {
+    const std::lock_guard guard(chosen_lock_);
+    const auto* const first = reinterpret_cast<const std::byte*>(chosen_text_.data());
+    return {first, first + chosen_text_.size()};
+}
+
 void display::lose() {
     lost_ = true;
     clipboard.give_up();
+    chosen.give_up();
     sink_.take({gui::input_kind::display_lost});
 }
 
@@ -226,7 +245,7 @@ bool display::handle_shared(const xcb_generic_event_t& event) {
         modifiers_ = keyboard::modifiers(keyboard_.state());
         return true;
     }
-    return monitors.handle(event) || clipboard.handle(event);
+    return monitors.handle(event) || clipboard.handle(event) || chosen.handle(event);
 }
 
 void display::find_manager() {

@@ -38,6 +38,7 @@ class display {
     bool reads_in_place() const { return reads_in_place_; }
     draw::point pointer_place();
     std::uint8_t modifiers() const { return modifiers_; }
+    void choose(std::string text);
 
   private:
     const std::unique_ptr<connection> connection_;
@@ -47,6 +48,7 @@ class display {
   public:
     monitor_list monitors;
     x11::clipboard clipboard;
+    x11::clipboard chosen;  // a text
 
     // For the display's thread.
     const connection& link() const { return *connection_; }
@@ -70,6 +72,7 @@ class display {
 
   private:
     std::function<void(xcb_window_t, std::u16string)> typed(gui::input_kind);
+    x11::clipboard::bytes chosen_text();
     void handle(event);
     bool handle_shared(const xcb_generic_event_t&);
     void take_input(const xcb_generic_event_t&);
@@ -100,6 +103,8 @@ class display {
     std::string startup_id_;
     std::vector<loop::job> after_start_;
 
+    std::mutex chosen_lock_;
+    std::string chosen_text_;
     std::atomic<std::uint64_t> pointer_{0};
     std::atomic<bool> asking_pointer_{false};
     std::atomic<std::uint8_t> modifiers_{0};

@@ -9,8 +9,8 @@
 
 namespace x11 {
 
-// Pixels for a logical one, as the desktop sets it for texts.
-double text_scale(const std::string& resources);
+// Pixels for a logical one, as the desktop sets it for texts: by a resource, else by its settings manager.
+double text_scale(const connection&);
 
 class monitor_list {
   public:

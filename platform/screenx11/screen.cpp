@@ -147,6 +147,12 @@ class x11_screen final : public gui::screen {
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override {
         return display_->clipboard.fetch(kind);
     }
+    void choose(std::string text) override { display_->choose(std::move(text)); }
+    std::string chosen() override {
+        const auto found = display_->chosen.fetch(std::string(clipboard::plain_text));
+        return found ? std::string(reinterpret_cast<const char*>(found->data()), found->size())
+                     : std::string();
+    }
     void keep_clipboard() override { display_->keep_clipboard(); }
     void answer_session_end(bool may_end) override {
         display_->jobs.post([owner = display_.get(), may_end] { owner->session.answer(may_end); });

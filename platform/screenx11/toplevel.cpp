@@ -236,8 +236,7 @@ void toplevel::handle(const xcb_generic_event_t& event) {
             if (activate_ && !popup() && !display_.managed()) activate();
             activate_ = false;
             display_.grab_again();
-            present();
-            break;
+            break;  // what can be seen of it is exposed next
         case XCB_UNMAP_NOTIFY: shown_ = false; break;
         case XCB_CONFIGURE_NOTIFY: note_move((event.response_type & 0x80) != 0); break;
         case XCB_PROPERTY_NOTIFY: {

@@ -59,6 +59,26 @@ void press_keys(std::uint32_t style, std::span<const key_case> cases) {
     }
 }
 
+TEST(Edits, TheMiddleButtonPastesWhatIsChosen) {
+    form form;
+    user user;
+    const HWND from = form.add(u"edit", one_line, u"one two", {10, 10, 200, 32}),
+               to = form.add(u"edit", one_line, u"|", {10, 40, 200, 62}),
+               secret = form.add(u"edit", one_line | ES_PASSWORD, u"secret", {10, 70, 200, 92}),
+               fixed = form.add(u"edit", one_line | ES_READONLY, u"fixed", {10, 100, 200, 122});
+    user.double_click({from, {10, 10}});
+    user.click({to, {150, 10}}, 3);
+    EXPECT_EQ(text_of(to), u"|one");
+    SetFocus(from);
+    user.press("End Shift+Left");
+    SetFocus(secret);
+    user.press("Ctrl+A");
+    user.click({fixed, {5, 10}}, 3);
+    user.click({to, {1, 10}}, 3);
+    EXPECT_EQ(text_of(to), u"o|one");
+    EXPECT_EQ(text_of(fixed), u"fixed");
+}
+
 TEST(Edits, Keys) {
     press_keys(one_line, std::to_array<key_case>({
                              {u"|", "A Shift+B", u"aB|"},

@@ -74,6 +74,18 @@ TEST(X11Clipboard, TextsToOthers) {
     EXPECT_TRUE(eventually([&] { return fetched(desk, text) == "other"; }));
 }
 
+// The middle button pastes it, in all programs.
+TEST(X11Clipboard, WhatIsChosen) {
+    desktop desk({.manager = false});
+    desk.offer({{text, "copied"}});
+    desk.screen().choose("Größe");
+    EXPECT_EQ(desk.screen().chosen(), "Größe");
+    EXPECT_TRUE(eventually([] { return run("xclip -selection primary -o || true") == "Größe"; }));
+    run("sh -c 'printf other | xclip -selection primary >/dev/null 2>&1'");
+    EXPECT_TRUE(eventually([&] { return desk.screen().chosen() == "other"; }));
+    EXPECT_EQ(run("xclip -selection clipboard -o"), "copied");
+}
+
 // What a desktop's clipboard manager does when a program ends: it takes all, and says so.
 TEST(X11Clipboard, OutlivesTheProgram) {
     desktop desk({.manager = false});

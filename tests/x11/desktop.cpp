@@ -90,6 +90,15 @@ x_server::x_server(const desktop_options& options) {
     if (!options.resources.empty())
         xcb_change_property(link_, XCB_PROP_MODE_REPLACE, root_, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING,
                             8, options.resources.size(), options.resources.data());
+    if (!options.settings.empty()) {
+        const xcb_window_t owner = xcb_generate_id(link_);
+        xcb_create_window(link_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+        const xcb_atom_t property = atom(link_, "_XSETTINGS_SETTINGS");
+        xcb_change_property(link_, XCB_PROP_MODE_REPLACE, owner, property, property, 8,
+                            options.settings.size(), options.settings.data());
+        xcb_set_selection_owner(link_, owner, atom(link_, "_XSETTINGS_S0"), XCB_CURRENT_TIME);
+        std::free(xcb_get_input_focus_reply(link_, xcb_get_input_focus(link_), nullptr));
+    }
     xcb_flush(link_);
     if (options.manager) {
         // It says that it is there before it takes windows; what it starts itself comes after that.

@@ -20,6 +20,7 @@ struct desktop_options {
     int depth = 24;
     bool manager = true;
     std::string resources;  // such as "Xft.dpi: 144"
+    std::string settings;   // as a settings manager writes them
 };
 
 // A program that ends with its owner.

@@ -259,6 +259,17 @@ TEST(X11Windows, OtherDisplays) {
         EXPECT_FALSE(desk.came(input_kind::placed, one));
     }
     {
+        // A text, a colour, and 144 * 1024.
+        using namespace std::string_literals;
+        const std::string settings =
+            "\0\0\0\0\1\0\0\0\3\0\0\0"
+            "\1\0\5\0Theme\0\0\0\0\0\0\0\2\0\0\0ab\0\0"
+            "\2\0\4\0Grey\0\0\0\0\1\2\3\4\5\6\7\10"
+            "\0\0\7\0Xft/DPI\0\0\0\0\0\0\100\2\0"s;
+        EXPECT_EQ(desktop({.manager = false, .settings = settings}).screen().scale(), 1.5);
+        EXPECT_EQ(desktop({.manager = false, .settings = settings.substr(0, 30)}).screen().scale(), 1);
+    }
+    {
         desktop desk({.server = {"-extension", "MIT-SHM"}});
         const auto window = desk.show(one, {0, 0, 1000, 600}, surface_kind::bare);
         for (const std::uint32_t colour : {green, red, blue, green}) desktop::paint(*window, colour);

@@ -38,6 +38,21 @@ std::vector<std::byte> give(std::string_view media_type) {
     return found == all->end() ? std::vector<std::byte>{} : found->make();
 }
 
+std::u16string with_own_line_ends(std::string_view plain) {
+    const std::u16string text = win::from_utf8(plain);
+    std::u16string result;
+    result.reserve(text.size());
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] == u'\r' || text[at] == u'\n') {
+            result += u"\r\n";
+            if (text[at] == u'\r' && at + 1 < text.size() && text[at + 1] == u'\n') ++at;
+        } else if (text[at]) {
+            result += text[at];
+        }
+    }
+    return result;
+}
+
 // Before any thread can ask.
 const bool known = (clipboard_source = give) != nullptr;
 
@@ -83,21 +98,23 @@ bool clipboard_has_text() {
     return std::ranges::find(offered, text_kind) != offered.end();
 }
 
+void choose_text(std::u16string_view text) {
+    screen* const shown_on = open_screen();
+    if (!shown_on) return;
+    std::string plain = win::to_utf8(text);
+    std::erase(plain, '\r');
+    shown_on->choose(std::move(plain));
+}
+
+std::u16string chosen_text() {
+    screen* const shown_on = open_screen();
+    return shown_on ? with_own_line_ends(shown_on->chosen()) : std::u16string();
+}
+
 std::u16string text_on_clipboard() {
     const auto found = fetch_from_clipboard(text_kind);
-    if (!found) return {};
-    const std::u16string text = win::from_utf8({reinterpret_cast<const char*>(found->data()), found->size()});
-    std::u16string result;
-    result.reserve(text.size());
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        if (text[at] == u'\r' || text[at] == u'\n') {
-            result += u"\r\n";
-            if (text[at] == u'\r' && at + 1 < text.size() && text[at + 1] == u'\n') ++at;
-        } else if (text[at]) {
-            result += text[at];
-        }
-    }
-    return result;
+    return found ? with_own_line_ends({reinterpret_cast<const char*>(found->data()), found->size()})
+                 : std::u16string();
 }
 
 }  // namespace gui

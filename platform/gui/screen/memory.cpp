@@ -472,6 +472,16 @@ void memory_screen::offer(std::vector<std::string> kinds) {
     own_kinds_ = std::move(kinds);
 }
 
+void memory_screen::choose(std::string text) {
+    std::scoped_lock guard(lock_);
+    chosen_ = std::move(text);
+}
+
+std::string memory_screen::chosen() {
+    std::scoped_lock guard(lock_);
+    return chosen_;
+}
+
 std::vector<std::string> memory_screen::offered() {
     std::scoped_lock guard(lock_);
     std::vector<std::string> kinds = own_kinds_;

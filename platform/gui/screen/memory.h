@@ -81,6 +81,8 @@ class memory_screen final : public screen {
     void offer(std::vector<std::string> kinds) override;
     std::vector<std::string> offered() override;
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override;
+    void choose(std::string text) override;
+    std::string chosen() override;
     void answer_session_end(bool may_end) override;
     std::string name() const override { return "memory"; }
 
@@ -110,6 +112,7 @@ class memory_screen final : public screen {
     int beeps_ = 0;
     double scale_ = 1;
     std::vector<monitor> monitors_;
+    std::string chosen_;
     // Pixels of closed windows: new memory takes longer to get than to paint on.
     std::vector<std::vector<std::uint32_t>> spare_pixels_;
     std::vector<std::string> own_kinds_;

@@ -351,9 +351,12 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
 
         case WM_CONTEXTMENU: open_menu(second); return 0;
         case WM_COMMAND: take_command(first); return 0;
-        case WM_KEYDOWN:
-            if (press(first)) return 0;
-            break;
+        case WM_KEYDOWN: {
+            const std::size_t old_begin = begin(), old_end = end();
+            if (!press(first)) break;
+            if (!gone() && (begin() != old_begin || end() != old_end)) offer_chosen();
+            return 0;
+        }
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:
         case WM_VSCROLL: scroll_by_bar(number == WM_VSCROLL, first); return 0;

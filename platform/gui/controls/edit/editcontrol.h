@@ -92,6 +92,8 @@ class edit_control : public control {
     void drag_to(draw::point);
     void press_pointer(draw::point, unit how);
     span around(std::size_t position) const;
+    void offer_chosen() const;  // to the middle button, in all programs
+    void paste_chosen(draw::point);
 
     // editview.cpp
     draw::rectangle text_area() const;

@@ -1,5 +1,6 @@
 // What the pointer does in an edit: a press sets the caret, a second one takes the word, a third one the
 // line.
+#include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/keys.h"
@@ -39,6 +40,20 @@ void edit_control::drag_to(draw::point place) {
         select(held_.begin, std::max(chosen.end, held_.end), true);
 }
 
+void edit_control::offer_chosen() const {
+    if (begin() != end() && !is(ES_PASSWORD))
+        choose_text(std::u16string_view(text_).substr(begin(), end() - begin()));
+}
+
+void edit_control::paste_chosen(draw::point place) {
+    const std::u16string text = is(ES_READONLY) ? std::u16string() : chosen_text();
+    SetFocus(window());
+    if (gone() || text.empty()) return;
+    const std::size_t at = position_at(place);
+    select(at, at, true);
+    replace_selection(text, by::pasting);
+}
+
 bool edit_control::answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN: {
@@ -53,15 +68,17 @@ bool edit_control::answer_pointer(std::uint32_t number, std::uintptr_t first, st
             last_press_ = GetTickCount();
             press_pointer(place_in(second), unit::word);
             return true;
+        case WM_LBUTTONUP: offer_chosen(); break;
+        case WM_MBUTTONDOWN: paste_chosen(place_in(second)); return true;
         case WM_MOUSEWHEEL: {
             if (!several_lines()) return false;
             const int steps = static_cast<std::int16_t>(first >> 16);
             return scroll_to(static_cast<std::int64_t>(first_line_) - steps * lines_of_a_step / 120, across_);
         }
-        default:
-            return drag_.answer(window(), area(), number, first, second,
-                                [this](draw::point place) { drag_to(place); });
+        default: break;
     }
+    return drag_.answer(window(), area(), number, first, second,
+                        [this](draw::point place) { drag_to(place); });
 }
 
 }  // namespace gui
