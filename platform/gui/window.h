@@ -228,6 +228,7 @@ draw::rectangle room_on_screen(draw::point place);
 // Whether windows can be shown, and, when not, why.
 bool has_screen();
 std::u16string why_no_screen();
+bool has_lost_screen();  // the display has gone while the program ran, which ended it
 // Whether somebody is there to answer. In memory it takes a test that plays the user.
 bool has_user();
 

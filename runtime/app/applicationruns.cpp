@@ -11,6 +11,7 @@
 #include "app/sessionwindows.h"
 #include "builds/builds.h"
 #include "engine/engine.h"
+#include "gui/window.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/timingobjects.h"
 #include "programlibrary.h"
@@ -110,7 +111,9 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     ob_stop_listeners(session);
     if (data.is_broken_off)
         std::fprintf(stderr, "A script was broken off%s\n", win::to_utf8(data.broken_off_at).c_str());
-    const bool has_failed = is_broken || data.is_broken_off;
+    const bool has_lost_screen = gui::has_lost_screen();
+    if (has_lost_screen) std::fputs("The program has ended, since its display has gone\n", stderr);
+    const bool has_failed = is_broken || data.is_broken_off || has_lost_screen;
     const bool is_alone = ob_leave_process(session);
     FN_RuntimeDestroy(session);
     if ((has_failed || has_shown_error) && !code) code = failed;

@@ -77,6 +77,9 @@ int run_program(const char* program, int count, const char* const* arguments, bo
         return failed;
     }
     if (is_profiled) ob_profile_run(session);
+    // Desktops group windows by the program's name: each application is one of its own.
+    static const std::string name = win::to_utf8(library->application);
+    program_invocation_short_name = const_cast<char*>(name.c_str());
     const std::u16string line = command_line(count, arguments);
     const std::unique_ptr<shr_trace_context, decltype(&shr_trace_context_destroy)> trace(
         trace_of_program(line, library->path), shr_trace_context_destroy);

@@ -17,6 +17,7 @@ class to_windows final : public input_sink {
   public:
     void take(input&& what) override {
         if (what.kind == input_kind::reader) return start_reader();
+        if (what.kind == input_kind::display_lost) is_lost = true;
         if (what.window) return add_input(std::move(what));
         add_input_for_all(std::move(what));
     }
@@ -27,6 +28,8 @@ class to_windows final : public input_sink {
         const clipboard_giver give = clipboard_source;
         return give ? give(kind) : std::vector<std::byte>();
     }
+
+    std::atomic<bool> is_lost{false};
 };
 
 struct opened_screen {
@@ -78,6 +81,8 @@ screen* open_screen() {
 
 screen* the_screen() { return opened().found; }
 bool has_screen() { return open_screen() != nullptr; }
+
+bool has_lost_screen() { return opened().sink.is_lost; }
 
 bool has_user() {
     if (!has_screen()) return false;
