@@ -146,7 +146,8 @@ TEST(WaitingFilters, ThrowAwayWhatPeopleDoAfterAWhile) {
     const auto left = [&](std::uint32_t elapsed) {
         EXPECT_EQ(waiting->MessagePending(0, elapsed, PENDINGTYPE_TOPLEVEL), PENDINGMSG_WAITNOPROCESS);
         std::vector<std::uint32_t> numbers;
-        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) numbers.push_back(message.message);
+        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);)
+            numbers.push_back(message.message);
         return numbers;
     };
     const auto post = [&](std::initializer_list<std::uint32_t> numbers, LPARAM lparam) {
