@@ -26,7 +26,8 @@ std::u16string looks::text_in_band(const element_place& shown, std::int32_t row)
 std::u16string looks::text_of(const element& column, const value& item) {
     if (std::exchange(columns_of_, of_.now().definition) != of_.now().definition) columns_.clear();
     column_look& look =
-        columns_.try_emplace(&column, kind_of(column, item.type), item_format(column)).first->second;
+        columns_.try_emplace(&column, column_look{kind_of(column, item.type), item_format(column)})
+            .first->second;
     return look.kind.text(*this, column, item).value_or(look.format.text(item));
 }
 
