@@ -3,6 +3,7 @@
 #pragma once
 
 #include <unordered_set>
+#include <utility>
 
 #include "contents.h"
 
