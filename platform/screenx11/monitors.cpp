@@ -15,7 +15,7 @@ double scale_of(double dots) { return dots >= 48 && dots <= 960 ? dots / 96 : 1;
 // Reads what the desktop's settings manager has written; beyond the end all is 0.
 class settings_reader {
   public:
-    explicit settings_reader(std::string_view data) : data_(data), high_first_(number(1) != 0) {}
+    explicit settings_reader(std::string_view data) : data_(data) { high_first_ = number(1) != 0; }
 
     std::uint32_t number(std::size_t bytes) {
         std::uint32_t value = 0;
