@@ -1,6 +1,8 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
 #include <malloc.h>
+
 #include <sys/mman.h>
+#include <mutex>
 
 #include <cstdio>
 #include <new>
@@ -77,9 +79,13 @@ int run_program(const char* program, int count, const char* const* arguments, bo
         return failed;
     }
     if (is_profiled) ob_profile_run(session);
-    // Desktops group windows by the program's name: each application is one of its own.
-    static const std::string name = win::to_utf8(library->application);
-    program_invocation_short_name = const_cast<char*>(name.c_str());
+    // Desktops group windows by the program's name: each application is one of its own. Of several in one
+    // process the first one counts.
+    static std::once_flag named;
+    std::call_once(named, [&library] {
+        static const std::string name = win::to_utf8(library->application);
+        program_invocation_short_name = const_cast<char*>(name.c_str());
+    });
     const std::u16string line = command_line(count, arguments);
     const std::unique_ptr<shr_trace_context, decltype(&shr_trace_context_destroy)> trace(
         trace_of_program(line, library->path), shr_trace_context_destroy);
