@@ -1,10 +1,9 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
 #include <malloc.h>
-
 #include <sys/mman.h>
-#include <mutex>
 
 #include <cstdio>
+#include <mutex>
 #include <new>
 
 #include "app/app.h"
