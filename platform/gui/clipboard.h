@@ -4,7 +4,7 @@
 // made when somebody asks for it:
 //
 //     gui::put_on_clipboard({{"text/rtf", [copy] { return rtf_of(*copy); }},
-//     gui::text_for_clipboard(plain)});
+//                            gui::text_for_clipboard(plain)});
 #pragma once
 
 #include <cstddef>

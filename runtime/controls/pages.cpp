@@ -17,6 +17,10 @@ FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
 
 const page_holder& control_family::pages() const { return holds_no_pages; }
 
+const page_holder& page_holder_of(const FN_CTLDATA& part) {
+    return part.holder ? part.holder->family.pages() : holds_no_pages;
+}
+
 void pages::begin(FN_CTLDATA& opened) {
     const kept_control kept(&opened);
     opened.family.pages().begins(opened);

@@ -38,6 +38,11 @@ std::vector<std::byte> give(std::string_view media_type) {
     return found == all->end() ? std::vector<std::byte>{} : found->make();
 }
 
+std::string with_plain_line_ends(std::u16string_view text) {
+    std::string plain = win::to_utf8(text);
+    std::erase(plain, '\r');
+    return plain;
+}
 std::u16string with_own_line_ends(std::string_view plain) {
     const std::u16string text = win::from_utf8(plain);
     std::u16string result;
@@ -83,9 +88,7 @@ std::optional<std::vector<std::byte>> fetch_from_clipboard(const std::string& me
 }
 
 clipboard_kind text_for_clipboard(std::u16string_view text) {
-    std::string plain = win::to_utf8(text);
-    std::erase(plain, '\r');
-    return {text_kind, [plain = std::move(plain)] {
+    return {text_kind, [plain = with_plain_line_ends(text)] {
                 const auto* const begin = reinterpret_cast<const std::byte*>(plain.data());
                 return std::vector<std::byte>(begin, begin + plain.size());
             }};
@@ -100,10 +103,7 @@ bool clipboard_has_text() {
 
 void choose_text(std::u16string_view text) {
     screen* const shown_on = open_screen();
-    if (!shown_on) return;
-    std::string plain = win::to_utf8(text);
-    std::erase(plain, '\r');
-    shown_on->choose(std::move(plain));
+    if (shown_on) shown_on->choose(with_plain_line_ends(text));
 }
 
 std::u16string chosen_text() {

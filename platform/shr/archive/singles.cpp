@@ -1,5 +1,7 @@
 #include "shr/archive/singles.h"
 
+#include "shr/textview.h"
+
 #include <algorithm>
 
 namespace shr {
@@ -68,9 +70,7 @@ std::string_view end_mark(archive_kind kind) {
 }
 
 named_form form_by_name(std::u16string_view path) {
-    std::u16string small(path);
-    for (char16_t& unit : small)
-        if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
+    const std::u16string small = folded(path);
     const auto* const found =
         std::ranges::find_if(endings, [&](const ending& each) { return small.ends_with(each.text); });
     return found == std::end(endings) ? endings[0].form : found->form;

@@ -38,11 +38,7 @@ class page_holder {
 };
 
 // That of the control which holds the part.
-inline const page_holder& page_holder_of(const FN_CTLDATA& part) {
-    static constexpr struct : page_holder {
-    } holds_no_pages;
-    return part.holder ? part.holder->family.pages() : holds_no_pages;
-}
+const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
