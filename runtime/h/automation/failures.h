@@ -30,8 +30,9 @@ struct failed_call {
 };
 answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& failed);
 
-// A component that has crashed, or tells nothing of its failure, gets texts that say so.
+// What stands for a component that has crashed.
 com::exception crashed();
+// Says so where a component tells nothing of its failure.
 void complete(com::exception& told);
 
 }  // namespace automation

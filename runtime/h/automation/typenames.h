@@ -7,7 +7,8 @@
 
 namespace automation {
 
-// As in "REF long" and "string[]".
-std::u16string type_name(VARTYPE type, std::uint16_t parameter_flags = 0);
+// As in "REF long" and "string[]". The type information is that which has the type; without it named types
+// have no name.
+std::u16string type_name(ITypeInfo* info, const TYPEDESC& type, std::uint16_t parameter_flags = 0);
 
 }  // namespace automation

@@ -42,6 +42,8 @@ class own_value {
     const value_record& record() const { return record_; }
     // Null of type any again.
     void clear();
+    // The same when somebody else has the data now.
+    void forget() { record_ = nothing; }
     // Passes over into the result of the running system function.
     void give_as_result();
 
@@ -106,20 +108,21 @@ class sent_argument {
 // the call is over.
 class received_argument {
   public:
-    explicit received_argument(COB_THIS* session) : value_(session) {}
+    explicit received_argument(COB_THIS* session) : session_(session), value_(session) {}
     ~received_argument();
     received_argument(const received_argument&) = delete;
     received_argument& operator=(const received_argument&) = delete;
 
     outcome take(const conversion& convert, const VARIANT& given);
-    // For rtRoutineExec, which may take data out of it.
-    value_record& passed() { return passed_; }
-    // The component's variable gets what is here now.
+    // For one call of rtRoutineExec.
+    value_record pass();
+    // The component's variable gets what the routine has left.
     outcome write_back(const conversion& convert);
 
   private:
+    COB_THIS* session_;
     own_value value_;
-    value_record passed_{};
+    value_record packet_{};
     VARIANT given_{};
 };
 
