@@ -198,7 +198,7 @@ TEST_F(ComponentValues, ComeBackInTheTypeOfTheVariable) {
         {"integer 1", 70'000, "refused"},
         {"string old", 5, "string 5"},
         {"string old", variant::null(), "null string"},
-        {"decimal 1.5", of_type(VT_CY, 12'500), "decimal 1.25"},
+        {"decimal 1.5", of_type(VT_CY, 12'500), "decimal 1.2500"},
         {"double 1", u"2.5", "double 2.5"},
         {"character a", u"b", "character b"},
         {"date 2000-01-01", variant::of_date(2.5), "date 1900-01-01"},
