@@ -55,8 +55,8 @@ std::optional<variant> reader::read() {
         case SD_BUS_TYPE_STRUCT: return read_inside(type, inside, &reader::read_items);
         case SD_BUS_TYPE_ARRAY:
             if (inside[0] == '{') return read_inside(type, inside, &reader::read_dictionary);
-            return number_type(inside) ? read_numbers(inside[0])
-                                       : read_inside(type, inside, &reader::read_array);
+            return is_in_one_piece(inside) ? read_numbers(inside[0])
+                                           : read_inside(type, inside, &reader::read_array);
         default: return read_basic(type);
     }
 }
@@ -100,13 +100,7 @@ std::optional<variant> reader::read_numbers(char type) {
     const auto count = static_cast<std::uint32_t>(size / known.size);
     com::owned_array result(SafeArrayCreateVector(known.type, 1, count));
     if (!result) return std::nullopt;
-    if (type == SD_BUS_TYPE_BOOLEAN) {
-        for (std::uint32_t i = 0; i < count; ++i)
-            static_cast<VARIANT_BOOL*>(result->pvData)[i] =
-                static_cast<const std::int32_t*>(data)[i] ? VARIANT_TRUE : VARIANT_FALSE;
-    } else if (size > 0) {
-        std::memcpy(result->pvData, data, size);
-    }
+    if (size > 0) std::memcpy(result->pvData, data, size);
     return variant::taken(result.release());
 }
 

@@ -159,7 +159,7 @@ struct part {
 
 HRESULT numbers_to_bus(const part& given, const number& wanted, std::string& bytes) {
     const std::uint32_t count = given.count();
-    if (com::item_type(given.array) == wanted.type && wanted.type != VT_BOOL && given.step == 1) {
+    if (com::item_type(given.array) == wanted.type && given.step == 1) {
         bytes.assign(static_cast<const char*>(given.array.pvData) + given.first * wanted.size,
                      count * wanted.size);
         return S_OK;
@@ -178,8 +178,8 @@ HRESULT array_to_bus(const part& given, std::string_view type, int depth, value&
     result.type = type;
     if (type[0] != 'a') return DISP_E_TYPEMISMATCH;
     const std::string_view items = type.substr(1);
-    const auto known = number_type(items);
-    if (given.is_last() && known) return numbers_to_bus(given, *known, result.held.emplace<std::string>());
+    if (given.is_last() && is_in_one_piece(items))
+        return numbers_to_bus(given, *number_type(items), result.held.emplace<std::string>());
     auto& inside = result.held.emplace<std::vector<value>>(given.count());
     for (std::uint32_t i = 0; i < given.count(); ++i) {
         const HRESULT converted = given.is_last() ? convert(given.item(i), items, depth + 1, inside[i])

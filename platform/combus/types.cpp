@@ -25,9 +25,8 @@ bool is_alike(const SAFEARRAY& a, const SAFEARRAY& b) {
 com::owned_array without_items(std::string_view items) {
     std::vector<SAFEARRAYBOUND> bounds{{0, 1}};
     for (; is_inner_array(items); items.remove_prefix(1)) bounds.push_back({0, 1});
-    const auto known = number_type(items);
-    return com::owned_array(SafeArrayCreate(known ? known->type : type_of_items(items),
-                                            static_cast<std::uint32_t>(bounds.size()), bounds.data()));
+    return com::owned_array(
+        SafeArrayCreate(type_of_items(items), static_cast<std::uint32_t>(bounds.size()), bounds.data()));
 }
 
 }  // namespace
@@ -40,8 +39,8 @@ std::optional<number> number_type(std::string_view type) {
 }
 
 VARTYPE type_of_items(std::string_view type) {
-    if (type == "s" || type == "g") return VT_BSTR;
-    return type == "o" || type.starts_with("a{") ? VT_DISPATCH : VT_VARIANT;
+    const VARTYPE own = com::type_of(type);
+    return own & VT_ARRAY ? VARTYPE{VT_VARIANT} : own;
 }
 
 bool is_inner_array(std::string_view items) {
@@ -50,10 +49,9 @@ bool is_inner_array(std::string_view items) {
 
 void put_item(SAFEARRAY& array, std::size_t place, com::variant item) {
     const VARIANT given = item.release();
-    if (com::item_type(array) == VT_VARIANT)
-        static_cast<VARIANT*>(array.pvData)[place] = given;
-    else
-        static_cast<void**>(array.pvData)[place] = given.byref;
+    const void* const held =
+        com::item_type(array) == VT_VARIANT ? static_cast<const void*>(&given) : &given.byref;
+    std::memcpy(static_cast<std::byte*>(array.pvData) + place * array.cbElements, held, array.cbElements);
 }
 
 com::owned_array with_dimensions(com::owned_array outer, std::string_view items) {

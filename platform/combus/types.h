@@ -15,8 +15,10 @@ struct number {
 };
 // Nothing for all that are no numbers. Truth values are.
 std::optional<number> number_type(std::string_view type);
+// Whether messages take and give arrays of this type in one piece.
+inline bool is_in_one_piece(std::string_view items) { return items != "b" && number_type(items); }
 
-// How an array keeps items of this type, which is no number.
+// How an array keeps items of this type.
 VARTYPE type_of_items(std::string_view type);
 // Such items belong to the dimensions of the array around them. Bytes are one value.
 bool is_inner_array(std::string_view items);

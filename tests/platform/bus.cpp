@@ -31,8 +31,8 @@ class Bus : public testing::Test {
         const bool is_assignment = flags & DISPATCH_PROPERTYPUT;
         DISPPARAMS given{arguments.data(), is_assignment ? &assigned : nullptr,
                          static_cast<std::uint32_t>(arguments.size()), is_assignment};
-        told = com::exception();
-        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given, result, &told, nullptr);
+        failure = com::exception();
+        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given, result, &failure, nullptr);
     }
     HRESULT call(const char16_t* name, std::vector<variant> arguments, variant* result = nullptr) {
         return run(name, DISPATCH_METHOD, std::move(arguments), result);
@@ -40,14 +40,212 @@ class Bus : public testing::Test {
 
     static inline test_bus::program service;
     reference<IDispatch> object;
-    com::exception told;
+    com::exception failure;
 };
 
-TEST_F(Bus, CallsAMethod) {
-    variant answer;
-    EXPECT_EQ(call(u"echo_s", {u"Grüße"}, &answer), S_OK);
-    ASSERT_EQ(answer.vt, VT_BSTR);
-    EXPECT_EQ(com::view(answer.bstrVal), u"Grüße");
+// A value with its type, arrays with the numbers of their items: `4[1..2](1 2)`.
+std::string told(const VARIANT& value) {
+    const VARTYPE type = value.vt & VT_TYPEMASK;
+    if (value.vt & VT_ARRAY) {
+        std::string text = std::to_string(type);
+        for (std::uint32_t dimension = value.parray->cDims; dimension-- > 0;) {
+            const SAFEARRAYBOUND& bound = value.parray->rgsabound[dimension];
+            text += '[' + std::to_string(bound.lLbound) + ".." +
+                    std::to_string(bound.lLbound + static_cast<std::int64_t>(bound.cElements) - 1) + ']';
+        }
+        text += '(';
+        auto* const items = static_cast<std::byte*>(value.parray->pvData);
+        for (std::size_t i = 0; i < com::item_count(*value.parray); ++i)
+            text += (i ? " " : "") +
+                    told(com::value_in(com::variant_to(type, items + i * value.parray->cbElements)));
+        return text + ')';
+    }
+    if (type == VT_NULL) return "null";
+    if (type == VT_DISPATCH && !value.pdispVal) return "none";
+    variant text;
+    if (SUCCEEDED(VariantChangeType(&text, &value, VARIANT_ALPHABOOL, VT_BSTR)))
+        return std::to_string(type) + ":" + win::to_utf8(com::view(text.bstrVal));
+    DISPPARAMS none{};
+    const HRESULT counted = type != VT_DISPATCH
+                                ? E_FAIL
+                                : value.pdispVal->Invoke(2, GUID_NULL, 0, DISPATCH_PROPERTYGET, &none,
+                                                         text.receive(), nullptr, nullptr);
+    return std::to_string(type) + (SUCCEEDED(counted) ? " with " + told(text) : "?");
+}
+
+variant money(std::int64_t ten_thousandths) {
+    variant value(std::int64_t{0});
+    value.vt = VT_CY;
+    value.cyVal.int64 = ten_thousandths;
+    return value;
+}
+
+variant decimal(std::uint64_t digits, std::uint8_t scale) {
+    variant value;
+    value.decVal = {0, scale, 0, 0, digits};
+    value.vt = VT_DECIMAL;
+    return value;
+}
+
+template <class Item>
+variant array(VARTYPE type, std::vector<std::uint32_t> lengths, const std::vector<Item>& items) {
+    std::vector<SAFEARRAYBOUND> bounds;
+    for (const std::uint32_t each : lengths) bounds.push_back({each, 0});
+    SAFEARRAY* const made = SafeArrayCreate(type, static_cast<std::uint32_t>(bounds.size()), bounds.data());
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        if constexpr (std::is_same_v<Item, variant>)
+            EXPECT_EQ(VariantCopy(static_cast<VARIANT*>(made->pvData) + i, &items[i]), S_OK);
+        else
+            static_cast<Item*>(made->pvData)[i] = items[i];
+    }
+    return variant::taken(made);
+}
+variant list(const std::vector<variant>& items) {
+    return array(VT_VARIANT, {static_cast<std::uint32_t>(items.size())}, items);
+}
+
+// What does not fit the declared type is refused before anything is sent.
+TEST_F(Bus, GivesBackEveryValueOrRefusesIt) {
+    constexpr HRESULT mismatch = DISP_E_TYPEMISMATCH, overflow = DISP_E_OVERFLOW;
+    const std::uint64_t most = std::numeric_limits<std::uint64_t>::max();
+    const struct {
+        const char16_t* type;
+        variant sent;
+        const char* received;  // null: refused
+        HRESULT status = S_OK;
+    } rows[] = {
+        {u"y", 200, "17:200"},
+        {u"y", 256, nullptr, overflow},
+        {u"b", true, "11:True"},
+        {u"b", 0, "11:False"},
+        {u"n", -5, "2:-5"},
+        {u"q", 40'000, "18:40000"},
+        {u"i", std::int16_t{-7}, "3:-7"},
+        {u"i", true, "3:1"},
+        {u"i", 2.0, "3:2"},
+        {u"i", 2.5, nullptr, mismatch},
+        {u"i", decimal(25, 1), nullptr, mismatch},
+        {u"i", decimal(30, 1), "3:3"},
+        {u"i", money(20'000), "3:2"},
+        {u"i", u"12", "3:12"},
+        {u"i", u"1.5", nullptr, mismatch},
+        {u"i", u"a dozen", nullptr, mismatch},
+        {u"i", variant::null(), nullptr, mismatch},
+        {u"i", variant::of_date(46384), nullptr, mismatch},
+        {u"u", 3'000'000'000U, "19:3000000000"},
+        {u"u", -1, nullptr, overflow},
+        {u"x", std::numeric_limits<std::int64_t>::min(), "20:-9223372036854775808"},
+        {u"t", most, "21:18446744073709551615"},
+        {u"t", u"18446744073709551615", "21:18446744073709551615"},
+        {u"d", money(12'345), "5:1.2345"},
+        {u"d", u"-1e40", "5:-1e+40"},
+        {u"d", 5, "5:5"},
+        // Texts
+        {u"s", u"Grüße, 世界 😀", "8:Grüße, 世界 😀"},
+        {u"s", std::u16string_view(u"a\0b", 3), nullptr, mismatch},
+        {u"s", variant(), "8:"},
+        {u"s", variant::null(), "8:"},
+        {u"s", decimal(12345678901234567890U, 4), "8:1234567890123456.7890"},
+        {u"s", variant::of_date(46384), "8:2026-12-28"},
+        {u"s", variant::of_date(0.25), "8:06:00:00"},
+        {u"s", variant::of_date(-2.25), "8:1899-12-28T06:00:00"},
+        {u"o", u"/org/test/Other", "9:/org/test/Other"},
+        {u"o", u"no path", nullptr, mismatch},
+        {u"o", variant::null(), "none"},
+        {u"g", u"a{sv}", "8:a{sv}"},
+        {u"g", u"a{s", nullptr, mismatch},
+        // Values of any type
+        {u"v", u"text", "8:text"},
+        {u"v", std::int16_t{5}, "3:5"},
+        {u"v", std::uint8_t{5}, "17:5"},
+        {u"v", variant::null(), nullptr, mismatch},
+        {u"v", array<std::int32_t>(VT_I4, {2}, {1, 2}), "3[1..2](3:1 3:2)"},
+        // Arrays
+        {u"ay", array<std::uint8_t>(VT_UI1, {3}, {1, 0, 255}), "17[0..2](17:1 17:0 17:255)"},
+        {u"ay", variant(), "17[0..-1]()"},
+        {u"ai", array<std::int16_t>(VT_I2, {2}, {1, -2}), "3[1..2](3:1 3:-2)"},
+        {u"ai", list({u"5", 6.0}), "3[1..2](3:5 3:6)"},
+        {u"ai", list({u"five"}), nullptr, mismatch},
+        {u"ai", 5, nullptr, mismatch},
+        {u"ab", list({true, false}), "11[1..2](11:True 11:False)"},
+        {u"as", list({u"a", 2}), "8[1..2](8:a 8:2)"},
+        {u"ao", list({u"/a", variant::null()}), "9[1..2](9:/a none)"},
+        {u"av", list({u"a", 2, list({3})}), "12[1..3](8:a 3:2 12[1..1](3:3))"},
+        {u"aay", list({array<std::uint8_t>(VT_UI1, {1}, {1}), array<std::uint8_t>(VT_UI1, {1}, {2})}),
+         "12[1..2](17[0..0](17:1) 17[0..0](17:2))"},
+        {u"aai", array<std::int32_t>(VT_I4, {2, 3}, {11, 21, 12, 22, 13, 23}),
+         "3[1..2][1..3](3:11 3:21 3:12 3:22 3:13 3:23)"},
+        {u"aai", list({list({1, 2}), list({3})}), "12[1..2](3[1..2](3:1 3:2) 3[1..1](3:3))"},
+        {u"aai", list({}), "3[1..0][1..0]()"},
+        {u"aai", array<std::int32_t>(VT_I4, {2}, {1, 2}), nullptr, mismatch},
+        {u"aaai", array<std::int32_t>(VT_I4, {2, 2, 2}, {1, 2, 3, 4, 5, 6, 7, 8}),
+         "3[1..2][1..2][1..2](3:1 3:2 3:3 3:4 3:5 3:6 3:7 3:8)"},
+        {u"aas", list({list({u"a"}), list({u"b"})}), "8[1..2][1..1](8:a 8:b)"},
+        // Structures and dictionaries
+        {u"structure", list({1, u"a", 0.5}), "12[1..3](3:1 8:a 5:0.5)"},
+        {u"structure", list({1, u"a"}), nullptr, mismatch},
+        {u"structures", list({list({1, u"a"}), list({2, u"b"})}),
+         "12[1..2](12[1..2](3:1 8:a) 12[1..2](3:2 8:b))"},
+        {u"dictionary", list({u"urgency", 1, u"sound", u"bell"}), "9 with 3:2"},
+        {u"dictionary", list({u"urgency"}), nullptr, mismatch},
+        {u"dictionaries", list({list({u"a", 1}), variant()}), "9[1..2](9 with 3:1 9 with 3:0)"},
+        {u"numbers", list({u"a", -1}), nullptr, overflow},
+    };
+    variant calls;
+    ASSERT_EQ(call(u"Calls", {}, &calls), S_OK);
+    std::int32_t sent = calls.lVal;
+    for (const auto& each : rows) {
+        const std::u16string name = std::u16string(u"Echo_") + each.type;
+        SCOPED_TRACE(win::to_utf8(name) + " " + told(each.sent));
+        variant received;
+        EXPECT_EQ(call(name.c_str(), {each.sent}, &received), each.status)
+            << win::to_utf8(com::view(failure.bstrDescription));
+        EXPECT_EQ(SUCCEEDED(each.status) ? told(received) : "", each.received ? each.received : "");
+        sent += each.received != nullptr;
+    }
+    ASSERT_EQ(call(u"Calls", {}, &calls), S_OK);
+    EXPECT_EQ(calls.lVal, sent);
+}
+
+TEST_F(Bus, SendsManyBytesInOnePiece) {
+    constexpr std::uint32_t size = 25'000'000;
+    const variant bytes = variant::taken(SafeArrayCreateVector(VT_UI1, 1, size));
+    std::memset(bytes.parray->pvData, 7, size);
+    variant received;
+    ASSERT_EQ(call(u"Echo_ay", {bytes}, &received), S_OK);
+    ASSERT_EQ(received.vt, VT_ARRAY | VT_UI1);
+    ASSERT_EQ(com::item_count(*received.parray), size);
+    EXPECT_EQ(std::memcmp(bytes.parray->pvData, received.parray->pvData, size), 0);
+}
+
+// The first result is the call's, the others go to variables behind the arguments.
+TEST_F(Bus, GivesFurtherResultsToVariables) {
+    variant number, text, fraction;
+    std::int16_t small = 0;
+    const auto reference_to = [](variant& variable) {
+        return variant::taken(com::variant_to(VT_VARIANT, &variable));
+    };
+    EXPECT_EQ(call(u"Several", {u"a", 1, reference_to(text), reference_to(fraction)}, &number), S_OK);
+    EXPECT_EQ(told(number) + " " + told(text) + " " + told(fraction), "3:2 8:a! 5:0.5");
+    EXPECT_EQ(call(u"Several", {u"a", 1, variant::taken(com::variant_to(VT_I2, &small))}, &number),
+              DISP_E_EXCEPTION);
+    EXPECT_EQ(call(u"Several", {u"a"}), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(call(u"Several", {u"a", variant::missing()}), DISP_E_BADPARAMCOUNT);
+}
+
+// This service announces none of them.
+TEST_F(Bus, ReadsAndWritesProperties) {
+    variant value;
+    EXPECT_EQ(run(u"title", DISPATCH_PROPERTYGET, {}, &value), S_OK);
+    EXPECT_EQ(told(value), "8:First");
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {2}, &value), S_OK);
+    EXPECT_EQ(told(value), "8:b");
+    EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {9}, nullptr), S_OK);
+    EXPECT_EQ(run(u"Volume", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &value), S_OK);
+    EXPECT_EQ(told(value), "18:9");
+    EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {-9}, nullptr), DISP_E_OVERFLOW);
+    EXPECT_EQ(run(u"Volume", DISPATCH_METHOD, {}, nullptr), DISP_E_MEMBERNOTFOUND);
+    EXPECT_EQ(run(u"Missing", DISPATCH_PROPERTYGET, {}, &value), DISP_E_UNKNOWNNAME);
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ class Service(dbus.service.Object):
             Service.calls += 1
             return value
         _echo.__name__ = "Echo_" + _name
-        locals()[_echo.__name__] = dbus.service.method(NAME, _type, _type)(_echo)
+        locals()[_echo.__name__] = dbus.service.method(NAME, _type, _type, byte_arrays=True)(_echo)
     del _name, _type, _echo
 
     # The type of what arrives, for places that take any.
