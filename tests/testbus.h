@@ -16,9 +16,16 @@ class test_bus {
   public:
     using program = std::unique_ptr<shr::watched_program>;
 
-    test_bus()
-        : daemon_(shr::watched_program::start(
-              {{"dbus-daemon", "--session", "--nofork", "--print-address"}, {}, "", {STDOUT_FILENO}})) {
+    test_bus() {
+        // A service that the bus starts when somebody calls it.
+        std::filesystem::create_directories(folder_.path() / "dbus-1/services");
+        write_file(folder_.path() / "dbus-1/services/org.test.Startable.service",
+                   "[D-BUS Service]\nName=org.test.Startable\nExec=/usr/bin/python3 " +
+                       test_data("/bus/service.py") + " org.test.Startable\n");
+        daemon_ = shr::watched_program::start({{"dbus-daemon", "--session", "--nofork", "--print-address"},
+                                               {"XDG_DATA_HOME=" + folder_.path().string()},
+                                               "",
+                                               {STDOUT_FILENO}});
         EXPECT_TRUE(daemon_);
         setenv("DBUS_SESSION_BUS_ADDRESS", read_line(*daemon_).c_str(), 1);
     }
@@ -32,9 +39,9 @@ class test_bus {
     }
 
     // Returns when the script has written its first line.
-    program start(const std::string& script) const {
+    program start(const std::string& script, const std::string& name = {}) const {
         program started = shr::watched_program::start(
-            {{"/usr/bin/python3", "-u", test_data("/bus/" + script)}, {}, "", {STDOUT_FILENO}});
+            {{"/usr/bin/python3", "-u", test_data("/bus/" + script), name}, {}, "", {STDOUT_FILENO}});
         EXPECT_TRUE(started && !read_line(*started).empty()) << script;
         return started;
     }
@@ -46,5 +53,6 @@ class test_bus {
         return line;
     }
 
-    const program daemon_;
+    const temporary_folder folder_;
+    program daemon_;
 };

@@ -41,24 +41,28 @@ struct message_owner {
     ~message_owner() { sd_bus_message_unref(message); }
 };
 
-constexpr std::string_view errors = "org.freedesktop.DBus.Error.";
-
 // Services pass on errors of others that they called, after they have run. So only the bus itself can say
-// that a peer has gone or that nothing ran.
+// that a peer has gone, or that nothing ran.
 HRESULT status_of(std::string_view error, bool is_by_bus) {
-    if (!error.starts_with(errors)) return DISP_E_EXCEPTION;
-    error.remove_prefix(errors.size());
-    if (error == "AccessDenied") return E_ACCESSDENIED;
-    if (error.starts_with("Unknown")) {
-        if (error != "UnknownMethod" && error != "UnknownObject" && error != "UnknownInterface" &&
-            error != "UnknownProperty")
-            return is_by_bus ? RPC_E_DISCONNECTED : DISP_E_EXCEPTION;
-        return DISP_E_MEMBERNOTFOUND;
-    }
-    if (!is_by_bus) return DISP_E_EXCEPTION;
-    if (error == "LimitsExceeded") return RPC_E_SERVERCALL_RETRYLATER;
-    return error == "NoReply" || error == "NameHasNoOwner" || error == "Disconnected" ? RPC_E_DISCONNECTED
-                                                                                      : DISP_E_EXCEPTION;
+    constexpr std::string_view family = "org.freedesktop.DBus.Error.";
+    static constexpr std::pair<std::string_view, HRESULT> by_anybody[] = {
+        {"AccessDenied", E_ACCESSDENIED},
+        {"UnknownMethod", DISP_E_MEMBERNOTFOUND},
+        {"UnknownObject", DISP_E_MEMBERNOTFOUND},
+        {"UnknownInterface", DISP_E_MEMBERNOTFOUND},
+        {"UnknownProperty", DISP_E_MEMBERNOTFOUND}};
+    static constexpr std::pair<std::string_view, HRESULT> by_bus[] = {
+        {"LimitsExceeded", RPC_E_SERVERCALL_RETRYLATER},
+        {"NoReply", RPC_E_DISCONNECTED},
+        {"ServiceUnknown", RPC_E_DISCONNECTED},
+        {"NameHasNoOwner", RPC_E_DISCONNECTED}};
+    if (!error.starts_with(family)) return DISP_E_EXCEPTION;
+    error.remove_prefix(family.size());
+    for (const auto& [name, status] : by_anybody)
+        if (error == name) return status;
+    for (const auto& [name, status] : by_bus)
+        if (error == name && is_by_bus) return status;
+    return DISP_E_EXCEPTION;
 }
 
 void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
@@ -75,7 +79,7 @@ int receive(sd_bus_message* message, void* data, sd_bus_error*) {
         return 1;
     }
     const auto make_object = [&](std::string path) {
-        return object_at({call.object.bus, call.object.service, std::move(path)});
+        return object_at({call.object.bus, call.object.service, std::move(path), call.object.counts_objects});
     };
     std::vector<com::variant> values;
     const bool is_read = read_all(message, make_object, values);
@@ -130,6 +134,17 @@ answer call(const place& object, request sent) {
         if (now->received.status != RPC_E_SERVERCALL_RETRYLATER || !first->waiting.wait_to_retry())
             return std::move(now->received);
     }
+}
+
+void release(const place& object) {
+    object.bus->post([object](sd_bus* bus) {
+        message_owner owner;
+        if (sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
+                                           "org.orvant.Object", "Release") < 0)
+            return;
+        sd_bus_message_set_expect_reply(owner.message, 0);
+        sd_bus_send(bus, owner.message, nullptr);
+    });
 }
 
 }  // namespace combus

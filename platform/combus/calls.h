@@ -15,6 +15,8 @@ namespace combus {
 struct place {
     std::shared_ptr<connection> bus;
     std::string service, path;
+    // The service keeps an object that it gives until that is released, as often as it gave it.
+    bool counts_objects = false;
 };
 
 struct request {
@@ -34,5 +36,7 @@ struct answer {
 
 // Waits for the answer, and serves other calls meanwhile.
 answer call(const place& object, request sent);
+// Waits for nothing.
+void release(const place& object);
 
 }  // namespace combus

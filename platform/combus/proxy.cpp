@@ -32,7 +32,10 @@ class placed : public IUnknown {
 
 class proxy : public com::object<IDispatch, placed, com::remote_object, IPersistFile> {
   public:
-    explicit proxy(place object) : object_(std::move(object)) {}
+    proxy(place object, bool was_given) : object_(std::move(object)), was_given_(was_given) {}
+    ~proxy() override {
+        if (was_given_ && object_.counts_objects) release(object_);
+    }
 
     const std::string& path() const override { return object_.path; }
     bool is_alive() override { return is_running(object_.bus, object_.service); }
@@ -69,6 +72,7 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
                  com::exception& told, std::uint32_t& wrong_argument);
 
     const place object_;
+    const bool was_given_;  // by the service, in an answer
     std::once_flag type_is_found_;
     std::shared_ptr<learned_type> type_;
 };
@@ -158,11 +162,11 @@ HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARA
 
 }  // namespace
 
-com::reference<IDispatch> proxy_for(place object) { return com::make<proxy>(std::move(object)); }
+com::reference<IDispatch> proxy_for(place object) { return com::make<proxy>(std::move(object), false); }
 
 variant object_at(place object) {
-    const bool is_none = object.path == "/";
-    const auto made = is_none ? com::reference<IDispatch>() : proxy_for(std::move(object));
+    com::reference<IDispatch> made;
+    if (object.path != "/") made = com::make<proxy>(std::move(object), true);
     return variant(made.get());
 }
 

@@ -98,7 +98,8 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         if (const HRESULT told = type->get(found, known); FAILED(told)) return told;
         if (asked.path.empty() ? !type->has_interface() : known->members.empty()) continue;
         // What a server of such classes made lives in that process alone.
-        if (type->has_interface(class_interface)) found.service = owner_of(found.bus, found.service);
+        found.counts_objects = type->has_interface(class_interface);
+        if (found.counts_objects) found.service = owner_of(found.bus, found.service);
         return S_OK;
     }
     return MK_E_NOOBJECT;
@@ -115,8 +116,7 @@ HRESULT bus_transport::create(const com::bus_place& asked, const IID& interface,
     *object = nullptr;
     place found;
     if (const HRESULT looked = find_object(asked, found); FAILED(looked)) return looked;
-    if (!learned_type::of(found)->has_interface(class_interface))
-        return proxy_for(std::move(found))->QueryInterface(interface, object);
+    if (!found.counts_objects) return proxy_for(std::move(found))->QueryInterface(interface, object);
     const answer made = call(found, {std::string(class_interface), "New"});
     if (FAILED(made.status)) return made.status;
     if (made.values.size() != 1 || made.values[0].vt != VT_DISPATCH || !made.values[0].pdispVal)

@@ -1,6 +1,8 @@
 // Objects of another program, over a real bus: a service in Python.
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "com/com.h"
 #include "testbus.h"
 #include "win/utf8.h"
@@ -16,11 +18,23 @@ class Bus : public testing::Test {
 
     Bus() {
         com::thread_use::begin();
-        CLSID id;
-        EXPECT_EQ(CLSIDFromProgID(u"org.test.Service", &id), S_OK);
-        EXPECT_EQ(CoCreateInstance(id, nullptr, CLSCTX_LOCAL_SERVER, IDispatch::id, object.receive()), S_OK);
+        object = create(u"org.test.Service");
     }
     ~Bus() override { com::thread_use::end(); }
+
+    static reference<IDispatch> create(const char16_t* name) {
+        CLSID id;
+        reference<IDispatch> made;
+        EXPECT_EQ(CLSIDFromProgID(name, &id), S_OK);
+        EXPECT_EQ(CoCreateInstance(id, nullptr, CLSCTX_LOCAL_SERVER, IDispatch::id, made.receive()), S_OK);
+        return made;
+    }
+    static bool is_alive(const reference<IDispatch>& one) { return one.as<com::remote_object>()->is_alive(); }
+    std::int32_t calls() {
+        variant number;
+        EXPECT_EQ(call(u"Calls", {}, &number), S_OK);
+        return number.lVal;
+    }
 
     HRESULT run(const char16_t* name, std::uint16_t flags, std::vector<variant> arguments, variant* result) {
         DISPID id;
@@ -191,9 +205,7 @@ TEST_F(Bus, GivesBackEveryValueOrRefusesIt) {
         {u"dictionaries", list({list({u"a", 1}), variant()}), "9[1..2](9 with 3:1 9 with 3:0)"},
         {u"numbers", list({u"a", -1}), nullptr, overflow},
     };
-    variant calls;
-    ASSERT_EQ(call(u"Calls", {}, &calls), S_OK);
-    std::int32_t sent = calls.lVal;
+    std::int32_t sent = calls();
     for (const auto& each : rows) {
         const std::u16string name = std::u16string(u"Echo_") + each.type;
         SCOPED_TRACE(win::to_utf8(name) + " " + told(each.sent));
@@ -203,8 +215,7 @@ TEST_F(Bus, GivesBackEveryValueOrRefusesIt) {
         EXPECT_EQ(SUCCEEDED(each.status) ? told(received) : "", each.received ? each.received : "");
         sent += each.received != nullptr;
     }
-    ASSERT_EQ(call(u"Calls", {}, &calls), S_OK);
-    EXPECT_EQ(calls.lVal, sent);
+    EXPECT_EQ(calls(), sent);
 }
 
 TEST_F(Bus, SendsManyBytesInOnePiece) {
@@ -246,6 +257,127 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {-9}, nullptr), DISP_E_OVERFLOW);
     EXPECT_EQ(run(u"Volume", DISPATCH_METHOD, {}, nullptr), DISP_E_MEMBERNOTFOUND);
     EXPECT_EQ(run(u"Missing", DISPATCH_PROPERTYGET, {}, &value), DISP_E_UNKNOWNNAME);
+}
+
+// Services pass on errors of others that they called: only what the bus says itself tells that nothing ran.
+TEST_F(Bus, TellsWhyACallFailed) {
+    const struct {
+        const char16_t* error;
+        HRESULT status;
+    } rows[] = {{u"org.test.Closed", DISP_E_EXCEPTION},
+                {u"org.freedesktop.DBus.Error.AccessDenied", E_ACCESSDENIED},
+                {u"org.freedesktop.DBus.Error.UnknownMethod", DISP_E_EXCEPTION},
+                {u"org.freedesktop.DBus.Error.NoReply", DISP_E_EXCEPTION},
+                {u"org.freedesktop.DBus.Error.ServiceUnknown", DISP_E_EXCEPTION},
+                {u"org.freedesktop.DBus.Error.LimitsExceeded", DISP_E_EXCEPTION},
+                {u"org.orvant.Error.Null", S_OK}};
+    for (const auto& [error, status] : rows) {
+        variant result;
+        EXPECT_EQ(call(u"Fail", {error, u"It is late"}, &result), status) << win::to_utf8(error);
+        EXPECT_EQ(result.vt, status == S_OK ? VT_NULL : VT_EMPTY);
+        if (status != DISP_E_EXCEPTION) continue;
+        EXPECT_EQ(com::view(failure.bstrSource), error);
+        EXPECT_EQ(com::view(failure.bstrDescription), u"It is late");
+    }
+}
+
+TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
+    const std::int32_t before = calls();
+    com::thread_use::current()->set_time_out(1);
+    EXPECT_EQ(call(u"Never", {}), RPC_E_CALL_CANCELED);
+    EXPECT_EQ(call(u"Late", {500}), RPC_E_CALL_CANCELED);
+    com::thread_use::current()->set_time_out(0);
+    variant answer;
+    EXPECT_EQ(call(u"Late", {500}, &answer), S_OK);  // and not the one that is late
+    EXPECT_EQ(told(answer), "8:late");
+    EXPECT_EQ(calls(), before + 3);
+}
+
+TEST_F(Bus, NoticesWhenTheOtherProgramEnds) {
+    const auto other = test_bus::shared().start("service.py", "org.test.Mortal");
+    object = create(u"org.test.Mortal");
+    EXPECT_TRUE(is_alive(object));
+    EXPECT_EQ(call(u"Die", {}), RPC_E_DISCONNECTED);
+    EXPECT_FALSE(is_alive(object));
+    EXPECT_EQ(call(u"Calls", {}), RPC_E_DISCONNECTED);
+}
+
+// Many services end when they are idle, and the next call starts them again.
+TEST_F(Bus, StartsServicesWhenTheyAreCalled) {
+    CLSID id;
+    reference<IUnknown> active;
+    ASSERT_EQ(CLSIDFromProgID(u"org.test.Startable", &id), S_OK);
+    EXPECT_EQ(GetActiveObject(id, nullptr, active.receive()), MK_E_UNAVAILABLE);
+    object = create(u"org.test.Startable");
+    EXPECT_EQ(GetActiveObject(id, nullptr, active.receive()), S_OK);
+    EXPECT_EQ(call(u"Die", {}), RPC_E_DISCONNECTED);
+    EXPECT_FALSE(is_alive(object));
+    EXPECT_EQ(calls(), 0);
+    EXPECT_TRUE(is_alive(object));
+}
+
+TEST_F(Bus, FindsObjectsByNameAndPath) {
+    const struct {
+        const char16_t* name;
+        HRESULT status;
+    } rows[] = {{u"dbus:org.test.Service", S_OK},
+                {u"dbus:org.test.Service/org/test/Service", S_OK},
+                {u"dbus:org.test.Service/org/test/Nobody", MK_E_NOOBJECT},
+                {u"dbus:org.test.Service/org//test", MK_E_SYNTAX},
+                {u"dbus:org.test.Nobody", REGDB_E_CLASSNOTREG},
+                {u"dbus:no name", REGDB_E_CLASSNOTREG},
+                {u"dbus:org.freedesktop.DBus", S_OK}};
+    for (const auto& [name, status] : rows) {
+        reference<IDispatch> found;
+        EXPECT_EQ(CoGetObject(name, nullptr, IDispatch::id, found.receive()), status) << win::to_utf8(name);
+    }
+    CLSID id;
+    EXPECT_EQ(CLSIDFromProgID(u"org.test.Nobody", &id), CO_E_CLASSSTRING);
+}
+
+// Those of such a class belong to their callers, who release what they were given.
+TEST_F(Bus, ReleasesObjectsOfItsOwn) {
+    const auto server = test_bus::shared().start("ownobjects.py");
+    const auto held = [&] {
+        variant number;
+        EXPECT_EQ(CoGetObject(u"dbus:org.test.Orders", nullptr, IDispatch::id, object.receive()), S_OK);
+        EXPECT_EQ(call(u"Held", {}, &number), S_OK);
+        return number.lVal;
+    };
+    {
+        const auto first = create(u"org.test.Orders"), second = create(u"org.test.Orders");
+        object = first;
+        variant copy;
+        EXPECT_EQ(call(u"Copy", {}, &copy), S_OK);
+        EXPECT_EQ(told(copy), "9:/order/3");
+        EXPECT_EQ(held(), 3);
+    }
+    EXPECT_EQ(held(), 0);
+}
+
+using BusThreads = Bus;
+
+// Four sessions use one object at once.
+TEST_F(BusThreads, ShareAnObject) {
+    std::vector<std::thread> sessions;
+    for (std::int32_t session = 0; session < 4; ++session)
+        sessions.emplace_back([this, session] {
+            com::thread_use::begin();
+            DISPID id;
+            const char16_t* const name = u"Echo_ai";
+            EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+            for (std::int32_t i = 0; i < 50; ++i) {
+                variant sent = array<std::int32_t>(VT_I4, {2}, {session, i}), received;
+                DISPPARAMS given{&sent, nullptr, 1, 0};
+                EXPECT_EQ(
+                    object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &received, nullptr, nullptr),
+                    S_OK);
+                EXPECT_EQ(told(received),
+                          "3[1..2](3:" + std::to_string(session) + " 3:" + std::to_string(i) + ")");
+            }
+            com::thread_use::end();
+        });
+    for (std::thread& each : sessions) each.join();
 }
 
 }  // namespace

@@ -1,13 +1,13 @@
-# org.test.Service: gives back what it gets, as every type of the bus, and fails in every way.
+# org.test.Service, or the name that is given: gives back what it gets, as every type of the bus, and fails in every way.
 import os
-import threading
+import sys
 
 import dbus
 import dbus.mainloop.glib
 import dbus.service
 from gi.repository import GLib
 
-NAME = "org.test.Service"
+NAME = "".join(sys.argv[1:]) or "org.test.Service"
 dbus.mainloop.glib.DBusGMainLoop(set_as_default=True)
 loop = GLib.MainLoop()
 
@@ -78,6 +78,6 @@ class Service(dbus.service.Object):
 
 
 name = dbus.service.BusName(NAME, dbus.SessionBus())
-service = Service(name, "/org/test/Service")
+service = Service(name, "/" + NAME.replace(".", "/"))
 print("ready")
 loop.run()
