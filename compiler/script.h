@@ -75,6 +75,14 @@ class script_compiler {
                         const name_scope::meaning& found);
     call_use* reader_of_item(const item_use& use, const call_use& whole);
     void count_without_array(call_use& use);
+
+    // Members that are looked up when the program runs (openmembers.cpp).
+    bool is_open(expression* object);
+    call_use* seek(std::uint32_t line, expression* object, const name* member);
+    call_use* seek_item(const item_use& use, const call_use& whole);
+    void call_as_statement(expression* value);
+    void settle_parts(call_use& reader);
+
     value_type analyse_member(member_use& use);
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);

@@ -17,3 +17,5 @@ OV_EXPORT std::uint32_t OVROI_GetActiveObjectCount();
 
 // Shows the text of a status over the window, unless nobody is there to read it. 1 for a failure.
 OV_EXPORT std::uint32_t OVROI_ErrorMessage(HWND owner, std::uint32_t status);
+// Whether a server has loaded the runtime, where nobody could answer a dialog.
+OV_EXPORT std::uint32_t OVROI_IsNonInteractiveHost();

@@ -23,3 +23,4 @@ bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // serverhost.h
 bool rt_in_server_component(COB_THIS*) { return false; }
+bool server_host::shows_dialogs() { return true; }

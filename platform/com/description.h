@@ -83,7 +83,7 @@ class members : public IUnknown {
 
 // What the object tells of its members: by itself, else by its type information. Nothing when it does
 // neither.
-std::optional<type_description> describe(IUnknown& object);
+std::shared_ptr<const type_description> describe(IUnknown& object);
 
 // Answers ITypeInfo2 as well.
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type);

@@ -16,8 +16,8 @@ enum class [[nodiscard]] outcome : std::int32_t{
     thread_unused = -4004, no_memory = -4006,
 
     // Calls by name. Reading and writing properties have numbers of their own.
-    no_record = -4074, no_list_box = -4075, not_connected = -4076, method_name_missing = -4077,
-    method_unknown = -4078, method_failed = -4079,
+    no_dispatcher = -4072, no_record = -4074, no_list_box = -4075, not_connected = -4076,
+    method_name_missing = -4077, method_unknown = -4078, method_failed = -4079,
     argument_unfit = -4080,  // nothing was called
     written_name_missing = -4081, written_name_unknown = -4082, writing_failed = -4083,
     read_name_missing = -4085, read_name_unknown = -4086, reading_failed = -4087,
