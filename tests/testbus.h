@@ -22,12 +22,14 @@ class test_bus {
         write_file(folder_.path() / "dbus-1/services/org.test.Startable.service",
                    "[D-BUS Service]\nName=org.test.Startable\nExec=/usr/bin/python3 " +
                        test_data("/bus/service.py") + " org.test.Startable\n");
-        daemon_ = shr::watched_program::start({{"dbus-daemon", "--session", "--nofork", "--print-address"},
-                                               {"XDG_DATA_HOME=" + folder_.path().string()},
-                                               "",
-                                               {STDOUT_FILENO}});
-        EXPECT_TRUE(daemon_);
-        setenv("DBUS_SESSION_BUS_ADDRESS", read_line(*daemon_).c_str(), 1);
+        const std::string address = "unix:path=" + (folder_.path() / "bus").string();
+        daemon_ = shr::watched_program::start(
+            {{"dbus-daemon", "--session", "--nofork", "--print-address", "--address=" + address},
+             {"XDG_DATA_HOME=" + folder_.path().string()},
+             "",
+             {STDOUT_FILENO}});
+        EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address));
+        setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
     }
     ~test_bus() { unsetenv("DBUS_SESSION_BUS_ADDRESS"); }
     test_bus(const test_bus&) = delete;
@@ -37,6 +39,9 @@ class test_bus {
         static test_bus it;
         return it;
     }
+
+    // Where the bus is, for those who look for it in their XDG_RUNTIME_DIR.
+    const std::filesystem::path& folder() const { return folder_.path(); }
 
     // Returns when the script has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {

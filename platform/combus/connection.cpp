@@ -25,9 +25,10 @@ std::shared_ptr<connection> connection::start(bus_opener open) {
 }
 
 void connection::run(const bus_opener& open) {
-    bus_ = open();
-    for (int result = bus_ ? 1 : -1; result >= 0;) {
-        while ((result = sd_bus_process(bus_, nullptr)) > 0) {
+    opened_ = open();
+    sd_bus* const bus = opened_.bus;
+    for (int result = bus ? 1 : -1; result >= 0;) {
+        while ((result = sd_bus_process(bus, nullptr)) > 0) {
         }
         if (result < 0) break;
         wait();
@@ -39,13 +40,15 @@ void connection::run(const bus_opener& open) {
         has_ended_ = true;
         left.swap(work_);
     }
-    sd_bus_close_unref(bus_);
+    sd_bus_close_unref(bus);
 }
 
 void connection::wait() {
     std::uint64_t limit = UINT64_MAX;
-    sd_bus_get_timeout(bus_, &limit);
-    pollfd waited[]{{sd_bus_get_fd(bus_), static_cast<short>(sd_bus_get_events(bus_)), 0},
+    sd_bus_get_timeout(opened_.bus, &limit);
+    const int wanted = sd_bus_get_events(opened_.bus);
+    pollfd waited[]{{opened_.input, static_cast<short>(wanted & POLLIN), 0},
+                    {opened_.output, static_cast<short>(wanted & POLLOUT), 0},
                     {wake_up_, POLLIN, 0}};
     constexpr int look_again = 100;
     poll(waited, std::size(waited), limit == UINT64_MAX ? -1 : look_again);
@@ -59,7 +62,7 @@ void connection::do_work() {
         const std::scoped_lock holding(lock_);
         work.swap(work_);
     }
-    for (const auto& each : work) each(bus_);
+    for (const auto& each : work) each(opened_.bus);
 }
 
 void connection::post(std::function<void(sd_bus*)> work) {

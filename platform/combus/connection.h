@@ -11,12 +11,16 @@
 
 namespace combus {
 
-// How a bus is reached. Null when it can't be.
-using bus_opener = std::function<sd_bus*()>;
+struct opened_bus {
+    sd_bus* bus = nullptr;  // null when it can't be reached
+    int input = -1, output = -1;
+};
+using bus_opener = std::function<opened_bus()>;
 
 class connection {
   public:
-    // The opener runs on the connection's thread. Without a bus the connection ends at once.
+    // The opener runs on the connection's thread, and is kept until the bus has ended. Without one the
+    // connection ends at once.
     static std::shared_ptr<connection> start(bus_opener open);
     ~connection();
     connection(const connection&) = delete;
@@ -32,7 +36,7 @@ class connection {
     void wait();
     void do_work();
 
-    sd_bus* bus_ = nullptr;
+    opened_bus opened_;
     int wake_up_;
 
     std::mutex lock_;

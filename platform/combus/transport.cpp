@@ -1,6 +1,7 @@
 #include "com/transport.h"
 
 #include "combus/learnedtype.h"
+#include "combus/machine.h"
 #include "combus/names.h"
 #include "combus/proxy.h"
 #include "win/utf8.h"
@@ -22,7 +23,8 @@ class own_bus {
         if (!bus_ || bus_->has_ended())
             bus_ = connection::start([open = open_] {
                 sd_bus* bus = nullptr;
-                return open(&bus) >= 0 ? bus : nullptr;
+                const int socket = open(&bus) < 0 ? -1 : sd_bus_get_fd(bus);
+                return opened_bus{bus, socket, socket};
             });
         return bus_;
     }
@@ -62,6 +64,7 @@ class bus_transport : public com::transport {
     HRESULT find_object(const com::bus_place& asked, place& found);
 
     own_bus user_{sd_bus_open_user}, system_{sd_bus_open_system};
+    machines machines_;
 };
 
 // The user's bus goes first.
@@ -78,14 +81,20 @@ std::vector<std::u16string> bus_transport::names() {
     std::vector<std::u16string> all = names_on(user_.get());
     for (std::u16string& each : names_on(system_.get())) all.push_back(std::move(each));
     std::ranges::sort(all);
-    all.erase(std::ranges::unique(all).begin(), all.end());
+    all.erase(std::unique(all.begin(), all.end()), all.end());
     return all;
 }
 
 HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
-    if (!asked.server.empty()) return RPC_E_SERVER_UNAVAILABLE;
     found.service = win::to_utf8(asked.name);
-    if (locate(found.service, found.bus) == presence::unknown) return REGDB_E_CLASSNOTREG;
+    if (sd_bus_service_name_is_valid(found.service.c_str()) <= 0) return REGDB_E_CLASSNOTREG;
+    if (!asked.server.empty()) {
+        const HRESULT reached = machines_.reach(win::to_utf8(asked.server), found.bus);
+        if (FAILED(reached)) return reached;
+    }
+    if ((found.bus ? find_name(found.bus, found.service) : locate(found.service, found.bus)) ==
+        presence::unknown)
+        return REGDB_E_CLASSNOTREG;
     std::vector<std::string> paths{win::to_utf8(asked.path)};
     if (asked.path.empty())
         paths = paths_of(found.service);

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "com/com.h"
+#include "sshserver.h"
 #include "testbus.h"
 #include "win/utf8.h"
 
@@ -353,6 +354,30 @@ TEST_F(Bus, ReleasesObjectsOfItsOwn) {
         EXPECT_EQ(held(), 3);
     }
     EXPECT_EQ(held(), 0);
+}
+
+TEST_F(Bus, ReachesOtherMachines) {
+    const ssh_server office(test_bus::shared().folder());
+    const struct {
+        const char16_t* host;
+        HRESULT status;
+    } rows[] = {{u"office", S_OK},
+                {u"stranger", E_ACCESSDENIED},
+                {u"impostor", E_ACCESSDENIED},
+                {u"gone", RPC_E_SERVER_UNAVAILABLE},
+                {u"-oProxyCommand=false", RPC_E_SERVER_UNAVAILABLE}};
+    CLSID id;
+    ASSERT_EQ(CLSIDFromProgID(u"org.test.Service", &id), S_OK);
+    for (const auto& [host, status] : rows) {
+        const COSERVERINFO server{0, host, nullptr, 0};
+        MULTI_QI wanted{&IDispatch::id, nullptr, S_OK};
+        EXPECT_EQ(CoCreateInstanceEx(id, nullptr, CLSCTX_REMOTE_SERVER, &server, 1, &wanted), status)
+            << win::to_utf8(host);
+        if (wanted.pItf) object = reference<IDispatch>::taken(static_cast<IDispatch*>(wanted.pItf));
+    }
+    variant answer;
+    EXPECT_EQ(call(u"Echo_s", {u"far away"}, &answer), S_OK);
+    EXPECT_EQ(told(answer), "8:far away");
 }
 
 using BusThreads = Bus;
