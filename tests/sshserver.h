@@ -17,8 +17,8 @@
 
 class ssh_server {
   public:
-    // The folder is XDG_RUNTIME_DIR for whoever logs in.
-    explicit ssh_server(const std::filesystem::path& runtime_folder) {
+    // The folder is XDG_RUNTIME_DIR and XDG_DATA_HOME for whoever logs in.
+    explicit ssh_server(const std::filesystem::path& folder) {
         for (const char* const key : {"host", "user", "other"})
             run({"ssh-keygen", "-q", "-t", "ed25519", "-N", "", "-f", in(key)});
         const std::string port = std::to_string(free_port());
@@ -27,14 +27,14 @@ class ssh_server {
         write_file(in("server"), "Port " + port + "\nListenAddress 127.0.0.1\nHostKey " + in("host") +
                                      "\nAuthorizedKeysFile " + in("user.pub") +
                                      "\nStrictModes no\nUsePAM no\nPidFile none\nSetEnv XDG_RUNTIME_DIR=" +
-                                     runtime_folder.string() + "\n");
+                                     folder.string() + " XDG_DATA_HOME=" + folder.string() + "\n");
         write_file(in("known"), "office " + read_file(in("host.pub")));
         write_file(in("outdated"), "office " + read_file(in("other.pub")));
-        write_file(in("client"), "Host stranger\n  IdentityFile " + in("other") +
-                                     "\nHost impostor\n  UserKnownHostsFile " + in("outdated") +
-                                     "\nHost gone\n  Port 1\nHost *\n  HostName 127.0.0.1\n  Port " + port +
-                                     "\n  HostKeyAlias office\n  UserKnownHostsFile " + in("known") +
-                                     "\n  IdentitiesOnly yes\nHost * !stranger\n  IdentityFile " + in("user") + "\n");
+        write_file(in("client"),
+                   "Host stranger\n  IdentityFile " + in("other") + "\nHost impostor\n  UserKnownHostsFile " +
+                       in("outdated") + "\nHost gone\n  Port 1\nHost *\n  HostName 127.0.0.1\n  Port " +
+                       port + "\n  HostKeyAlias office\n  UserKnownHostsFile " + in("known") +
+                       "\n  IdentitiesOnly yes\nHost * !stranger\n  IdentityFile " + in("user") + "\n");
         write_file(in("ssh"), "#!/bin/sh\nexec /usr/bin/ssh -F " + in("client") + " \"$@\"\n");
         std::filesystem::permissions(in("ssh"), std::filesystem::perms::owner_all);
         setenv("PATH", (folder_.path().string() + ":" + path_).c_str(), 1);

@@ -17,15 +17,22 @@ class test_bus {
     using program = std::unique_ptr<shr::watched_program>;
 
     test_bus() {
+        for (const char* const each : {"dbus-1/services", "applications"})
+            std::filesystem::create_directories(folder_.path() / each);
         // A service that the bus starts when somebody calls it.
-        std::filesystem::create_directories(folder_.path() / "dbus-1/services");
         write_file(folder_.path() / "dbus-1/services/org.test.Startable.service",
                    "[D-BUS Service]\nName=org.test.Startable\nExec=/usr/bin/python3 " +
                        test_data("/bus/service.py") + " org.test.Startable\n");
+        // A program that the desktop has for PDF files.
+        write_file(folder_.path() / "applications/org.test.Viewer.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
+        write_file(folder_.path() / "applications/mimeapps.list",
+                   "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
+        setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
         const std::string address = "unix:path=" + (folder_.path() / "bus").string();
         daemon_ = shr::watched_program::start(
             {{"dbus-daemon", "--session", "--nofork", "--print-address", "--address=" + address},
-             {"XDG_DATA_HOME=" + folder_.path().string()},
+             {},
              "",
              {STDOUT_FILENO}});
         EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address));
@@ -40,7 +47,7 @@ class test_bus {
         return it;
     }
 
-    // Where the bus is, for those who look for it in their XDG_RUNTIME_DIR.
+    // XDG_RUNTIME_DIR and XDG_DATA_HOME of its user.
     const std::filesystem::path& folder() const { return folder_.path(); }
 
     // Returns when the script has written its first line.

@@ -8,6 +8,7 @@
 
 #include "com/result.h"
 #include "combus/connection.h"
+#include "combus/openedfile.h"
 
 namespace combus {
 
@@ -16,6 +17,9 @@ class machines {
     // Waits for the machine. E_ACCESSDENIED when it refuses the login, or isn't the one that it was before;
     // RPC_E_SERVER_UNAVAILABLE when it can't be reached, or has no bus.
     [[nodiscard]] HRESULT reach(const std::string& server, std::shared_ptr<connection>& bus);
+    // A file over there. Fails as above, with MK_E_CANTOPENFILE when it isn't there.
+    [[nodiscard]] static HRESULT find_file(const std::string& server, const std::string& file,
+                                           found_file& found);
 
   private:
     std::mutex lock_;

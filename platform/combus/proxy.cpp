@@ -57,7 +57,11 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
         return S_OK;
     }
     HRESULT IsDirty() override { return S_FALSE; }
-    HRESULT Load(const char16_t* file, std::uint32_t) override { return open_file(object_, file); }
+    HRESULT Load(const char16_t* file, std::uint32_t) override {
+        found_file found;
+        const HRESULT looked = find_file(file, found);
+        return FAILED(looked) ? looked : open_file(object_, found.path);
+    }
     HRESULT Save(const char16_t*, std::int32_t) override { return E_NOTIMPL; }
     HRESULT SaveCompleted(const char16_t*) override { return S_OK; }
     HRESULT GetCurFile(char16_t** file) override {

@@ -3,6 +3,7 @@
 #include "combus/learnedtype.h"
 #include "combus/machine.h"
 #include "combus/names.h"
+#include "combus/openedfile.h"
 #include "combus/proxy.h"
 #include "win/utf8.h"
 
@@ -133,9 +134,26 @@ HRESULT bus_transport::create(const com::bus_place& asked, const IID& interface,
     return made.values[0].pdispVal->QueryInterface(interface, object);
 }
 
-HRESULT bus_transport::open_file(const com::bus_place&, const std::u16string&, const IID&, void** object) {
+HRESULT bus_transport::open_file(const com::bus_place& asked, const std::u16string& file,
+                                 const IID& interface, void** object) {
     *object = nullptr;
-    return MK_E_CANTOPENFILE;
+    found_file there;
+    const HRESULT looked = asked.server.empty()
+                               ? find_file(file, there)
+                               : machines_.find_file(win::to_utf8(asked.server), win::to_utf8(file), there);
+    if (FAILED(looked)) return looked;
+    const bool is_any_program = asked.name.empty();
+    com::bus_place program = asked;
+    if (is_any_program) program.name = win::from_utf8(there.program);
+    place found;
+    const HRESULT reached = find_object(program, found);
+    if (is_any_program && (reached == REGDB_E_CLASSNOTREG || reached == MK_E_NOOBJECT))
+        return MK_E_CANTOPENFILE;
+    if (FAILED(reached)) return reached;
+    if (!learned_type::of(found)->has_interface(application))
+        return is_any_program ? MK_E_CANTOPENFILE : E_NOINTERFACE;
+    const HRESULT opened = combus::open_file(found, there.path);
+    return FAILED(opened) ? opened : proxy_for(std::move(found))->QueryInterface(interface, object);
 }
 
 }  // namespace

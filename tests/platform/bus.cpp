@@ -380,6 +380,48 @@ TEST_F(Bus, ReachesOtherMachines) {
     EXPECT_EQ(told(answer), "8:far away");
 }
 
+// A file is opened by the program that the desktop has for its type, if that is on the bus.
+TEST_F(Bus, OpensFilesWithTheirPrograms) {
+    const auto viewer = test_bus::shared().start("viewer.py");
+    const ssh_server office(test_bus::shared().folder());
+    const temporary_folder folder;
+    for (const char* const name : {"Grüße & more.pdf", "notes.txt"})
+        write_file(folder.path() / name, "%PDF-1.4");
+    const std::u16string letter = (folder.path() / "Grüße & more.pdf").u16string(),
+                         notes = (folder.path() / "notes.txt").u16string(), missing = letter + u"x";
+    const std::string address = "8:file://" + folder.path().string() + "/Gr%C3%BC%C3%9Fe%20%26%20more.pdf";
+    const auto opened = [&] {
+        variant told_address;
+        EXPECT_EQ(call(u"Opened", {}, &told_address), S_OK);
+        return told(told_address);
+    };
+    ASSERT_EQ(CoGetObject(letter.c_str(), nullptr, IDispatch::id, object.receive()), S_OK);
+    EXPECT_EQ(opened(), address);
+    reference<IUnknown> none;
+    EXPECT_EQ(CoGetObject(notes.c_str(), nullptr, IUnknown::id, none.receive()), MK_E_CANTOPENFILE);
+
+    const auto file = object.as<IPersistFile>();
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->Load(notes.c_str(), STGM_READ), S_OK);
+    EXPECT_EQ(opened(), "8:file://" + folder.path().string() + "/notes.txt");
+    EXPECT_EQ(file->Load(missing.c_str(), STGM_READ), MK_E_CANTOPENFILE);
+    EXPECT_FALSE(create(u"org.test.Service").as<IPersistFile>());
+
+    const auto open_there = [&](const char16_t* host, const std::u16string& path) {
+        const COSERVERINFO server{0, host, nullptr, 0};
+        MULTI_QI wanted{&IDispatch::id, nullptr, S_OK};
+        const HRESULT result = CoGetInstanceFromFile(&server, nullptr, nullptr, CLSCTX_REMOTE_SERVER,
+                                                     STGM_READ, path.c_str(), 1, &wanted);
+        if (wanted.pItf) object = reference<IDispatch>::taken(static_cast<IDispatch*>(wanted.pItf));
+        return result;
+    };
+    EXPECT_EQ(open_there(u"office", letter), S_OK);
+    EXPECT_EQ(opened(), address);
+    EXPECT_EQ(open_there(u"office", notes), MK_E_CANTOPENFILE);
+    EXPECT_EQ(open_there(u"office", missing), MK_E_CANTOPENFILE);
+    EXPECT_EQ(open_there(u"stranger", letter), E_ACCESSDENIED);
+}
+
 using BusThreads = Bus;
 
 // Four sessions use one object at once.
