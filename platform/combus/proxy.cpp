@@ -106,6 +106,7 @@ HRESULT proxy::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
 
 HRESULT proxy::GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
                              DISPID* ids) {
+    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
     learned_type::description known;
     if (const HRESULT asked = type().get(object_, known); FAILED(asked)) return asked;
     const HRESULT found = com::type_info(known)->GetIDsOfNames(names, count, ids);
@@ -138,6 +139,8 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
 
 HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                       VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
+    // While a call waits, a script may let go of this object.
+    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
     if (id == DISPID_VALUE && flags & DISPATCH_PROPERTYGET && arguments->cArgs == 0) {
         if (result) *result = variant(std::u16string_view(win::from_utf8(object_.path))).release();
         return S_OK;

@@ -294,6 +294,15 @@ TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
     EXPECT_EQ(calls(), before + 3);
 }
 
+// Whatever runs while a call waits may let go of the object.
+TEST_F(Bus, KeepsAnObjectUntilItsCallHasEnded) {
+    com::home::here().post([this] { object = nullptr; });
+    variant answer;
+    EXPECT_EQ(call(u"Late", {100}, &answer), S_OK);
+    EXPECT_EQ(told(answer), "8:late");
+    EXPECT_FALSE(object);
+}
+
 TEST_F(Bus, NoticesWhenTheOtherProgramEnds) {
     const auto other = test_bus::shared().start("service.py", "org.test.Mortal");
     object = create(u"org.test.Mortal");
