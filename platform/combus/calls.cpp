@@ -114,7 +114,7 @@ std::shared_ptr<exchange> call_once(const place& object, const std::shared_ptr<c
     const auto made = std::make_shared<exchange>();
     made->object = object;
     made->sent = sent;
-    object.bus->post([call = std::make_shared<expected_answer>(made)](sd_bus* bus) {
+    object.bus->use([call = std::make_shared<expected_answer>(made)](sd_bus* bus) {
         const int sending = send(bus, call);
         if (sending < 0 && sending != -ENOTCONN && sending != -ECONNRESET)
             (*call)->received.status = sending == -ENOBUFS ? RPC_E_SERVERCALL_RETRYLATER : DISP_E_OVERFLOW;
@@ -137,7 +137,7 @@ answer call(const place& object, request sent) {
 }
 
 void release(const place& object) {
-    object.bus->post([object](sd_bus* bus) {
+    object.bus->use([&](sd_bus* bus) {
         message_owner owner;
         if (sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
                                            "org.orvant.Object", "Release") < 0)

@@ -1,13 +1,11 @@
-// A connection to a bus, with a thread of its own. sd-bus is not safe for several threads: nothing of it
-// leaves this one, which never calls an interface and never waits for anybody.
+// A connection to a bus. sd-bus is not safe for several threads: whoever uses it holds the connection's lock.
+// What arrives is read by a thread of its own, which never calls an interface and never waits for anybody.
 #pragma once
 
 #include <systemd/sd-bus.h>
 
-#include <functional>
 #include <memory>
 #include <mutex>
-#include <vector>
 
 namespace combus {
 
@@ -15,33 +13,37 @@ struct opened_bus {
     sd_bus* bus = nullptr;  // null when it can't be reached
     int input = -1, output = -1;
 };
-using bus_opener = std::function<opened_bus()>;
 
 class connection {
   public:
-    // The opener runs on the connection's thread, and is kept until the bus has ended. Without one the
-    // connection ends at once.
-    static std::shared_ptr<connection> start(bus_opener open);
+    // Takes the bus over. What it needs is kept until it has ended.
+    static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
 
-    // Runs the work on the connection's thread. When the bus has gone, the work is destroyed instead.
-    void post(std::function<void(sd_bus*)> work);
+    // Gives the bus to the work, which may begin a call but not wait for its answer. Does nothing when the
+    // bus has gone.
+    template <class Work>
+    void use(Work work) {
+        const std::scoped_lock holding(lock_);
+        if (!opened_.bus) return;
+        work(opened_.bus);
+        look_for_room();
+    }
     bool has_ended();
 
   private:
-    connection();
-    void run(const bus_opener& open);
+    explicit connection(opened_bus opened);
+    void run();
+    bool process();
     void wait();
-    void do_work();
+    void look_for_room();
 
+    // What comes to its end while messages are read may use the bus.
+    std::recursive_mutex lock_;
     opened_bus opened_;
-    int wake_up_;
-
-    std::mutex lock_;
-    std::vector<std::function<void(sd_bus*)>> work_;
-    bool has_ended_ = false;
+    const int wake_up_;
 };
 
 }  // namespace combus

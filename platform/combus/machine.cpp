@@ -61,7 +61,7 @@ HRESULT machines::reach(const std::string& server, std::shared_ptr<connection>& 
     }
     const std::shared_ptr<shr::watched_program> ssh = start_ssh(server, bridge);
     if (!ssh) return RPC_E_SERVER_UNAVAILABLE;
-    bus = connection::start([ssh] { return open_through(*ssh); });
+    bus = connection::start(open_through(*ssh), ssh);
     if (!is_running(bus, "org.freedesktop.DBus")) {
         ssh->stop();
         return reason_in(ssh->read_rest(STDERR_FILENO));

@@ -21,12 +21,11 @@ class own_bus {
 
     std::shared_ptr<connection> get() {
         const std::scoped_lock holding(lock_);
-        if (!bus_ || bus_->has_ended())
-            bus_ = connection::start([open = open_] {
-                sd_bus* bus = nullptr;
-                const int socket = open(&bus) < 0 ? -1 : sd_bus_get_fd(bus);
-                return opened_bus{bus, socket, socket};
-            });
+        if (!bus_ || bus_->has_ended()) {
+            sd_bus* bus = nullptr;
+            const int socket = open_(&bus) < 0 ? -1 : sd_bus_get_fd(bus);
+            bus_ = connection::start({bus, socket, socket});
+        }
         return bus_;
     }
 
