@@ -12,6 +12,17 @@ namespace {
 
 using com::reference, com::variant;
 
+TEST(BusAbsence, MeansThatNamesAreUnknown) {
+    const char* const buses[] = {"DBUS_SESSION_BUS_ADDRESS", "DBUS_SYSTEM_BUS_ADDRESS"};
+    for (const char* const each : buses) setenv(each, "unix:path=/nowhere", 1);
+    CLSID id;
+    reference<IUnknown> none;
+    EXPECT_EQ(CLSIDFromProgID(u"org.test.Service", &id), CO_E_CLASSSTRING);
+    EXPECT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IUnknown::id, none.receive()),
+              REGDB_E_CLASSNOTREG);
+    for (const char* const each : buses) unsetenv(each);
+}
+
 class Bus : public testing::Test {
   protected:
     static void SetUpTestSuite() { service = test_bus::shared().start("service.py"); }
@@ -360,6 +371,9 @@ TEST_F(Bus, ReleasesObjectsOfItsOwn) {
         variant copy;
         EXPECT_EQ(call(u"Copy", {}, &copy), S_OK);
         EXPECT_EQ(told(copy), "9:/order/3");
+        variant date;
+        EXPECT_EQ(call(u"When", {}, &date), S_OK);
+        EXPECT_EQ(told(date), "7:2026-12-28 07:36:00");
         EXPECT_EQ(held(), 3);
     }
     EXPECT_EQ(held(), 0);
