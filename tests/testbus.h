@@ -19,10 +19,10 @@ class test_bus {
     test_bus() {
         for (const char* const each : {"dbus-1/services", "applications"})
             std::filesystem::create_directories(folder_.path() / each);
-        // A service that the bus starts when somebody calls it.
-        write_file(folder_.path() / "dbus-1/services/org.test.Startable.service",
-                   "[D-BUS Service]\nName=org.test.Startable\nExec=/usr/bin/python3 " +
-                       test_data("/bus/service.py") + " org.test.Startable\n");
+        // Services that the bus starts when somebody calls them; the second does not get far.
+        add_service("org.test.Startable",
+                    "/usr/bin/python3 " + test_data("/bus/service.py") + " org.test.Startable");
+        add_service("org.test.Broken", "/bin/false");
         // A program that the desktop has for PDF files.
         write_file(folder_.path() / "applications/org.test.Viewer.desktop",
                    "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
@@ -59,6 +59,11 @@ class test_bus {
     }
 
   private:
+    void add_service(const std::string& name, const std::string& command) const {
+        write_file(folder_.path() / "dbus-1/services" / (name + ".service"),
+                   "[D-BUS Service]\nName=" + name + "\nExec=" + command + "\n");
+    }
+
     static std::string read_line(const shr::watched_program& from) {
         std::string line;
         for (char next; read(from.pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';) line += next;

@@ -67,6 +67,7 @@ HRESULT status_of(std::string_view error, bool is_by_bus) {
 
 void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
     received.status = status_of(error.name, is_by_bus);
+    received.is_by_bus = is_by_bus;
     received.error = win::from_utf8(error.name);
     received.description = win::from_utf8(error.message ? error.message : "");
 }
@@ -91,14 +92,18 @@ int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     return 1;
 }
 
-int send(sd_bus* bus, const std::shared_ptr<expected_answer>& call) {
-    const request& sent = *(*call)->sent;
-    message_owner owner;
-    int result = sd_bus_message_new_method_call(
-        bus, &owner.message, (*call)->object.service.c_str(), (*call)->object.path.c_str(),
-        sent.interface.empty() ? nullptr : sent.interface.c_str(), sent.member.c_str());
+int make_message(sd_bus* bus, const place& object, const request& sent, message_owner& owner) {
+    int result =
+        sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
+                                       sent.interface.c_str(), sent.member.c_str());
     for (const value& each : sent.arguments)
         if (result >= 0) result = append(owner.message, each);
+    return result;
+}
+
+int send(sd_bus* bus, const std::shared_ptr<expected_answer>& call) {
+    message_owner owner;
+    int result = make_message(bus, (*call)->object, *(*call)->sent, owner);
     sd_bus_slot* slot = nullptr;
     if (result >= 0) result = sd_bus_call_async(bus, &slot, owner.message, receive, nullptr, UINT64_MAX);
     if (result < 0) return result;
@@ -136,12 +141,10 @@ answer call(const place& object, request sent) {
     }
 }
 
-void release(const place& object) {
+void tell(const place& object, const request& sent) {
     object.bus->use([&](sd_bus* bus) {
         message_owner owner;
-        if (sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
-                                           "org.orvant.Object", "Release") < 0)
-            return;
+        if (make_message(bus, object, sent, owner) < 0) return;
         sd_bus_message_set_expect_reply(owner.message, 0);
         sd_bus_send(bus, owner.message, nullptr);
     });

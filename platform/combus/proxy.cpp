@@ -34,7 +34,7 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
   public:
     proxy(place object, bool was_given) : object_(std::move(object)), was_given_(was_given) {}
     ~proxy() override {
-        if (was_given_ && object_.counts_objects) release(object_);
+        if (was_given_ && object_.counts_objects) tell(object_, {"org.orvant.Object", "Release"});
     }
 
     const std::string& path() const override { return object_.path; }
@@ -121,6 +121,10 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
     const invocation calling(called, flags, arguments);
     request sent;
     if (const HRESULT prepared = calling.prepare(sent, wrong_argument); FAILED(prepared)) return prepared;
+    if (!called.is_answered) {
+        tell(object_, sent);
+        return S_OK;
+    }
     answer received = call(object_, std::move(sent));
     variant value;
     if (received.error == u"org.orvant.Error.Null") {

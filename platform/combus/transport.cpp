@@ -109,7 +109,7 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         // What a server of such classes made lives in that process alone.
         found.counts_objects = type->has_interface(class_interface);
         if (found.counts_objects) found.service = owner_of(found.bus, found.service);
-        return S_OK;
+        return found.service.empty() ? RPC_E_DISCONNECTED : S_OK;
     }
     return MK_E_NOOBJECT;
 }

@@ -58,7 +58,8 @@ class Bus : public testing::Test {
         DISPPARAMS given{arguments.data(), is_assignment ? &assigned : nullptr,
                          static_cast<std::uint32_t>(arguments.size()), is_assignment};
         failure = com::exception();
-        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given, result, &failure, nullptr);
+        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given,
+                              result ? result->receive() : nullptr, &failure, nullptr);
     }
     HRESULT call(const char16_t* name, std::vector<variant> arguments, variant* result = nullptr) {
         return run(name, DISPATCH_METHOD, std::move(arguments), result);
@@ -314,6 +315,13 @@ TEST_F(Bus, KeepsAnObjectUntilItsCallHasEnded) {
     EXPECT_FALSE(object);
 }
 
+// This service says that it answers to no such call.
+TEST_F(Bus, WaitsForNoAnswerThatWillNotCome) {
+    const std::int32_t before = calls();
+    EXPECT_EQ(call(u"Notice", {u"a"}), S_OK);
+    EXPECT_EQ(calls(), before + 1);
+}
+
 TEST_F(Bus, NoticesWhenTheOtherProgramEnds) {
     const auto other = test_bus::shared().start("service.py", "org.test.Mortal");
     object = create(u"org.test.Mortal");
@@ -346,6 +354,7 @@ TEST_F(Bus, FindsObjectsByNameAndPath) {
                 {u"dbus:org.test.Service/org/test/Nobody", MK_E_NOOBJECT},
                 {u"dbus:org.test.Service/org//test", MK_E_SYNTAX},
                 {u"dbus:org.test.Nobody", REGDB_E_CLASSNOTREG},
+                {u"dbus:org.test.Broken", E_FAIL},
                 {u"dbus:no name", REGDB_E_CLASSNOTREG},
                 {u"dbus:org.freedesktop.DBus", S_OK}};
     for (const auto& [name, status] : rows) {
