@@ -130,6 +130,7 @@ std::shared_ptr<exchange> call_once(const place& object, const std::shared_ptr<c
 }  // namespace
 
 answer call(const place& object, request sent) {
+    if (!do_fit(sent.arguments)) return {.status = DISP_E_OVERFLOW};
     const auto shared = std::make_shared<const request>(std::move(sent));
     std::shared_ptr<exchange> first;
     for (;;) {
@@ -144,7 +145,7 @@ answer call(const place& object, request sent) {
 void tell(const place& object, const request& sent) {
     object.bus->use([&](sd_bus* bus) {
         message_owner owner;
-        if (make_message(bus, object, sent, owner) < 0) return;
+        if (!do_fit(sent.arguments) || make_message(bus, object, sent, owner) < 0) return;
         sd_bus_message_set_expect_reply(owner.message, 0);
         sd_bus_send(bus, owner.message, nullptr);
     });

@@ -231,15 +231,20 @@ TEST_F(Bus, GivesBackEveryValueOrRefusesIt) {
     EXPECT_EQ(calls(), sent);
 }
 
-TEST_F(Bus, SendsManyBytesInOnePiece) {
-    constexpr std::uint32_t size = 25'000'000;
-    const variant bytes = variant::taken(SafeArrayCreateVector(VT_UI1, 1, size));
-    std::memset(bytes.parray->pvData, 7, size);
+TEST_F(Bus, SendsAsManyBytesAsTheBusAllows) {
+    const auto bytes = [](std::uint32_t size) {
+        return variant::taken(SafeArrayCreateVector(VT_UI1, 0, size));
+    };
+    constexpr std::uint32_t size = 25'000'000, too_many = (1 << 26) + 1;
+    const variant sent = bytes(size);
+    std::memset(sent.parray->pvData, 7, size);
     variant received;
-    ASSERT_EQ(call(u"Echo_ay", {bytes}, &received), S_OK);
+    ASSERT_EQ(call(u"Echo_ay", {sent}, &received), S_OK);
     ASSERT_EQ(received.vt, VT_ARRAY | VT_UI1);
     ASSERT_EQ(com::item_count(*received.parray), size);
-    EXPECT_EQ(std::memcmp(bytes.parray->pvData, received.parray->pvData, size), 0);
+    EXPECT_EQ(std::memcmp(sent.parray->pvData, received.parray->pvData, size), 0);
+    EXPECT_EQ(call(u"Echo_ay", {bytes(too_many)}), DISP_E_OVERFLOW);
+    EXPECT_EQ(call(u"Echo_ay", {bytes(1)}), S_OK);
 }
 
 // The first result is the call's, the others go to variables behind the arguments.
