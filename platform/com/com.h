@@ -14,6 +14,7 @@
 #include "com/ids.h"
 #include "com/memory.h"
 #include "com/objects.h"
+#include "com/signature.h"
 #include "com/text.h"
 #include "com/threaduse.h"
 #include "com/transport.h"

@@ -1,0 +1,133 @@
+#include "combus/invocation.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "com/array.h"
+#include "com/signature.h"
+
+namespace combus {
+
+namespace {
+
+using com::variant;
+
+// Our type information tells more than the bus can: a date arrives as a text.
+void give_declared_type(variant& given, VARTYPE declared, const std::string& signature) {
+    if (declared == com::type_of(signature) || declared == VT_VARIANT || declared & VT_ARRAY) return;
+    // What can't be converted stays what it is.
+    (void)given.change_type(declared);
+}
+
+// Gives the value to the variable that a reference leads to.
+bool assign(const VARIANT& reference, variant value) {
+    if (!(reference.vt & VT_BYREF)) return true;
+    if (reference.vt == (VT_BYREF | VT_VARIANT)) {
+        VARIANT& target = *reference.pvarVal;
+        if (target.vt & VT_BYREF && target.vt != reference.vt) return assign(target, std::move(value));
+        VariantClear(&target);
+        target = value.release();
+        return true;
+    }
+    const VARTYPE type = reference.vt & static_cast<VARTYPE>(~VT_BYREF);
+    if (value.vt != type && (type & VT_ARRAY || FAILED(value.change_type(type)))) return false;
+    if (type == VT_DECIMAL) {
+        *reference.pdecVal = value.decVal;
+        return true;
+    }
+    VARIANT old = com::value_in(reference);
+    const VARIANT given = value.release();
+    std::memcpy(reference.byref, &given.byref, type & VT_ARRAY ? sizeof(SAFEARRAY*) : com::item_size(type));
+    VariantClear(&old);
+    return true;
+}
+
+}  // namespace
+
+std::uint32_t invocation::count(const DISPPARAMS& given) {
+    const auto is_missing = [](const VARIANT& each) {
+        return each.vt == VT_ERROR && each.scode == DISP_E_PARAMNOTFOUND;
+    };
+    VARIANT* const end = given.rgvarg + given.cArgs;
+    return static_cast<std::uint32_t>(end - std::find_if_not(given.rgvarg, end, is_missing));
+}
+
+HRESULT invocation::prepare(request& sent, std::uint32_t& wrong_argument) const {
+    const std::uint32_t arguments = count(given_);
+    if (!is_method()) {
+        if (is_assignment() && arguments != 1) return DISP_E_BADPARAMCOUNT;
+        sent = {"org.freedesktop.DBus.Properties",
+                is_assignment() ? "Set" : "Get",
+                {{"s", member_.interface}, {"s", member_.called}}};
+        if (!is_assignment()) return S_OK;
+        value& assigned = sent.arguments.emplace_back(value{"v", std::vector<value>(1)});
+        wrong_argument = 0;
+        return to_bus(given_.rgvarg[0], member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
+    }
+    sent = {member_.interface, member_.called};
+    if (arguments > member_.parameters.size()) return DISP_E_BADPARAMCOUNT;
+    for (std::uint32_t i = 0; i < member_.parameters.size(); ++i) {
+        const com::parameter& told = member_.parameters[i];
+        if (!(told.flags & PARAMFLAG_FIN)) continue;
+        if (i >= arguments) return DISP_E_BADPARAMCOUNT;
+        wrong_argument = place_of(i);
+        const HRESULT result =
+            to_bus(given_.rgvarg[wrong_argument], told.signature, sent.arguments.emplace_back());
+        if (FAILED(result)) return result;
+    }
+    return S_OK;
+}
+
+// The subscripts of a property choose from its array, or from its dictionary.
+bool invocation::choose(variant& property) const {
+    if (given_.cArgs == 0) return true;
+    variant chosen;
+    if (property.vt & VT_ARRAY) {
+        std::vector<std::int32_t> indices;
+        for (std::uint32_t i = 0; i < given_.cArgs; ++i) {
+            variant index;
+            if (FAILED(VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4))) return false;
+            indices.push_back(index.lVal);
+        }
+        if (indices.size() != property.parray->cDims) return false;
+        void* item;
+        if (FAILED(SafeArrayPtrOfIndex(property.parray, indices.data(), &item))) return false;
+        const VARIANT there = com::variant_to(com::item_type(*property.parray), item);
+        if (FAILED(VariantCopyInd(&chosen, &there))) return false;
+    } else if (property.vt == VT_DISPATCH && property.pdispVal) {
+        DISPPARAMS arguments = given_;
+        if (FAILED(property.pdispVal->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT,
+                                             DISPATCH_PROPERTYGET, &arguments, &chosen, nullptr, nullptr)))
+            return false;
+    } else {
+        return false;
+    }
+    property = std::move(chosen);
+    return true;
+}
+
+bool invocation::take(answer& received, variant& result) const {
+    std::vector<variant>& values = received.values;
+    if (!is_method()) {
+        if (is_assignment() || values.empty()) return true;
+        result = std::move(values[0]);
+        give_declared_type(result, member_.type, member_.signature);
+        return choose(result);
+    }
+    const bool has_own_result = std::ranges::find(member_.answers, -1) != member_.answers.end();
+    bool do_fit = true;
+    for (std::size_t i = 0; i < std::min(values.size(), member_.answers.size()); ++i) {
+        const int place = member_.answers[i];
+        if (place < 0 || (i == 0 && !has_own_result && member_.type != VT_VOID)) {
+            result = values[i];
+            give_declared_type(result, member_.type, member_.signature);
+        }
+        if (place < 0 || static_cast<std::uint32_t>(place) >= given_.cArgs) continue;
+        const com::parameter& told = member_.parameters[static_cast<std::size_t>(place)];
+        give_declared_type(values[i], told.type, told.signature);
+        do_fit &= assign(given_.rgvarg[place_of(static_cast<std::uint32_t>(place))], std::move(values[i]));
+    }
+    return do_fit;
+}
+
+}  // namespace combus
