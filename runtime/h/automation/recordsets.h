@@ -1,0 +1,15 @@
+// Sets of records of components, and the tabular results that parts of the system hand to each other.
+#pragma once
+
+#include "com/dispatch.h"
+#include "objmgr/slots.h"
+#include "resultset.h"
+
+namespace automation {
+
+// Reads a set of records, which moves meanwhile. Without one it is a result without columns.
+slots::counted<IOV_ResultSet> result_of(com::reference<IDispatch> records);
+// A new set with a copy of the rows, at its first record. Null when they can't be read.
+com::reference<IDispatch> records_of(IOV_ResultSet& result);
+
+}  // namespace automation
