@@ -17,17 +17,26 @@ class test_bus {
     using program = std::unique_ptr<shr::watched_program>;
 
     test_bus() {
-        // A service that the bus starts when somebody calls it.
-        std::filesystem::create_directories(folder_.path() / "dbus-1/services");
-        write_file(folder_.path() / "dbus-1/services/org.test.Startable.service",
-                   "[D-BUS Service]\nName=org.test.Startable\nExec=/usr/bin/python3 " +
-                       test_data("/bus/service.py") + " org.test.Startable\n");
-        daemon_ = shr::watched_program::start({{"dbus-daemon", "--session", "--nofork", "--print-address"},
-                                               {"XDG_DATA_HOME=" + folder_.path().string()},
-                                               "",
-                                               {STDOUT_FILENO}});
-        EXPECT_TRUE(daemon_);
-        setenv("DBUS_SESSION_BUS_ADDRESS", read_line(*daemon_).c_str(), 1);
+        for (const char* const each : {"dbus-1/services", "applications"})
+            std::filesystem::create_directories(folder_.path() / each);
+        // Services that the bus starts when somebody calls them; the second does not get far.
+        add_service("org.test.Startable",
+                    "/usr/bin/python3 " + test_data("/bus/service.py") + " org.test.Startable");
+        add_service("org.test.Broken", "/bin/false");
+        // A program that the desktop has for PDF files.
+        write_file(folder_.path() / "applications/org.test.Viewer.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
+        write_file(folder_.path() / "applications/mimeapps.list",
+                   "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
+        setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
+        const std::string address = "unix:path=" + (folder_.path() / "bus").string();
+        daemon_ = shr::watched_program::start(
+            {{"dbus-daemon", "--session", "--nofork", "--print-address", "--address=" + address},
+             {},
+             "",
+             {STDOUT_FILENO}});
+        EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address));
+        setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
     }
     ~test_bus() { unsetenv("DBUS_SESSION_BUS_ADDRESS"); }
     test_bus(const test_bus&) = delete;
@@ -38,6 +47,9 @@ class test_bus {
         return it;
     }
 
+    // XDG_RUNTIME_DIR and XDG_DATA_HOME of its user.
+    const std::filesystem::path& folder() const { return folder_.path(); }
+
     // Returns when the script has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {
         program started = shr::watched_program::start(
@@ -47,6 +59,11 @@ class test_bus {
     }
 
   private:
+    void add_service(const std::string& name, const std::string& command) const {
+        write_file(folder_.path() / "dbus-1/services" / (name + ".service"),
+                   "[D-BUS Service]\nName=" + name + "\nExec=" + command + "\n");
+    }
+
     static std::string read_line(const shr::watched_program& from) {
         std::string line;
         for (char next; read(from.pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';) line += next;

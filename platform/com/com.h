@@ -12,6 +12,7 @@
 #include "com/errors.h"
 #include "com/events.h"
 #include "com/ids.h"
+#include "com/mediatypes.h"
 #include "com/memory.h"
 #include "com/objects.h"
 #include "com/signature.h"

@@ -43,6 +43,7 @@ struct member {
     // On the bus.
     std::string interface = {};
     std::string called = {};  // its name there
+    bool is_answered = true;
     // What each value of the answer belongs to: the place of a parameter, or -1 for the result.
     std::vector<int> answers = {};
 };

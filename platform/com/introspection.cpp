@@ -129,6 +129,7 @@ void introspection::begin_argument() {
 }
 
 void introspection::annotate(const std::string& name, const std::string& value) {
+    if (member_ && name == "org.freedesktop.DBus.Method.NoReply") member_->is_answered = value != "true";
     if (value.empty() || !name.starts_with("org.orvant.") || path_.size() < 3 || path_[1] != "interface")
         return;
     if (path_.size() == in_member) return annotate_type(name, value);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 #include <string_view>
 
 #include "com/variant.h"
@@ -13,5 +14,7 @@ namespace com {
 std::size_t type_length(std::string_view signature);
 // Of values that have this type, which is whole.
 VARTYPE type_of(std::string_view signature);
+// The type that has room for such values; `v` where none has.
+std::string signature_of(VARTYPE type);
 
 }  // namespace com

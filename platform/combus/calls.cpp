@@ -67,6 +67,7 @@ HRESULT status_of(std::string_view error, bool is_by_bus) {
 
 void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
     received.status = status_of(error.name, is_by_bus);
+    received.is_by_bus = is_by_bus;
     received.error = win::from_utf8(error.name);
     received.description = win::from_utf8(error.message ? error.message : "");
 }
@@ -91,14 +92,18 @@ int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     return 1;
 }
 
-int send(sd_bus* bus, const std::shared_ptr<expected_answer>& call) {
-    const request& sent = *(*call)->sent;
-    message_owner owner;
-    int result = sd_bus_message_new_method_call(
-        bus, &owner.message, (*call)->object.service.c_str(), (*call)->object.path.c_str(),
-        sent.interface.empty() ? nullptr : sent.interface.c_str(), sent.member.c_str());
+int make_message(sd_bus* bus, const place& object, const request& sent, message_owner& owner) {
+    int result =
+        sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
+                                       sent.interface.c_str(), sent.member.c_str());
     for (const value& each : sent.arguments)
         if (result >= 0) result = append(owner.message, each);
+    return result;
+}
+
+int send(sd_bus* bus, const std::shared_ptr<expected_answer>& call) {
+    message_owner owner;
+    int result = make_message(bus, (*call)->object, *(*call)->sent, owner);
     sd_bus_slot* slot = nullptr;
     if (result >= 0) result = sd_bus_call_async(bus, &slot, owner.message, receive, nullptr, UINT64_MAX);
     if (result < 0) return result;
@@ -114,7 +119,7 @@ std::shared_ptr<exchange> call_once(const place& object, const std::shared_ptr<c
     const auto made = std::make_shared<exchange>();
     made->object = object;
     made->sent = sent;
-    object.bus->post([call = std::make_shared<expected_answer>(made)](sd_bus* bus) {
+    object.bus->use([call = std::make_shared<expected_answer>(made)](sd_bus* bus) {
         const int sending = send(bus, call);
         if (sending < 0 && sending != -ENOTCONN && sending != -ECONNRESET)
             (*call)->received.status = sending == -ENOBUFS ? RPC_E_SERVERCALL_RETRYLATER : DISP_E_OVERFLOW;
@@ -125,6 +130,7 @@ std::shared_ptr<exchange> call_once(const place& object, const std::shared_ptr<c
 }  // namespace
 
 answer call(const place& object, request sent) {
+    if (!do_fit(sent.arguments)) return {.status = DISP_E_OVERFLOW};
     const auto shared = std::make_shared<const request>(std::move(sent));
     std::shared_ptr<exchange> first;
     for (;;) {
@@ -136,12 +142,10 @@ answer call(const place& object, request sent) {
     }
 }
 
-void release(const place& object) {
-    object.bus->post([object](sd_bus* bus) {
+void tell(const place& object, const request& sent) {
+    object.bus->use([&](sd_bus* bus) {
         message_owner owner;
-        if (sd_bus_message_new_method_call(bus, &owner.message, object.service.c_str(), object.path.c_str(),
-                                           "org.orvant.Object", "Release") < 0)
-            return;
+        if (!do_fit(sent.arguments) || make_message(bus, object, sent, owner) < 0) return;
         sd_bus_message_set_expect_reply(owner.message, 0);
         sd_bus_send(bus, owner.message, nullptr);
     });

@@ -31,12 +31,13 @@ struct answer {
     // DISP_E_OVERFLOW, for more than a message can hold, says that nothing was sent.
     HRESULT status = RPC_E_DISCONNECTED;
     std::u16string error, description;  // its name and text
+    bool is_by_bus = false;             // which could not start the peer, or does not reach it
     std::vector<com::variant> values;
 };
 
 // Waits for the answer, and serves other calls meanwhile.
 answer call(const place& object, request sent);
-// Waits for nothing.
-void release(const place& object);
+// Waits for nothing, so nobody hears of a failure.
+void tell(const place& object, const request& sent);
 
 }  // namespace combus

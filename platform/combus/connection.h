@@ -1,43 +1,49 @@
-// A connection to a bus, with a thread of its own. sd-bus is not safe for several threads: nothing of it
-// leaves this one, which never calls an interface and never waits for anybody.
+// A connection to a bus. sd-bus is not safe for several threads: whoever uses it holds the connection's lock.
+// What arrives is read by a thread of its own, which never calls an interface and never waits for anybody.
 #pragma once
 
 #include <systemd/sd-bus.h>
 
-#include <functional>
 #include <memory>
 #include <mutex>
-#include <vector>
 
 namespace combus {
 
-// How a bus is reached. Null when it can't be.
-using bus_opener = std::function<sd_bus*()>;
+struct opened_bus {
+    sd_bus* bus = nullptr;  // null when it can't be reached
+    int input = -1, output = -1;
+};
 
 class connection {
   public:
-    // The opener runs on the connection's thread. Without a bus the connection ends at once.
-    static std::shared_ptr<connection> start(bus_opener open);
+    // Takes the bus over. What it needs is kept until it has ended.
+    static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
 
-    // Runs the work on the connection's thread. When the bus has gone, the work is destroyed instead.
-    void post(std::function<void(sd_bus*)> work);
+    // Gives the bus to the work, which may begin a call but not wait for its answer. Does nothing when the
+    // bus has gone.
+    template <class Work>
+    void use(Work work) {
+        const std::scoped_lock holding(lock_);
+        if (!opened_.bus) return;
+        work(opened_.bus);
+        look_for_room();
+    }
     bool has_ended();
 
   private:
-    connection();
-    void run(const bus_opener& open);
+    explicit connection(opened_bus opened);
+    void run();
+    bool process();
     void wait();
-    void do_work();
+    void look_for_room();
 
-    sd_bus* bus_ = nullptr;
-    int wake_up_;
-
-    std::mutex lock_;
-    std::vector<std::function<void(sd_bus*)>> work_;
-    bool has_ended_ = false;
+    // What comes to its end while messages are read may use the bus.
+    std::recursive_mutex lock_;
+    opened_bus opened_;
+    const int wake_up_;
 };
 
 }  // namespace combus

@@ -97,6 +97,7 @@ std::optional<variant> reader::read_numbers(char type) {
         return bytes ? std::optional(variant::taken(bytes.release())) : std::nullopt;
     }
     const number known = *number_type({&type, 1});
+    if (size % known.size != 0) return std::nullopt;
     const auto count = static_cast<std::uint32_t>(size / known.size);
     com::owned_array result(SafeArrayCreateVector(known.type, 1, count));
     if (!result) return std::nullopt;

@@ -48,7 +48,8 @@ std::string key_of(const com::member& member) {
 
 HRESULT introspect(const place& object, com::library_description& interfaces) {
     const answer told = call(object, {"org.freedesktop.DBus.Introspectable", "Introspect"});
-    if (told.status == DISP_E_EXCEPTION || told.status == DISP_E_MEMBERNOTFOUND) return S_OK;
+    if (told.status == DISP_E_EXCEPTION || told.status == DISP_E_MEMBERNOTFOUND)
+        return told.is_by_bus ? E_FAIL : S_OK;
     if (FAILED(told.status)) return told.status;
     if (told.values.size() != 1 || told.values[0].vt != VT_BSTR) return S_OK;
     if (auto read = com::read_introspection(win::to_utf8(com::view(told.values[0].bstrVal))))

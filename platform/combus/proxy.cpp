@@ -34,7 +34,7 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
   public:
     proxy(place object, bool was_given) : object_(std::move(object)), was_given_(was_given) {}
     ~proxy() override {
-        if (was_given_ && object_.counts_objects) release(object_);
+        if (was_given_ && object_.counts_objects) tell(object_, {"org.orvant.Object", "Release"});
     }
 
     const std::string& path() const override { return object_.path; }
@@ -57,7 +57,11 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
         return S_OK;
     }
     HRESULT IsDirty() override { return S_FALSE; }
-    HRESULT Load(const char16_t* file, std::uint32_t) override { return open_file(object_, file); }
+    HRESULT Load(const char16_t* file, std::uint32_t) override {
+        found_file found;
+        const HRESULT looked = find_file(file, found);
+        return FAILED(looked) ? looked : open_file(object_, found.path);
+    }
     HRESULT Save(const char16_t*, std::int32_t) override { return E_NOTIMPL; }
     HRESULT SaveCompleted(const char16_t*) override { return S_OK; }
     HRESULT GetCurFile(char16_t** file) override {
@@ -102,6 +106,7 @@ HRESULT proxy::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
 
 HRESULT proxy::GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
                              DISPID* ids) {
+    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
     learned_type::description known;
     if (const HRESULT asked = type().get(object_, known); FAILED(asked)) return asked;
     const HRESULT found = com::type_info(known)->GetIDsOfNames(names, count, ids);
@@ -116,6 +121,10 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
     const invocation calling(called, flags, arguments);
     request sent;
     if (const HRESULT prepared = calling.prepare(sent, wrong_argument); FAILED(prepared)) return prepared;
+    if (!called.is_answered) {
+        tell(object_, sent);
+        return S_OK;
+    }
     answer received = call(object_, std::move(sent));
     variant value;
     if (received.error == u"org.orvant.Error.Null") {
@@ -134,6 +143,8 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
 
 HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                       VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
+    // While a call waits, a script may let go of this object.
+    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
     if (id == DISPID_VALUE && flags & DISPATCH_PROPERTYGET && arguments->cArgs == 0) {
         if (result) *result = variant(std::u16string_view(win::from_utf8(object_.path))).release();
         return S_OK;

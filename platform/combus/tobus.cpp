@@ -95,31 +95,16 @@ HRESULT to_text(char type, const VARIANT& given, std::string& text) {
 
 // ---- what a value is by itself, for places that take any
 
-std::string own_type(const VARIANT& given);
-
+// Empty for what is no value. Services ignore numbers of 16 bits without a word.
 std::string own_type_of(VARTYPE type) {
     switch (type) {
-        case VT_UI1: return "y";
-        case VT_BOOL: return "b";
+        case VT_EMPTY:
+        case VT_NULL:
+        case VT_ERROR: return "";
         case VT_I1:
-        case VT_I2:  // services ignore numbers of 16 bits without a word
-        case VT_I4:
-        case VT_INT: return "i";
-        case VT_UI2:
-        case VT_UI4:
-        case VT_UINT: return "u";
-        case VT_I8: return "x";
-        case VT_UI8: return "t";
-        case VT_R4:
-        case VT_R8:
-        case VT_CY:
-        case VT_DECIMAL: return "d";
-        case VT_BSTR:
-        case VT_DATE: return "s";
-        case VT_DISPATCH:
-        case VT_UNKNOWN: return "o";
-        case VT_VARIANT: return "v";
-        default: return "";
+        case VT_I2: return "i";
+        case VT_UI2: return "u";
+        default: return com::signature_of(type);
     }
 }
 

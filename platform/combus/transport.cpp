@@ -1,7 +1,9 @@
 #include "com/transport.h"
 
 #include "combus/learnedtype.h"
+#include "combus/machine.h"
 #include "combus/names.h"
+#include "combus/openedfile.h"
 #include "combus/proxy.h"
 #include "win/utf8.h"
 
@@ -19,11 +21,11 @@ class own_bus {
 
     std::shared_ptr<connection> get() {
         const std::scoped_lock holding(lock_);
-        if (!bus_ || bus_->has_ended())
-            bus_ = connection::start([open = open_] {
-                sd_bus* bus = nullptr;
-                return open(&bus) >= 0 ? bus : nullptr;
-            });
+        if (!bus_ || bus_->has_ended()) {
+            sd_bus* bus = nullptr;
+            const int socket = open_(&bus) < 0 ? -1 : sd_bus_get_fd(bus);
+            bus_ = connection::start({bus, socket, socket});
+        }
         return bus_;
     }
 
@@ -62,6 +64,7 @@ class bus_transport : public com::transport {
     HRESULT find_object(const com::bus_place& asked, place& found);
 
     own_bus user_{sd_bus_open_user}, system_{sd_bus_open_system};
+    machines machines_;
 };
 
 // The user's bus goes first.
@@ -78,14 +81,20 @@ std::vector<std::u16string> bus_transport::names() {
     std::vector<std::u16string> all = names_on(user_.get());
     for (std::u16string& each : names_on(system_.get())) all.push_back(std::move(each));
     std::ranges::sort(all);
-    all.erase(std::ranges::unique(all).begin(), all.end());
+    all.erase(std::unique(all.begin(), all.end()), all.end());
     return all;
 }
 
 HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
-    if (!asked.server.empty()) return RPC_E_SERVER_UNAVAILABLE;
     found.service = win::to_utf8(asked.name);
-    if (locate(found.service, found.bus) == presence::unknown) return REGDB_E_CLASSNOTREG;
+    if (sd_bus_service_name_is_valid(found.service.c_str()) <= 0) return REGDB_E_CLASSNOTREG;
+    if (!asked.server.empty()) {
+        const HRESULT reached = machines_.reach(win::to_utf8(asked.server), found.bus);
+        if (FAILED(reached)) return reached;
+    }
+    if ((found.bus ? find_name(found.bus, found.service) : locate(found.service, found.bus)) ==
+        presence::unknown)
+        return REGDB_E_CLASSNOTREG;
     std::vector<std::string> paths{win::to_utf8(asked.path)};
     if (asked.path.empty())
         paths = paths_of(found.service);
@@ -100,7 +109,7 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         // What a server of such classes made lives in that process alone.
         found.counts_objects = type->has_interface(class_interface);
         if (found.counts_objects) found.service = owner_of(found.bus, found.service);
-        return S_OK;
+        return found.service.empty() ? RPC_E_DISCONNECTED : S_OK;
     }
     return MK_E_NOOBJECT;
 }
@@ -124,9 +133,26 @@ HRESULT bus_transport::create(const com::bus_place& asked, const IID& interface,
     return made.values[0].pdispVal->QueryInterface(interface, object);
 }
 
-HRESULT bus_transport::open_file(const com::bus_place&, const std::u16string&, const IID&, void** object) {
+HRESULT bus_transport::open_file(const com::bus_place& asked, const std::u16string& file,
+                                 const IID& interface, void** object) {
     *object = nullptr;
-    return MK_E_CANTOPENFILE;
+    found_file there;
+    const HRESULT looked = asked.server.empty()
+                               ? find_file(file, there)
+                               : machines_.find_file(win::to_utf8(asked.server), win::to_utf8(file), there);
+    if (FAILED(looked)) return looked;
+    const bool is_any_program = asked.name.empty();
+    com::bus_place program = asked;
+    if (is_any_program) program.name = win::from_utf8(there.program);
+    place found;
+    const HRESULT reached = find_object(program, found);
+    if (is_any_program && (reached == REGDB_E_CLASSNOTREG || reached == MK_E_NOOBJECT))
+        return MK_E_CANTOPENFILE;
+    if (FAILED(reached)) return reached;
+    if (!learned_type::of(found)->has_interface(application))
+        return is_any_program ? MK_E_CANTOPENFILE : E_NOINTERFACE;
+    const HRESULT opened = combus::open_file(found, there.path);
+    return FAILED(opened) ? opened : proxy_for(std::move(found))->QueryInterface(interface, object);
 }
 
 }  // namespace

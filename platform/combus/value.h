@@ -23,7 +23,9 @@ struct value {
 // The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result);
 
-// Negative when the message takes no more.
+// Whether a message can hold these, and no array is longer than the bus allows.
+[[nodiscard]] bool do_fit(const std::vector<value>& values);
+// Negative when the message can't have such a value.
 [[nodiscard]] int append(sd_bus_message* message, const value& added);
 
 }  // namespace combus

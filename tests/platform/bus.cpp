@@ -4,12 +4,24 @@
 #include <thread>
 
 #include "com/com.h"
+#include "sshserver.h"
 #include "testbus.h"
 #include "win/utf8.h"
 
 namespace {
 
 using com::reference, com::variant;
+
+TEST(BusAbsence, MeansThatNamesAreUnknown) {
+    const char* const buses[] = {"DBUS_SESSION_BUS_ADDRESS", "DBUS_SYSTEM_BUS_ADDRESS"};
+    for (const char* const each : buses) setenv(each, "unix:path=/nowhere", 1);
+    CLSID id;
+    reference<IUnknown> none;
+    EXPECT_EQ(CLSIDFromProgID(u"org.test.Service", &id), CO_E_CLASSSTRING);
+    EXPECT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IUnknown::id, none.receive()),
+              REGDB_E_CLASSNOTREG);
+    for (const char* const each : buses) unsetenv(each);
+}
 
 class Bus : public testing::Test {
   protected:
@@ -46,7 +58,8 @@ class Bus : public testing::Test {
         DISPPARAMS given{arguments.data(), is_assignment ? &assigned : nullptr,
                          static_cast<std::uint32_t>(arguments.size()), is_assignment};
         failure = com::exception();
-        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given, result, &failure, nullptr);
+        return object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &given,
+                              result ? result->receive() : nullptr, &failure, nullptr);
     }
     HRESULT call(const char16_t* name, std::vector<variant> arguments, variant* result = nullptr) {
         return run(name, DISPATCH_METHOD, std::move(arguments), result);
@@ -218,15 +231,20 @@ TEST_F(Bus, GivesBackEveryValueOrRefusesIt) {
     EXPECT_EQ(calls(), sent);
 }
 
-TEST_F(Bus, SendsManyBytesInOnePiece) {
-    constexpr std::uint32_t size = 25'000'000;
-    const variant bytes = variant::taken(SafeArrayCreateVector(VT_UI1, 1, size));
-    std::memset(bytes.parray->pvData, 7, size);
+TEST_F(Bus, SendsAsManyBytesAsTheBusAllows) {
+    const auto bytes = [](std::uint32_t size) {
+        return variant::taken(SafeArrayCreateVector(VT_UI1, 0, size));
+    };
+    constexpr std::uint32_t size = 25'000'000, too_many = (1 << 26) + 1;
+    const variant sent = bytes(size);
+    std::memset(sent.parray->pvData, 7, size);
     variant received;
-    ASSERT_EQ(call(u"Echo_ay", {bytes}, &received), S_OK);
+    ASSERT_EQ(call(u"Echo_ay", {sent}, &received), S_OK);
     ASSERT_EQ(received.vt, VT_ARRAY | VT_UI1);
     ASSERT_EQ(com::item_count(*received.parray), size);
-    EXPECT_EQ(std::memcmp(bytes.parray->pvData, received.parray->pvData, size), 0);
+    EXPECT_EQ(std::memcmp(sent.parray->pvData, received.parray->pvData, size), 0);
+    EXPECT_EQ(call(u"Echo_ay", {bytes(too_many)}), DISP_E_OVERFLOW);
+    EXPECT_EQ(call(u"Echo_ay", {bytes(1)}), S_OK);
 }
 
 // The first result is the call's, the others go to variables behind the arguments.
@@ -293,6 +311,22 @@ TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
     EXPECT_EQ(calls(), before + 3);
 }
 
+// Whatever runs while a call waits may let go of the object.
+TEST_F(Bus, KeepsAnObjectUntilItsCallHasEnded) {
+    com::home::here().post([this] { object = nullptr; });
+    variant answer;
+    EXPECT_EQ(call(u"Late", {100}, &answer), S_OK);
+    EXPECT_EQ(told(answer), "8:late");
+    EXPECT_FALSE(object);
+}
+
+// This service says that it answers to no such call.
+TEST_F(Bus, WaitsForNoAnswerThatWillNotCome) {
+    const std::int32_t before = calls();
+    EXPECT_EQ(call(u"Notice", {u"a"}), S_OK);
+    EXPECT_EQ(calls(), before + 1);
+}
+
 TEST_F(Bus, NoticesWhenTheOtherProgramEnds) {
     const auto other = test_bus::shared().start("service.py", "org.test.Mortal");
     object = create(u"org.test.Mortal");
@@ -325,6 +359,7 @@ TEST_F(Bus, FindsObjectsByNameAndPath) {
                 {u"dbus:org.test.Service/org/test/Nobody", MK_E_NOOBJECT},
                 {u"dbus:org.test.Service/org//test", MK_E_SYNTAX},
                 {u"dbus:org.test.Nobody", REGDB_E_CLASSNOTREG},
+                {u"dbus:org.test.Broken", E_FAIL},
                 {u"dbus:no name", REGDB_E_CLASSNOTREG},
                 {u"dbus:org.freedesktop.DBus", S_OK}};
     for (const auto& [name, status] : rows) {
@@ -350,9 +385,78 @@ TEST_F(Bus, ReleasesObjectsOfItsOwn) {
         variant copy;
         EXPECT_EQ(call(u"Copy", {}, &copy), S_OK);
         EXPECT_EQ(told(copy), "9:/order/3");
+        variant date;
+        EXPECT_EQ(call(u"When", {}, &date), S_OK);
+        EXPECT_EQ(told(date), "7:2026-12-28 07:36:00");
         EXPECT_EQ(held(), 3);
     }
     EXPECT_EQ(held(), 0);
+}
+
+TEST_F(Bus, ReachesOtherMachines) {
+    const ssh_server office(test_bus::shared().folder());
+    const struct {
+        const char16_t* host;
+        HRESULT status;
+    } rows[] = {{u"office", S_OK},
+                {u"stranger", E_ACCESSDENIED},
+                {u"impostor", E_ACCESSDENIED},
+                {u"gone", RPC_E_SERVER_UNAVAILABLE},
+                {u"-oProxyCommand=false", RPC_E_SERVER_UNAVAILABLE}};
+    CLSID id;
+    ASSERT_EQ(CLSIDFromProgID(u"org.test.Service", &id), S_OK);
+    for (const auto& [host, status] : rows) {
+        const COSERVERINFO server{0, host, nullptr, 0};
+        MULTI_QI wanted{&IDispatch::id, nullptr, S_OK};
+        EXPECT_EQ(CoCreateInstanceEx(id, nullptr, CLSCTX_REMOTE_SERVER, &server, 1, &wanted), status)
+            << win::to_utf8(host);
+        if (wanted.pItf) object = reference<IDispatch>::taken(static_cast<IDispatch*>(wanted.pItf));
+    }
+    variant answer;
+    EXPECT_EQ(call(u"Echo_s", {u"far away"}, &answer), S_OK);
+    EXPECT_EQ(told(answer), "8:far away");
+}
+
+// A file is opened by the program that the desktop has for its type, if that is on the bus.
+TEST_F(Bus, OpensFilesWithTheirPrograms) {
+    const auto viewer = test_bus::shared().start("viewer.py");
+    const ssh_server office(test_bus::shared().folder());
+    const temporary_folder folder;
+    for (const char* const name : {"Grüße & more.pdf", "notes.txt"})
+        write_file(folder.path() / name, "%PDF-1.4");
+    const std::u16string letter = (folder.path() / "Grüße & more.pdf").u16string(),
+                         notes = (folder.path() / "notes.txt").u16string(), missing = letter + u"x";
+    const std::string address = "8:file://" + folder.path().string() + "/Gr%C3%BC%C3%9Fe%20%26%20more.pdf";
+    const auto opened = [&] {
+        variant told_address;
+        EXPECT_EQ(call(u"Opened", {}, &told_address), S_OK);
+        return told(told_address);
+    };
+    ASSERT_EQ(CoGetObject(letter.c_str(), nullptr, IDispatch::id, object.receive()), S_OK);
+    EXPECT_EQ(opened(), address);
+    reference<IUnknown> none;
+    EXPECT_EQ(CoGetObject(notes.c_str(), nullptr, IUnknown::id, none.receive()), MK_E_CANTOPENFILE);
+
+    const auto file = object.as<IPersistFile>();
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->Load(notes.c_str(), STGM_READ), S_OK);
+    EXPECT_EQ(opened(), "8:file://" + folder.path().string() + "/notes.txt");
+    EXPECT_EQ(file->Load(missing.c_str(), STGM_READ), MK_E_CANTOPENFILE);
+    EXPECT_FALSE(create(u"org.test.Service").as<IPersistFile>());
+
+    const auto open_there = [&](const char16_t* host, const std::u16string& path) {
+        const COSERVERINFO server{0, host, nullptr, 0};
+        MULTI_QI wanted{&IDispatch::id, nullptr, S_OK};
+        const HRESULT result = CoGetInstanceFromFile(&server, nullptr, nullptr, CLSCTX_REMOTE_SERVER,
+                                                     STGM_READ, path.c_str(), 1, &wanted);
+        if (wanted.pItf) object = reference<IDispatch>::taken(static_cast<IDispatch*>(wanted.pItf));
+        return result;
+    };
+    EXPECT_EQ(open_there(u"office", letter), S_OK);
+    EXPECT_EQ(opened(), address);
+    EXPECT_EQ(open_there(u"office", notes), MK_E_CANTOPENFILE);
+    EXPECT_EQ(open_there(u"office", missing), MK_E_CANTOPENFILE);
+    EXPECT_EQ(open_there(u"stranger", letter), E_ACCESSDENIED);
 }
 
 using BusThreads = Bus;

@@ -25,6 +25,18 @@ class Order(dbus.service.Object):
     def Copy(self):
         return Order()
 
+    @dbus.service.method(NAME, "", "s")
+    def When(self):
+        return "2026-12-28T07:36:00"
+
+    # As our own type information is written, a date is a text that says so.
+    @dbus.service.method(dbus.INTROSPECTABLE_IFACE, "", "s", path_keyword="path", connection_keyword="connection")
+    def Introspect(self, path, connection):
+        text = super().Introspect(path, connection)
+        return text.replace('<method name="When">\n      <arg direction="out" type="s" />',
+                            '<method name="When"><arg direction="out" type="s">'
+                            '<annotation name="org.orvant.Type" value="7"/></arg>')
+
     @dbus.service.method("org.orvant.Object", "", "")
     def Release(self):
         Order.held -= 1

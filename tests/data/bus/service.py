@@ -59,6 +59,16 @@ class Service(dbus.service.Object):
     def Never(self, answer, fail):
         Service.calls += 1
 
+    @dbus.service.method(NAME, "s", "", async_callbacks=("answer", "fail"))
+    def Notice(self, text, answer, fail):
+        Service.calls += 1
+
+    @dbus.service.method(dbus.INTROSPECTABLE_IFACE, "", "s", path_keyword="path", connection_keyword="connection")
+    def Introspect(self, path, connection):
+        return super().Introspect(path, connection).replace(
+            '<method name="Notice">',
+            '<method name="Notice"><annotation name="org.freedesktop.DBus.Method.NoReply" value="true"/>')
+
     @dbus.service.method(NAME, "", "")
     def Die(self):
         os._exit(3)
