@@ -102,7 +102,7 @@ class counter : public com::object<IDispatch> {
     }
 
     std::int32_t count_ = 0;
-    com::variant kept_;
+    com::variant kept_{std::int32_t{0}};
     std::map<std::vector<std::int32_t>, com::variant> cells_;
 };
 

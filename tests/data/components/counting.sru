@@ -75,26 +75,26 @@ public subroutine test_subscripts ()
     counter.cells[3, 4]                         // => string c
     counter.cells[place] += "!"
     counter.cells[2]                            // => string b!
-    counter.count[1]                            // => error 20538
+    counter.count[1]                            // => error 38
 end subroutine
 
 public subroutine test_failures ()
     oleobject counter, nothing
     counter = new_counter()
-    counter.nothing()                           // => error 20532
-    counter.nothing                             // => error 20536
-    counter.nothing = 5                         // fails 20536
-    counter.add("word")                         // => error 20535
-    counter.add()                               // => error 20534
-    counter.add(1, 2)                           // => error 20534
-    counter.refuse()                            // => error 20535
-    counter.refuse                              // => error 20539
-    counter.refuse = 1                          // fails 20539
-    counter.crash()                             // => error 20535
-    counter.throw()                             // => error 20535
+    counter.nothing()                           // => error 32
+    counter.nothing                             // => error 36
+    counter.nothing = 5                         // fails 36
+    counter.add("word")                         // => error 35
+    counter.add()                               // => error 34
+    counter.add(1, 2)                           // => error 34
+    counter.refuse()                            // => error 35
+    counter.refuse                              // => error 39
+    counter.refuse = 1                          // fails 39
+    counter.crash()                             // => error 35
+    counter.throw()                             // => error 35
     counter.count                               // => long 0
-    counter.clearobject()                       // => int 0
-    counter.count                               // => error 20539
+    counter.clearobject()                       // => integer 0
+    counter.count                               // => error 39
     nothing.count                               // => error 2
 end subroutine
 
@@ -103,31 +103,31 @@ public subroutine test_connecting ()
     longptr pointer
     first = create oleobject
     second = create oleobject
-    first.newobject("Test.Nobody")              // => int -2
-    first.newobject("")                         // => int -2
-    first.newobject("clsid:0c0de001-1234-4321-8001-020304050607")   // => int 0
-    first.newobject("{0C0DE001-1234-4321-8001-020304050607}")       // => int 0
+    first.newobject("Test.Nobody")              // => integer -2
+    first.newobject("")                         // => integer -2
+    first.newobject("clsid:0c0de001-1234-4321-8001-020304050607")   // => integer 0
+    first.newobject("{0C0DE001-1234-4321-8001-020304050607}")       // => integer 0
     first.isalive()                             // => boolean true
     second.isalive()                            // => boolean false
-    second.setautomationpointer(first)          // => int 0
+    second.setautomationpointer(first)          // => integer 0
     first.count = 3
-    first.clearobject()                         // => int 0
+    first.clearobject()                         // => integer 0
     second.count                                // => long 3
-    second.setautomationpointer(first)          // => int -1
+    second.setautomationpointer(first)          // => integer -1
     second.count                                // => long 3
-    second.getnativepointer(pointer)            // => int 0
+    second.getnativepointer(pointer)            // => integer 0
     pointer <> 0                                // => boolean true
-    second.releasenativepointer(pointer)        // => int 0
+    second.releasenativepointer(pointer)        // => integer 0
     pointer                                     // => longptr 0
-    second.releasenativepointer(pointer)        // => int 0
-    second.setlocale(1031)                      // => int 0
+    second.releasenativepointer(pointer)        // => integer 0
+    second.setlocale(1031)                      // => integer 0
     second.count                                // => long 3
-    second.openobject("", "Test.Counter")       // => int -5
-    second.openobject("/no/such/file.txt")      // => int -6
-    second.openobject("")                       // => int -6
-    second.openobject("/no/such/file.txt", "Test.Counter")  // => int -8
-    second.openobject("", "Test.Nobody")        // => int -2
-    second.newremoteobject("", "Test.Counter")  // => int -11
-    second.newremoteobject("-x", "Test.Counter")        // => int -14
-    second.openremoteobject("here", "")         // => int -6
+    second.openobject("", "Test.Counter")       // => integer -5
+    second.openobject("/no/such/file.txt")      // => integer -6
+    second.openobject("")                       // => integer -6
+    second.openobject("/no/such/file.txt", "Test.Counter")  // => integer -8
+    second.openobject("", "Test.Nobody")        // => integer -2
+    second.newremoteobject("", "Test.Counter")  // => integer -11
+    second.newremoteobject("-x", "Test.Counter")        // => integer -14
+    second.openremoteobject("here", "")         // => integer -6
 end subroutine

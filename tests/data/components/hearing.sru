@@ -61,27 +61,27 @@ public subroutine test_answers_to_exceptions ()
     refused("call", "i", "")                    // => x null
     refused("call", "ri", "")                   // => xx null
     refused("call", "s", "")                    // => x Counter: It refuses
-    refused("call", "f", "")                    // => xe 20535 Counter: It refuses
+    refused("call", "f", "")                    // => xe 35 Counter: It refuses
     refused("statement", "i", "")               // => x unchanged
-    refused("statement", "f", "")               // => xe 20535 Counter: It refuses
+    refused("statement", "f", "")               // => xe 35 Counter: It refuses
     refused("read", "i", "")                    // => x null
     refused("read", "ri", "")                   // => xx null
     refused("read", "s", "")                    // => x Counter: It refuses
-    refused("read", "f", "")                    // => xe 20539 Counter: It refuses
+    refused("read", "f", "")                    // => xe 39 Counter: It refuses
     refused("write", "i", "")                   // => x unchanged
     refused("write", "ri", "")                  // => xx unchanged
     refused("write", "s", "")                   // => x unchanged
-    refused("write", "f", "")                   // => xe 20539 Counter: It refuses
+    refused("write", "f", "")                   // => xe 39 Counter: It refuses
 end subroutine
 
 public subroutine test_answers_to_errors ()
     refused("call", "f", "i")                   // => xe null
-    refused("call", "f", "s")                   // => xe 20535
+    refused("call", "f", "s")                   // => xe 35
     refused("call", "fs", "r")                  // => xex Counter: It refuses
     refused("read", "f", "i")                   // => xe null
-    refused("read", "f", "s")                   // => xe 20539
+    refused("read", "f", "s")                   // => xe 39
     refused("read", "fi", "r")                  // => xex null
     refused("write", "f", "i")                  // => xe unchanged
     refused("write", "fi", "r")                 // => xex unchanged
-    refused("write", "f", "s")                  // => xe 20539 Counter: It refuses
+    refused("write", "f", "s")                  // => xe 39 Counter: It refuses
 end subroutine
