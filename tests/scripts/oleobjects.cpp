@@ -1,6 +1,6 @@
 // Scripts that use components: in a shared object, and on the bus.
+#include "../sshserver.h"
 #include "../testbus.h"
-#include "com/com.h"
 #include "script.h"
 #include "win/registry.h"
 
@@ -26,5 +26,18 @@ class OleObjects : public testing::Test {
 TEST_F(OleObjects, HaveTheMembersOfTheirComponent) { script_program("components/counting.sru").run(); }
 
 TEST_F(OleObjects, AskTheirEventsAboutFailures) { script_program("components/hearing.sru").run(); }
+
+TEST_F(OleObjects, AreServicesOfTheBus) {
+    const auto service = test_bus::shared().start("service.py");
+    script_program("components/onbus.sru").run();
+}
+
+TEST_F(OleObjects, TellWhyTheyCannotBeHad) {
+    const auto service = test_bus::shared().start("service.py"), viewer = test_bus::shared().start("viewer.py");
+    const ssh_server office(test_bus::shared().folder());
+    for (const char* const name : {"letter.pdf", "notes.txt"}) write_file(folder.path() / name, "%PDF-1.4");
+    const script_program program("components/places.sru", {{"@FOLDER@", folder.path().string()}});
+    script_run(program).run_tests();
+}
 
 }  // namespace
