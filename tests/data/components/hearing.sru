@@ -1,7 +1,7 @@
 // What the events for failures of an oleobject answer, and what becomes of the call: one letter for each time,
 // f fail, i ignore, r retry, s substitute. Each event notes that it was there.
 global type hearing from oleobject
-    string exceptions, errors, heard
+    string exceptions, errors, heard, after_exception
 end type
 
 event externalexception
@@ -9,6 +9,9 @@ event externalexception
     action = chosen(exceptions)
     exceptions = Mid(exceptions, 2)
     result = source + ": " + description
+    if after_exception = "clear" then clearobject()
+    if after_exception = "renew" then newobject("Test.Counter")
+    if after_exception = "destroy" then destroy this
 end event
 
 event error
@@ -84,4 +87,30 @@ public subroutine test_answers_to_errors ()
     refused("write", "f", "i")                  // => xe unchanged
     refused("write", "fi", "r")                 // => xex unchanged
     refused("write", "f", "s")                  // => xe 39 Counter: It refuses
+end subroutine
+
+// The event ends what waits for it.
+public subroutine test_changes_during_a_call ()
+    hearing other
+    other = create hearing
+    other.newobject("Test.Counter")             // => integer 0
+    other.count = 5
+    other.exceptions = "ri"
+    other.after_exception = "renew"
+    IsNull(other.refuse())                      // => boolean true
+    other.heard                                 // => xx
+    other.count                                 // => long 0
+    other.exceptions = "r"
+    other.after_exception = "clear"
+    other.refuse                                // => error 39
+    other.isalive()                             // => boolean false
+    other.newobject("Test.Counter")             // => integer 0
+    other.exceptions = "i"
+    other.after_exception = "destroy"
+    IsNull(other.refuse)                        // => boolean true
+    IsValid(other)                              // => boolean false
+    other = create hearing
+    other.newobject("Test.Counter")             // => integer 0
+    other.after_exception = "destroy"
+    other.refuse()                              // => error 35
 end subroutine
