@@ -1,22 +1,39 @@
 #include "dispatcher.h"
-#include "ole/ole.h"
+#include "objmgr/backing.h"
 #include "outsidecall.h"
 #include "sysfunc/arguments.h"
 
-std::int32_t OVOLE_GetDefaultValueString(COB_THIS* session, OB_OBJECT* object, char16_t** text) {
-    *text = nullptr;
-    const com::reference own(automation::dispatcher_of(session, object));
+namespace {
+
+// Null unless the object's default property is a text.
+char16_t* default_text(COB_THIS* session, OB_OBJECT* object) {
+    using namespace automation;
+    const com::reference own(dispatcher_of(session, object));
     const com::reference<IDispatch> asked(own ? own->interface() : nullptr);
-    if (!asked) return E_FAIL;
+    if (!asked) return nullptr;
     DISPPARAMS none{};
     com::variant value;
     com::exception ignored;
     HRESULT done = E_FAIL;
-    const bool returned = automation::call_outside(session, [&] {
+    const bool returned = call_outside(session, [&] {
         done = asked->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYGET, &none,
                              &value, &ignored, nullptr);
     });
-    if (!returned || FAILED(done) || value.vt != VT_BSTR) return E_FAIL;
-    *text = sysfunc::copy_text(session, com::view(value.bstrVal));
-    return *text ? S_OK : E_OUTOFMEMORY;
+    const bool is_text = returned && SUCCEEDED(done) && value.vt == VT_BSTR;
+    return is_text ? sysfunc::copy_text(session, com::view(value.bstrVal)) : nullptr;
 }
+
+}  // namespace
+
+namespace backing {
+
+const object_backing& automation_objects() {
+    static constexpr struct : object_backing {
+        char16_t* text(COB_THIS* session, OB_OBJECT* object) const override {
+            return default_text(session, object);
+        }
+    } of_automation_objects;
+    return of_automation_objects;
+}
+
+}  // namespace backing

@@ -51,6 +51,7 @@ TEST_F(OleObjects, AskTheirEventsAboutFailures) { script_program("components/hea
 TEST_F(OleObjects, AreServicesOfTheBus) {
     const auto service = test_bus::shared().start("service.py");
     script_program("components/onbus.sru").run();
+    script_program("components/values.sru").run();
 }
 
 TEST_F(OleObjects, TellWhyTheyCannotBeHad) {

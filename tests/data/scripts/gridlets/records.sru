@@ -43,6 +43,7 @@ public subroutine test_scripts_fill_a_set ()
     datastore to = create datastore
     adoresultset holder = create adoresultset
     oleobject set = create oleobject
+    oleobject part
     set.newobject("adodb.recordset")                    // => integer 0
     set.fields.append("code", 202)
     set.fields.append("count", 3)
@@ -50,6 +51,8 @@ public subroutine test_scripts_fill_a_set ()
     set.addnew()
     set.fields.item("code").value = "a"
     set.fields.item("count").value = 5
+    part = set.fields.item("code")
+    String(part)                                        // => a
     to.Create("string code~nlong count")
     to.Retrieve(set)                                    // => long 1
     to.GetItemNumber(1, "count")                        // => 5
