@@ -91,14 +91,19 @@ name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
     return made;
 }
 
-// The function that reads such a field: get_NAME.
-call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
-                                     const name_scope::meaning& found) {
+call_use* script_compiler::make_call(std::uint32_t line, expression* object, std::u16string_view function) {
     auto* call = unit_.memory.make<call_use>();
     call->kind = call_use::own_kind;
     call->line = line;
     call->object = object;
-    call->word = unit_.names.find(u"get_" + std::u16string(word->text));
+    call->word = unit_.names.find(function);
+    return call;
+}
+
+// The function that reads such a field: get_NAME.
+call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
+                                     const name_scope::meaning& found) {
+    call_use* call = make_call(line, object, u"get_" + std::u16string(word->text));
     for (std::size_t i = 0; i < std::size(found.bounds); ++i)
         if (found.bounds[i]) call->bounds[i] = unit_.names.find(found.bounds[i]);
     return call;

@@ -23,11 +23,7 @@ bool script_compiler::is_open(expression* object) {
 }
 
 call_use* script_compiler::seek(std::uint32_t line, expression* object, const name* member) {
-    auto* call = unit_.memory.make<call_use>();
-    call->kind = call_use::own_kind;
-    call->line = line;
-    call->object = object;
-    call->word = unit_.names.find(u"getproperty");
+    call_use* call = make_call(line, object, u"getproperty");
     call->sought = member;
     call->arguments = unit_.memory.keep(
         std::vector<expression*>{make_literal(unit_, line, {type_string}, 0, member->c_str())});

@@ -58,6 +58,8 @@ OV_EXPORT std::uint32_t OVROI_DispatcherDisconnect(automation::dispatcher* dispa
 OV_EXPORT std::uint32_t OVROI_DispatcherClear(automation::dispatcher* dispatcher);  // never that of a control
 OV_EXPORT std::uint32_t OVROI_DispatcherGetInterface(automation::dispatcher* dispatcher, IDispatch** lent);
 
+// To an object that the caller has.
+OV_EXPORT std::uint32_t OVROI_DispatcherAssign(automation::dispatcher* dispatcher, IDispatch* interface);
 OV_EXPORT std::uint32_t OVROI_DispatcherOpenNew(automation::dispatcher* dispatcher,
                                                 const char16_t* class_name);
 OV_EXPORT std::uint32_t OVROI_DispatcherOpen(automation::dispatcher* dispatcher,

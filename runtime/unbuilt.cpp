@@ -15,10 +15,6 @@
 void FN_MailSetState(std::uint32_t) {}
 
 // ole.h
-std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {
-    *text = nullptr;
-    return status::fail;
-}
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // serverhost.h

@@ -37,6 +37,9 @@ struct member_use {
     COB_THIS* session;
     const char16_t* name;
     com::exception told = {};  // by the component, of a failure
+    // Where it was found. A script may connect the dispatcher to another object meanwhile.
+    com::reference<IDispatch> object = {};
+    DISPID id = DISPID_UNKNOWN;
 };
 
 class dispatcher {
@@ -84,8 +87,8 @@ class dispatcher {
     template <typename Find>
     outcome connect(outcome when_crashed, outcome without_dispatch, Find find);
 
-    HRESULT find_id(const char16_t* name, DISPID& id);
-    HRESULT ask_for_id(const char16_t* name, DISPID& id);
+    HRESULT find(member_use& member);
+    HRESULT ask_for_id(member_use& member);
     // What the object tells of its members; null for nothing.
     std::shared_ptr<const com::type_description> type();
     HRESULT invoke(member_use& member, const invocation& wanted);

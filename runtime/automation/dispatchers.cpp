@@ -76,6 +76,10 @@ std::uint32_t OVROI_DispatcherGetInterface(dispatcher* own, IDispatch** lent) {
     return 0;
 }
 
+std::uint32_t OVROI_DispatcherAssign(dispatcher* own, IDispatch* interface) {
+    return own ? told(own->assign(interface)) : none;
+}
+
 std::uint32_t OVROI_DispatcherOpenNew(dispatcher* own, const char16_t* class_name) {
     return connect(own, [&] { return own->open_new(class_name); });
 }

@@ -14,7 +14,6 @@ namespace automation {
 
 // The arguments stand in reverse order; that which is assigned is the first.
 struct invocation {
-    DISPID id;
     std::uint16_t flags;
     std::span<VARIANT> arguments;
     VARIANT* result;  // null when nobody wants it
@@ -101,26 +100,28 @@ std::vector<const value_record*> items_of(ob_array* array, std::size_t count) {
     return items;
 }
 
-HRESULT dispatcher::ask_for_id(const char16_t* name, DISPID& id) {
-    const com::reference<IDispatch> asked = interface_;
+HRESULT dispatcher::ask_for_id(member_use& member) {
+    member.object = interface_;
+    member.id = DISPID_UNKNOWN;
     HRESULT done = E_UNEXPECTED;
-    if (!asked ||
-        !call_outside(session_, [&] { done = asked->GetIDsOfNames(GUID_NULL, &name, 1, locale, &id); }))
-        return E_UNEXPECTED;
-    return done;
+    const bool returned =
+        member.object && call_outside(member.session, [&] {
+            done = member.object->GetIDsOfNames(GUID_NULL, &member.name, 1, locale, &member.id);
+        });
+    return returned ? done : E_UNEXPECTED;
 }
 
 // A component may know its names in one language alone. The locale that has helped stays.
-HRESULT dispatcher::find_id(const char16_t* name, DISPID& id) {
-    if (const auto known = ids_.find(std::u16string_view(name)); known != ids_.end()) {
-        id = known->second;
+HRESULT dispatcher::find(member_use& member) {
+    if (const auto known = ids_.find(std::u16string_view(member.name)); known != ids_.end()) {
+        member.object = interface_;
+        member.id = known->second;
         return S_OK;
     }
-    id = DISPID_UNKNOWN;
-    HRESULT done = ask_for_id(name, id);
+    HRESULT done = ask_for_id(member);
     if (owner && (done == RPC_E_FAULT || done == OLE_E_NOTRUNNING)) {
         disconnect();
-        if (reach()) done = ask_for_id(name, id);
+        if (reach()) done = ask_for_id(member);
     }
     constexpr LCID english = 9;
     const LCID wanted = locale;
@@ -128,12 +129,12 @@ HRESULT dispatcher::find_id(const char16_t* name, DISPID& id) {
         if (SUCCEEDED(done)) break;
         if (other == wanted) continue;
         locale = other;
-        done = ask_for_id(name, id);
+        done = ask_for_id(member);
     }
-    if (SUCCEEDED(done))
-        ids_.emplace(name, id);
-    else
+    if (FAILED(done))
         locale = wanted;
+    else if (member.object == interface_)
+        ids_.emplace(member.name, member.id);
     return done;
 }
 
@@ -148,8 +149,6 @@ std::shared_ptr<const com::type_description> dispatcher::type() {
 }
 
 HRESULT dispatcher::invoke(member_use& member, const invocation& wanted) {
-    const com::reference<IDispatch> called = interface_;
-    if (!called) return RPC_E_DISCONNECTED;
     DISPID assigned = DISPID_PROPERTYPUT;
     const bool names_one = wanted.flags & assigns;
     DISPPARAMS arguments{wanted.arguments.data(), names_one ? &assigned : nullptr,
@@ -158,8 +157,8 @@ HRESULT dispatcher::invoke(member_use& member, const invocation& wanted) {
     HRESULT done = E_UNEXPECTED;
     member.told = {};
     const bool returned = call_outside(member.session, [&] {
-        done = called->Invoke(wanted.id, GUID_NULL, locale, wanted.flags, &arguments, wanted.result,
-                              &member.told, &wrong_argument);
+        done = member.object->Invoke(member.id, GUID_NULL, locale, wanted.flags, &arguments, wanted.result,
+                                     &member.told, &wrong_argument);
     });
     if (!returned) {
         member.told = crashed();
@@ -202,22 +201,23 @@ dispatcher::settled dispatcher::settle(member_use& member, own_value& substitute
             case action::retry: break;
             default: return {S_OK, true};
         }
+        if (!reach()) return {RPC_E_DISCONNECTED, false};
+        if (const HRESULT found = find(member); FAILED(found)) return {found, false};
     }
 }
 
 outcome dispatcher::call(member_use& member, std::span<const value_record* const> given) {
     const com::reference kept(this);
-    DISPID id;
     if (!reach()) return outcome::not_connected;
     if (!member.name || !*member.name) return outcome::method_name_missing;
-    if (FAILED(find_id(member.name, id))) return outcome::method_unknown;
+    if (FAILED(find(member))) return outcome::method_unknown;
 
     std::vector<const value_record*> arguments;
     std::ranges::copy_if(given, std::back_inserter(arguments),
                          [](auto* each) { return !is_call_type(*each); });
     const bool wants_result = arguments.size() == given.size();
     const auto known = arguments.empty() ? nullptr : type();
-    sent_arguments sent(arguments, known ? known->choose(id, reads, arguments.size()) : nullptr);
+    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr);
     component_objects objects;
     const conversion convert(member.session, objects);
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
@@ -225,7 +225,7 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     com::variant result;
     own_value substitute(member.session);
     const auto [done, has_substitute] = settle(member, substitute, [&] {
-        return call_in_some_way(member, {id, 0, sent.passed(), wants_result ? result.receive() : nullptr});
+        return call_in_some_way(member, {0, sent.passed(), wants_result ? result.receive() : nullptr});
     });
     if (is_about_types(done)) return outcome::wrong_argument_type;
     if (is_about_count(done)) return outcome::wrong_argument_count;
@@ -242,19 +242,18 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
 
 outcome dispatcher::read(member_use& member, std::span<const std::int32_t> subscripts) {
     const com::reference kept(this);
-    DISPID id;
     if (!reach()) return outcome::not_connected;
     if (!member.name || !*member.name) return outcome::read_name_missing;
     // Without its type library a component may know the member all the same.
-    if (const HRESULT found = find_id(member.name, id);
-        FAILED(found) && (found != TYPE_E_LIBNOTREGISTERED || id == DISPID_UNKNOWN))
+    if (const HRESULT found = find(member);
+        FAILED(found) && (found != TYPE_E_LIBNOTREGISTERED || member.id == DISPID_UNKNOWN))
         return outcome::read_name_unknown;
     const std::vector<com::variant> places = subscript_variants(subscripts);
     std::vector<VARIANT> arguments = lent(places);
     com::variant result;
     own_value substitute(member.session);
     const auto [done, has_substitute] = settle(member, substitute, [&] {
-        return invoke(member, {id, reads, arguments, result.receive()});
+        return invoke(member, {reads, arguments, result.receive()});
     });
     if (is_about_count(done)) return outcome::wrong_read_subscripts;
     if (FAILED(done)) return outcome::reading_failed;
@@ -269,14 +268,13 @@ outcome dispatcher::read(member_use& member, std::span<const std::int32_t> subsc
 outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subscripts,
                           const value_record& value) {
     const com::reference kept(this);
-    DISPID id;
     if (!reach()) return outcome::not_connected;
     if (!member.name || !*member.name) return outcome::written_name_missing;
-    if (FAILED(find_id(member.name, id))) return outcome::written_name_unknown;
+    if (FAILED(find(member))) return outcome::written_name_unknown;
     std::vector<com::variant> sent = subscript_variants(subscripts);
     sent.emplace(sent.begin());
     const auto known = type();
-    const com::member* declared = known ? known->choose(id, assigns, sent.size()) : nullptr;
+    const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
     const conversion convert(member.session, objects);
     const misfit otherwise = declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
@@ -287,14 +285,13 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
 
     std::vector<VARIANT> arguments = lent(sent);
     own_value substitute(member.session);
-    const HRESULT done = settle(member, substitute, [&] {
-                             HRESULT tried = DISP_E_MEMBERNOTFOUND;
-                             if (sent[0].vt == VT_DISPATCH)
-                                 tried = invoke(member, {id, DISPATCH_PROPERTYPUTREF, arguments, nullptr});
-                             return has_not_run(tried)
-                                        ? invoke(member, {id, DISPATCH_PROPERTYPUT, arguments, nullptr})
-                                        : tried;
-                         }).result;
+    const HRESULT done =
+        settle(member, substitute, [&] {
+            HRESULT tried = DISP_E_MEMBERNOTFOUND;
+            if (sent[0].vt == VT_DISPATCH)
+                tried = invoke(member, {DISPATCH_PROPERTYPUTREF, arguments, nullptr});
+            return has_not_run(tried) ? invoke(member, {DISPATCH_PROPERTYPUT, arguments, nullptr}) : tried;
+        }).result;
     if (is_about_types(done)) return outcome::wrong_written_type;
     if (is_about_count(done)) return outcome::wrong_written_subscripts;
     return FAILED(done) ? outcome::writing_failed : outcome::ok;

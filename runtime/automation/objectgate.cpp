@@ -1,5 +1,6 @@
 #include "objectgate.h"
 
+#include "automation/recordsets.h"
 #include "dispatcher.h"
 #include "systemtypes.h"
 
@@ -7,7 +8,8 @@ namespace automation {
 
 com::reference<IDispatch> component_objects::to_component(COB_THIS* session, OB_OBJECT* object) {
     dispatcher* const its = dispatcher_of(session, object);
-    return com::reference<IDispatch>(its && its->reach() ? its->interface() : nullptr);
+    if (!its) return records_in(session, object);
+    return com::reference<IDispatch>(its->reach() ? its->interface() : nullptr);
 }
 
 OB_OBJECT* component_objects::to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) {

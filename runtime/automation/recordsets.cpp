@@ -179,6 +179,8 @@ class component_result final : public interop::object<interop::answers<IOV_Resul
     }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{1}); }
 
+    const reference<IDispatch>& records() const { return records_; }
+
   private:
     static bool is_nothing(const variant& value) { return value.vt == VT_NULL || value.vt == VT_EMPTY; }
     static std::u16string text_in(const std::optional<variant>& given) {
@@ -234,6 +236,10 @@ variant variant_of(const shr::db::value& item) {
 
 slots::counted<IOV_ResultSet> result_of(reference<IDispatch> records) {
     return slots::counted<IOV_ResultSet>(slots::make<component_result>(std::move(records)));
+}
+
+reference<IDispatch> records_behind(IOV_ResultSet& result) {
+    return static_cast<component_result&>(result).records();
 }
 
 reference<IDispatch> records_of(IOV_ResultSet& result) {

@@ -73,6 +73,15 @@ std::uint16_t type_of_variable(VARTYPE type) {
     }
 }
 
+std::uint16_t type_of_items(SAFEARRAY& array) {
+    const VARTYPE type = com::item_type(array);
+    if (type != VT_UI8) return type_of_variable(type);
+    return std::ranges::all_of(com::array_items<std::uint64_t>(array),
+                               [](std::uint64_t each) { return each <= INT64_MAX; })
+               ? type_longlong
+               : type_decimal;
+}
+
 // An item as a value, which stays the array's.
 VARIANT item_at(const SAFEARRAY& array, std::size_t place) {
     void* const item = static_cast<std::byte*>(array.pvData) + place * array.cbElements;
@@ -189,10 +198,9 @@ class reader {
 
     outcome read_array(const VARIANT& value, value_record& place) {
         if (!value.parray || !objmgr::may_receive_deeper()) return outcome::array_not_read;
-        const SAFEARRAY& given = *value.parray;
-        if (given.cDims == 1 && com::item_type(given) == VT_UI1)
-            return put_blob(session_, value.parray, place);
-        const std::uint16_t type = type_of_variable(com::item_type(given));
+        SAFEARRAY& given = *value.parray;
+        if (given.cDims == 1 && com::item_type(given) == VT_UI1) return put_blob(session_, &given, place);
+        const std::uint16_t type = type_of_items(given);
         ob_array* const array = type == type_void ? nullptr : make_array(given, type, place);
         if (!array) return outcome::array_not_made;
         const objmgr::collection_pause pause(session_);

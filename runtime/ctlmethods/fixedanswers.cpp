@@ -1,7 +1,6 @@
 // Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
 // asked or led by scripts. There is no ink, so its controls fail and have nothing.
-// Gridlets have no columns of ink, OLE objects or formatted text, and neither ADO nor web services to read
-// from.
+// Gridlets have no columns of ink, OLE objects or formatted text, and no web services to read from.
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
@@ -67,7 +66,6 @@ OV_ALWAYS(fnTVReexpandItem, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource1, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource2, give_int(session, -1))
 
-OV_ALWAYS(fnBindAdoDataTable, give_long(session, -1))
 OV_ALWAYS(fnSetWSObject, give_int(session, -1))
 OV_ALWAYS(fnResetInk, give_int(session, -1))
 OV_ALWAYS(fnSaveInk, give_int(session, -1))

@@ -83,7 +83,8 @@ OVRESULT result_reader::read(std::uint32_t place, value& item) {
     std::uint32_t is_null = 0;
     double number = 0;
     const OVRESULT done = from_.GetNumber(row_, column, &number, &is_null);
+    const bool is_truth = item.type == boolean;  // some have -1 for true
     item = {double_, is_null != 0};
-    item.number = number;
+    item.number = is_truth ? number != 0 : number;
     return done;
 }

@@ -89,7 +89,7 @@ TEST(RecordSets, AreMadeByNameAndReadAsResults) {
     const auto result = automation::result_of(records);
     const std::string expected =
         "name;count;price;due;at;open;picture;\n"
-        "apples;3000000000.000000;1.250000;1900-01-01;12:00:00;-1.000000;null;\n"
+        "apples;3000000000.000000;1.250000;1900-01-01;12:00:00;1.000000;null;\n"
         "pears;null;null;null;null;null;null;";
     EXPECT_EQ(rows_of(*result.get()), expected);
     // A copy has them all, and stands at the first one.
