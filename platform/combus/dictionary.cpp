@@ -1,6 +1,7 @@
 #include "combus/dictionary.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "com/array.h"
 #include "com/description.h"
@@ -24,7 +25,7 @@ std::u16string text_of(const VARIANT& key) {
 class held_dictionary : public com::object<IDispatch, dictionary> {
   public:
     held_dictionary(std::string type, std::vector<dictionary_entry> entries)
-        : type_(std::move(type)), entries_(std::move(entries)), described_(describe()) {}
+        : type_(std::move(type)), entries_(std::move(entries)) {}
 
     const std::string& type() const override { return type_; }
     const std::vector<dictionary_entry>& entries() const override { return entries_; }
@@ -34,16 +35,16 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
         return S_OK;
     }
     HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
-        *info = index == 0 ? com::type_info(described_).release() : nullptr;
+        *info = index == 0 ? com::type_info(described()).release() : nullptr;
         return *info ? S_OK : DISP_E_BADINDEX;
     }
     HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t number, LCID,
                           DISPID* ids) override {
-        return com::type_info(described_)->GetIDsOfNames(names, number, ids);
+        return com::type_info(described())->GetIDsOfNames(names, number, ids);
     }
     HRESULT Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                    VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
-        const com::member* const told = described_->choose(member, flags, arguments->cArgs);
+        const com::member* const told = described()->choose(member, flags, arguments->cArgs);
         if (!told) return DISP_E_MEMBERNOTFOUND;
         if (arguments->cArgs != told->parameters.size()) return DISP_E_BADPARAMCOUNT;
         variant answer;
@@ -61,12 +62,18 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
 
   private:
     std::shared_ptr<const com::type_description> describe() const;
+    // Most are never asked for their names.
+    const std::shared_ptr<const com::type_description>& described() {
+        std::call_once(is_described_, [this] { described_ = describe(); });
+        return described_;
+    }
     variant find(const VARIANT& key) const;
     variant all_keys() const;
 
     const std::string type_;
     const std::vector<dictionary_entry> entries_;
-    const std::shared_ptr<const com::type_description> described_;
+    std::once_flag is_described_;
+    std::shared_ptr<const com::type_description> described_;
 };
 
 std::shared_ptr<const com::type_description> held_dictionary::describe() const {

@@ -1,7 +1,6 @@
 #include "combus/invocation.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "com/array.h"
 #include "com/signature.h"
@@ -23,22 +22,14 @@ void give_declared_type(variant& given, VARTYPE declared, const std::string& sig
 bool assign(const VARIANT& reference, variant value) {
     if (!(reference.vt & VT_BYREF)) return true;
     if (reference.vt == (VT_BYREF | VT_VARIANT)) {
-        VARIANT& target = *reference.pvarVal;
-        if (target.vt & VT_BYREF && target.vt != reference.vt) return assign(target, std::move(value));
-        VariantClear(&target);
-        target = value.release();
-        return true;
+        // What a variable of any type holds may be a reference itself.
+        const VARIANT& held = *reference.pvarVal;
+        if (held.vt & VT_BYREF && held.vt != reference.vt) return assign(held, std::move(value));
+    } else {
+        const VARTYPE type = reference.vt & static_cast<VARTYPE>(~VT_BYREF);
+        if (value.vt != type && (type & VT_ARRAY || FAILED(value.change_type(type)))) return false;
     }
-    const VARTYPE type = reference.vt & static_cast<VARTYPE>(~VT_BYREF);
-    if (value.vt != type && (type & VT_ARRAY || FAILED(value.change_type(type)))) return false;
-    if (type == VT_DECIMAL) {
-        *reference.pdecVal = value.decVal;
-        return true;
-    }
-    VARIANT old = com::value_in(reference);
-    const VARIANT given = value.release();
-    std::memcpy(reference.byref, &given.byref, type & VT_ARRAY ? sizeof(SAFEARRAY*) : com::item_size(type));
-    VariantClear(&old);
+    com::replace(reference, std::move(value));
     return true;
 }
 
@@ -79,37 +70,38 @@ HRESULT invocation::prepare(request& sent, std::uint32_t& wrong_argument) const 
 }
 
 // The subscripts of a property choose from its array, or from its dictionary.
-bool invocation::choose(variant& property) const {
-    if (given_.cArgs == 0) return true;
+HRESULT invocation::choose(variant& property) const {
+    if (given_.cArgs == 0) return S_OK;
     variant chosen;
+    HRESULT result = DISP_E_BADPARAMCOUNT;
     if (property.vt & VT_ARRAY) {
         std::vector<std::int32_t> indices;
         for (std::uint32_t i = 0; i < given_.cArgs; ++i) {
             variant index;
-            if (FAILED(VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4))) return false;
+            result = VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4);
+            if (FAILED(result)) return result;
             indices.push_back(index.lVal);
         }
-        if (indices.size() != property.parray->cDims) return false;
+        if (indices.size() != property.parray->cDims) return DISP_E_BADPARAMCOUNT;
         void* item;
-        if (FAILED(SafeArrayPtrOfIndex(property.parray, indices.data(), &item))) return false;
+        result = SafeArrayPtrOfIndex(property.parray, indices.data(), &item);
+        if (FAILED(result)) return result;
         const VARIANT there = com::variant_to(com::item_type(*property.parray), item);
-        if (FAILED(VariantCopyInd(&chosen, &there))) return false;
+        result = VariantCopyInd(&chosen, &there);
     } else if (property.vt == VT_DISPATCH && property.pdispVal) {
         DISPPARAMS arguments = given_;
-        if (FAILED(property.pdispVal->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT,
-                                             DISPATCH_PROPERTYGET, &arguments, &chosen, nullptr, nullptr)))
-            return false;
-    } else {
-        return false;
+        result = property.pdispVal->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT,
+                                           DISPATCH_PROPERTYGET, &arguments, &chosen, nullptr, nullptr);
+        if (result == DISP_E_MEMBERNOTFOUND) result = DISP_E_BADPARAMCOUNT;
     }
-    property = std::move(chosen);
-    return true;
+    if (SUCCEEDED(result)) property = std::move(chosen);
+    return result;
 }
 
-bool invocation::take(answer& received, variant& result) const {
+HRESULT invocation::take(answer& received, variant& result) const {
     std::vector<variant>& values = received.values;
     if (!is_method()) {
-        if (is_assignment() || values.empty()) return true;
+        if (is_assignment() || values.empty()) return S_OK;
         result = std::move(values[0]);
         give_declared_type(result, member_.type, member_.signature);
         return choose(result);
@@ -127,7 +119,7 @@ bool invocation::take(answer& received, variant& result) const {
         give_declared_type(values[i], told.type, told.signature);
         do_fit &= assign(given_.rgvarg[place_of(static_cast<std::uint32_t>(place))], std::move(values[i]));
     }
-    return do_fit;
+    return do_fit ? S_OK : DISP_E_EXCEPTION;
 }
 
 }  // namespace combus

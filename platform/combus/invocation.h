@@ -19,14 +19,15 @@ class invocation {
     // A status other than S_OK means that nothing may be sent. The wrong argument has its place among the
     // given ones.
     [[nodiscard]] HRESULT prepare(request& sent, std::uint32_t& wrong_argument) const;
-    // Gives the result, and the further ones to their variables. False when one does not fit there.
-    [[nodiscard]] bool take(answer& received, com::variant& result) const;
+    // Gives the result, and the further ones to their variables. DISP_E_EXCEPTION when one does not fit
+    // there; DISP_E_BADPARAMCOUNT and DISP_E_BADINDEX for subscripts that a property does not have.
+    [[nodiscard]] HRESULT take(answer& received, com::variant& result) const;
 
   private:
     bool is_method() const { return member_.kinds & INVOKE_FUNC; }
     bool is_assignment() const { return flags_ & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF); }
     std::uint32_t place_of(std::uint32_t argument) const { return given_.cArgs - 1 - argument; }
-    bool choose(com::variant& property) const;
+    HRESULT choose(com::variant& property) const;
 
     const com::member& member_;
     const std::uint16_t flags_;

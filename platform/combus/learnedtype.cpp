@@ -104,7 +104,7 @@ HRESULT learned_type::learn_properties(const place& object, description& known) 
     std::vector<std::string> interfaces;
     {
         const std::scoped_lock holding(lock_);
-        if (std::exchange(has_asked_for_properties_, true)) return S_OK;
+        if (has_asked_for_properties_) return S_OK;
         interfaces = interfaces_;
     }
     std::vector<com::member> properties;
@@ -129,6 +129,7 @@ HRESULT learned_type::learn_properties(const place& object, description& known) 
         }
     }
     const std::scoped_lock holding(lock_);
+    has_asked_for_properties_ = true;
     properties_ = std::move(properties);
     if (known_) known = keep(*known_);
     return S_OK;

@@ -33,11 +33,11 @@ HRESULT reason_in(const std::string& last_words) {
 }
 
 std::shared_ptr<shr::watched_program> start_ssh(const std::string& server, const char* command) {
-    return shr::watched_program::start(
-        {{"ssh", "-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=10", "--", server, command},
-         {},
-         "",
-         {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}});
+    return shr::watched_program::start({{"ssh", "-T", "-o", "BatchMode=yes", "-o", "ConnectTimeout=10", "-o",
+                                         "ServerAliveInterval=15", "--", server, command},
+                                        {},
+                                        "",
+                                        {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}});
 }
 
 opened_bus open_through(shr::watched_program& ssh) {

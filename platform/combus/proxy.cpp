@@ -70,6 +70,8 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
     }
 
   private:
+    // While a call waits, a script may let go of this object.
+    com::reference<IDispatch> hold() { return com::reference<IDispatch>(this); }
     // Held, so that members keep their numbers as long as this object lives.
     learned_type& type();
     HRESULT send(const com::member& called, std::uint16_t flags, DISPPARAMS& arguments, VARIANT* result,
@@ -89,6 +91,7 @@ learned_type& proxy::type() {
 HRESULT proxy::QueryInterface(const IID& id, void** result) {
     if (result && (id == IPersist::id || id == IPersistFile::id)) {
         *result = nullptr;
+        const auto held = hold();
         learned_type::description known;
         if (FAILED(type().get(object_, known)) || !type().has_interface(application)) return E_NOINTERFACE;
     }
@@ -98,6 +101,7 @@ HRESULT proxy::QueryInterface(const IID& id, void** result) {
 HRESULT proxy::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
     *info = nullptr;
     if (index != 0) return DISP_E_BADINDEX;
+    const auto held = hold();
     learned_type::description known;
     if (const HRESULT asked = type().get(object_, known); FAILED(asked)) return asked;
     *info = com::type_info(known).release();
@@ -106,7 +110,7 @@ HRESULT proxy::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
 
 HRESULT proxy::GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
                              DISPID* ids) {
-    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
+    const auto held = hold();
     learned_type::description known;
     if (const HRESULT asked = type().get(object_, known); FAILED(asked)) return asked;
     const HRESULT found = com::type_info(known)->GetIDsOfNames(names, count, ids);
@@ -132,10 +136,10 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
     } else if (FAILED(received.status)) {
         told = com::exception(E_FAIL, received.error, received.description);
         return received.status;
-    } else if (!calling.take(received, value)) {
+    } else if (const HRESULT taken = calling.take(received, value); FAILED(taken)) {
         told = com::exception(DISP_E_TYPEMISMATCH, win::from_utf8(called.interface),
                               u"The result of " + called.name + u" does not fit its variable");
-        return DISP_E_EXCEPTION;
+        return taken;
     }
     if (result) *result = value.release();
     return S_OK;
@@ -143,8 +147,7 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
 
 HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                       VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
-    // While a call waits, a script may let go of this object.
-    const com::reference<IUnknown> held(static_cast<IDispatch*>(this));
+    const auto held = hold();
     if (id == DISPID_VALUE && flags & DISPATCH_PROPERTYGET && arguments->cArgs == 0) {
         if (result) *result = variant(std::u16string_view(win::from_utf8(object_.path))).release();
         return S_OK;

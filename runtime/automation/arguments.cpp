@@ -1,9 +1,7 @@
 // Arguments that may come back changed, in both directions.
-#include <cstring>
-
+#include "sysfunc/arguments.h"
 #include "automation/values.h"
 #include "engine/routineexec.h"
-#include "sysfunc/arguments.h"
 
 namespace automation {
 
@@ -16,23 +14,6 @@ com::variant empty_variable(VARTYPE type) {
     VARIANT made{};
     made.vt = type;
     return com::variant::taken(made);
-}
-
-// Gives the variable that the reference leads to another value of its type.
-void replace(const VARIANT& reference, com::variant& value) {
-    if (reference.vt == (VT_BYREF | VT_VARIANT)) {
-        std::swap(*reference.pvarVal, static_cast<VARIANT&>(value));
-        return;
-    }
-    VARIANT old = com::value_in(reference);
-    const VARIANT made = value.release();
-    if (made.vt == VT_DECIMAL)
-        *reference.pdecVal = made.decVal;
-    else
-        std::memcpy(reference.byref, &made.byref,
-                    made.vt & VT_ARRAY ? sizeof(SAFEARRAY*) : com::item_size(made.vt));
-    // An array in use stays with those who use it.
-    VariantClear(&old);
 }
 
 }  // namespace
@@ -103,7 +84,7 @@ outcome received_argument::write_back(const conversion& convert) {
     if (!packet_.bits || (value_.record().is_null() && declared != VT_VARIANT)) return outcome::ok;
     com::variant changed;
     const outcome done = convert.to_variant(value_.record(), declared, misfit::refused, changed);
-    if (!is_failure(done)) replace(given_, changed);
+    if (!is_failure(done)) com::replace(given_, std::move(changed));
     return done;
 }
 

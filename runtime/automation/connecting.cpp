@@ -7,14 +7,12 @@
 #include "outsidecall.h"
 #include "shr/text.h"
 #include "systemtypes.h"
-#include "transactions.h"
 
 namespace automation {
 
 namespace {
 
 constexpr std::uint32_t in_any_program = CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER;
-constexpr std::uint32_t context_field = system_type::oletxnobject::field::transactioncontext;
 
 bool is_given(const char16_t* text) { return text && *text; }
 
@@ -34,24 +32,6 @@ std::optional<CLSID> class_named(const char16_t* name) {
 outcome create_here(const CLSID& id, com::reference<IUnknown>& made) {
     const HRESULT done = CoCreateInstance(id, nullptr, in_any_program, IUnknown::id, made.receive());
     return SUCCEEDED(done) ? outcome::ok : outcome::object_not_made;
-}
-
-// The object keeps its context for all that it creates.
-outcome create_in_transaction(COB_THIS* session, OB_OBJECT* object, const CLSID& id,
-                              com::reference<IUnknown>& made) {
-    const auto kept = static_cast<std::intptr_t>(ob_get_longptr_field(session, object, context_field));
-    auto* context = reinterpret_cast<ITransactionContextEx*>(kept);
-    if (!context) {
-        com::reference<ITransactionContextEx> begun;
-        if (FAILED(CoCreateInstance(CLSID_TransactionContextEx, nullptr,
-                                    CLSCTX_INPROC_SERVER | CLSCTX_INPROC_HANDLER, ITransactionContextEx::id,
-                                    begun.receive())))
-            return outcome::no_transaction;
-        context = begun.release();
-        ob_set_longptr_field(session, object, context_field, reinterpret_cast<std::intptr_t>(context));
-    }
-    return SUCCEEDED(context->CreateInstance(id, IUnknown::id, made.receive())) ? outcome::ok
-                                                                                : outcome::object_not_made;
 }
 
 outcome find_running(const CLSID& id, com::reference<IUnknown>& found) {
@@ -144,6 +124,17 @@ bool dispatcher::is_transactional() const {
     return object_ && ob_get_obinst_system_class(session_, object_) == system_type::oletxnobject::id;
 }
 
+// All that is created so takes part in one transaction.
+outcome dispatcher::create_in_transaction(const CLSID& id, com::reference<IUnknown>& made) {
+    if (!transaction && FAILED(CoCreateInstance(CLSID_TransactionContextEx, nullptr,
+                                                CLSCTX_INPROC_SERVER | CLSCTX_INPROC_HANDLER,
+                                                ITransactionContextEx::id, transaction.receive())))
+        return outcome::no_transaction;
+    const auto context = transaction;
+    return SUCCEEDED(context->CreateInstance(id, IUnknown::id, made.receive())) ? outcome::ok
+                                                                                : outcome::object_not_made;
+}
+
 outcome dispatcher::open_new(const char16_t* class_name) {
     if (owner) return outcome::belongs_to_control;
     const auto id = is_given(class_name) ? class_named(class_name) : std::nullopt;
@@ -151,8 +142,7 @@ outcome dispatcher::open_new(const char16_t* class_name) {
     disconnect();
     return connect(outcome::object_not_made, outcome::new_object_without_members,
                    [&](com::reference<IUnknown>& made) {
-                       return is_transactional() ? create_in_transaction(session_, object_, *id, made)
-                                                 : create_here(*id, made);
+                       return is_transactional() ? create_in_transaction(*id, made) : create_here(*id, made);
                    });
 }
 

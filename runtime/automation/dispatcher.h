@@ -14,6 +14,7 @@
 #include "com/com.h"
 #include "objmgr/objects.h"
 #include "oledispatchers.h"
+#include "transactions.h"
 
 namespace automation {
 
@@ -78,12 +79,15 @@ class dispatcher {
 
     dispatcher_owner* owner = nullptr;
     LCID locale = LOCALE_SYSTEM_DEFAULT;
+    // Of an oletxnobject, since it has created something.
+    com::reference<ITransactionContextEx> transaction;
 
   private:
     dispatcher(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
     ~dispatcher() { disconnect(); }
 
     bool is_transactional() const;
+    outcome create_in_transaction(const CLSID& id, com::reference<IUnknown>& made);
     template <typename Find>
     outcome connect(outcome when_crashed, outcome without_dispatch, Find find);
 

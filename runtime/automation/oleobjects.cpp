@@ -1,4 +1,4 @@
-// The functions of the classes oleobject and oletxnobject. Their first field leads to the dispatcher.
+// The functions of the classes oleobject and oletxnobject. Each object has a dispatcher as its native part.
 //
 // A script that a call runs may end the object; the dispatcher stays until the call is over.
 #include "automation/failures.h"
@@ -8,9 +8,8 @@
 #include "engine/errornumbers.h"
 #include "objmgr/linker.h"
 #include "outsidecall.h"
-#include "sysfunc/arguments.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes.h"
-#include "transactions.h"
 
 using namespace automation;
 using sysfunc::arguments, sysfunc::give_int, sysfunc::give_null;
@@ -19,6 +18,11 @@ namespace {
 
 using system_type::oleobject, system_type::oletxnobject;
 constexpr std::int16_t failed = -1;
+
+struct client_part {
+    com::reference<dispatcher> own;
+};
+constexpr std::uint32_t client_field = oleobject::field::dispatcher;
 
 std::uint32_t give_nothing(COB_THIS* session) {
     ot_no_return_val(session);
@@ -89,38 +93,28 @@ std::vector<std::int32_t> read_subscripts(arguments& given) {
 
 }  // namespace
 
+// A copy of an object has a dispatcher of its own, which is not connected.
 dispatcher* automation::dispatcher_of(COB_THIS* session, OB_OBJECT* object) {
     const ob_class_id id =
         object && !object->isRemote() ? ob_get_obinst_system_class(session, object) : no_class;
     if (id != oleobject::id && id != oletxnobject::id) return nullptr;
-    const std::int64_t address = ob_get_longptr_field(session, object, oleobject::field::dispatcher);
-    return reinterpret_cast<dispatcher*>(static_cast<std::intptr_t>(address));
+    auto* const part = sysfunc::part_of<client_part>(session, object, client_field);
+    if (part && !part->own) part->own = dispatcher::create(session, object);
+    return part ? part->own.get() : nullptr;
 }
 
 OV_EXPORT std::uint32_t OVROI_Create_Object(COB_THIS* session, std::uint32_t) {
-    OB_OBJECT* const object = session->current_object;
-    if (!object) return 0;
+    if (!session->current_object) return 0;
     use_components(session);
-    auto made = dispatcher::create(session, object);
-    ob_set_longptr_field(session, object, oleobject::field::dispatcher,
-                         reinterpret_cast<std::intptr_t>(made.release()));
+    sysfunc::parts_of<client_part>(session).make(session, session->current_object, client_field);
     return give_nothing(session);
 }
 
+// Whoever is let go may run scripts.
 OV_EXPORT std::uint32_t OVROI_Destroy_Object(COB_THIS* session, std::uint32_t) {
-    OB_OBJECT* const object = session->current_object;
-    const auto own = com::reference<dispatcher>::taken(dispatcher_of(session, object));
-    if (!own) return give_nothing(session);
-    ob_set_longptr_field(session, object, oleobject::field::dispatcher, 0);
-    own->forget_object();
-    if (ob_get_obinst_system_class(session, object) == oletxnobject::id) {
-        constexpr std::uint32_t field = oletxnobject::field::transactioncontext;
-        const std::int64_t address = ob_get_longptr_field(session, object, field);
-        ob_set_longptr_field(session, object, field, 0);
-        auto* const context = reinterpret_cast<ITransactionContextEx*>(static_cast<std::intptr_t>(address));
-        if (context) (void)call_outside(session, [&] { context->Release(); });  // it is let go in any case
-    }
-    return give_nothing(session);
+    const auto own = own_dispatcher(session);
+    if (own) own->forget_object();
+    return sysfunc::end_part<client_part>(session, client_field);
 }
 
 OV_EXPORT std::uint32_t OVROI_New_Object(COB_THIS* session, std::uint32_t count) {

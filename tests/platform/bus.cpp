@@ -23,6 +23,24 @@ TEST(BusAbsence, MeansThatNamesAreUnknown) {
     for (const char* const each : buses) unsetenv(each);
 }
 
+// The next object that is asked for gets a new connection, which all other tests show.
+TEST(BusAbsence, EndsCallsThatWait) {
+    com::thread_use::begin();
+    auto bus = std::make_unique<test_bus>();
+    const auto service = bus->start("service.py");
+    reference<IDispatch> object;
+    ASSERT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IDispatch::id, object.receive()), S_OK);
+    DISPID never;
+    const char16_t* const name = u"Never";
+    ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &never), S_OK);
+    com::home::here().post([&] { bus.reset(); });
+    DISPPARAMS none{};
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(object->Invoke(never, GUID_NULL, 0, DISPATCH_METHOD, &none, nullptr, nullptr, nullptr),
+                  RPC_E_DISCONNECTED);
+    com::thread_use::end();
+}
+
 class Bus : public testing::Test {
   protected:
     static void SetUpTestSuite() { service = test_bus::shared().start("service.py"); }
@@ -269,6 +287,9 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(told(value), "8:First");
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {2}, &value), S_OK);
     EXPECT_EQ(told(value), "8:b");
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {3}, &value), DISP_E_BADINDEX);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {1, 1}, &value), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYGET, {1}, &value), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {9}, nullptr), S_OK);
     EXPECT_EQ(run(u"Volume", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &value), S_OK);
     EXPECT_EQ(told(value), "18:9");
