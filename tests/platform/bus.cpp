@@ -23,22 +23,39 @@ TEST(BusAbsence, MeansThatNamesAreUnknown) {
     for (const char* const each : buses) unsetenv(each);
 }
 
-// The next object that is asked for gets a new connection, which all other tests show.
-TEST(BusAbsence, EndsCallsThatWait) {
-    com::thread_use::begin();
-    auto bus = std::make_unique<test_bus>();
-    const auto service = bus->start("service.py");
+// Those of a service on a bus of its own. Whoever asks for an object after it has ended gets a new
+// connection.
+class BusTrouble : public testing::Test {
+  protected:
+    BusTrouble() {
+        com::thread_use::begin();
+        EXPECT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IDispatch::id, object.receive()), S_OK);
+    }
+    ~BusTrouble() override { com::thread_use::end(); }
+
+    HRESULT call(const char16_t* name, std::vector<variant> arguments) const {
+        DISPID id;
+        EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
+        return object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, nullptr, nullptr, nullptr);
+    }
+
+    std::unique_ptr<test_bus> bus = std::make_unique<test_bus>(1);
+    test_bus::program service = bus->start("service.py");
     reference<IDispatch> object;
-    ASSERT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IDispatch::id, object.receive()), S_OK);
-    DISPID never;
-    const char16_t* const name = u"Never";
-    ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &never), S_OK);
+};
+
+TEST_F(BusTrouble, EndsCallsThatWait) {
     com::home::here().post([&] { bus.reset(); });
-    DISPPARAMS none{};
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(object->Invoke(never, GUID_NULL, 0, DISPATCH_METHOD, &none, nullptr, nullptr, nullptr),
-                  RPC_E_DISCONNECTED);
-    com::thread_use::end();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(call(u"Never", {}), RPC_E_DISCONNECTED);
+}
+
+// The bus refuses the second call until the first one has been answered.
+TEST_F(BusTrouble, IsTriedAgainAfterAWhile) {
+    HRESULT other = E_FAIL;
+    com::home::here().post([&] { other = call(u"Echo_i", {5}); });
+    EXPECT_EQ(call(u"Late", {1000}), S_OK);
+    EXPECT_EQ(other, S_OK);
 }
 
 class Bus : public testing::Test {
