@@ -307,6 +307,11 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {3}, &value), DISP_E_BADINDEX);
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {1, 1}, &value), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYGET, {1}, &value), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {2, u"c"}, nullptr), S_OK);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {}, &value), S_OK);
+    EXPECT_EQ(told(value), "8[1..2](8:a 8:c)");
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {3, u"c"}, nullptr), DISP_E_BADINDEX);
+    EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYPUT, {1, u"c"}, nullptr), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {9}, nullptr), S_OK);
     EXPECT_EQ(run(u"Volume", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &value), S_OK);
     EXPECT_EQ(told(value), "18:9");
