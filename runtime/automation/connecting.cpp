@@ -1,8 +1,8 @@
 // How a dispatcher comes to its object: by the name of a class, among the objects that run, from a file, on
 // another machine.
+#include "automation/dispatcher.h"
 #include "com/objects.h"
 #include "com/threaduse.h"
-#include "dispatcher.h"
 #include "objmgr/linker.h"
 #include "outsidecall.h"
 #include "shr/text.h"
@@ -84,15 +84,25 @@ std::uint32_t dispatcher::Release() {
     return left;
 }
 
+dispatcher::~dispatcher() {
+    disconnect();
+    let_go(transaction.release());
+}
+
+void dispatcher::let_go(IUnknown* held) {
+    if (held) (void)call_outside(session_, [held] { held->Release(); });  // it is let go in any case
+}
+
 // Whoever is let go may call back, and finds no connection here.
 void dispatcher::disconnect() {
     ids_.clear();
     type_.reset();
     is_described_ = false;
-    IUnknown* const held[] = {interface_.release(), identity_.release()};
-    for (IUnknown* each : held)
-        if (each) (void)call_outside(session_, [each] { each->Release(); });  // it is let go in any case
-    if (held[0]) count_active_object(false);
+    const bool was_active = static_cast<bool>(interface_);
+    IUnknown* const identity = identity_.release();
+    let_go(interface_.release());
+    let_go(identity);
+    if (was_active) count_active_object(false);
 }
 
 outcome dispatcher::assign(IDispatch* interface) {

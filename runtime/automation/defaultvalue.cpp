@@ -1,4 +1,4 @@
-#include "dispatcher.h"
+#include "automation/dispatcher.h"
 #include "objmgr/backing.h"
 #include "outsidecall.h"
 #include "sysfunc/arguments.h"

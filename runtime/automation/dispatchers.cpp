@@ -1,7 +1,7 @@
 // Dispatchers for native libraries.
+#include "automation/dispatcher.h"
 #include "automation/threads.h"
 #include "connectresult.h"
-#include "dispatcher.h"
 #include "memberlists.h"
 #include "objmgr/arrays.h"
 #include "olethreads.h"

@@ -2,8 +2,8 @@
 //
 // Nothing runs twice: a call is repeated in another way only when the component says that it has no such
 // member of this kind, or when the event `externalexception` wants it.
+#include "automation/dispatcher.h"
 #include "automation/failures.h"
-#include "dispatcher.h"
 #include "objectgate.h"
 #include "objmgr/arrays.h"
 #include "outsidecall.h"

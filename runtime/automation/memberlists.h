@@ -1,7 +1,7 @@
 // Lists for those who write programs: what a connected object can do, and which classes there are.
 #pragma once
 
-#include "dispatcher.h"
+#include "automation/dispatcher.h"
 
 namespace automation {
 

@@ -1,7 +1,7 @@
 #include "objectgate.h"
 
+#include "automation/dispatcher.h"
 #include "automation/recordsets.h"
-#include "dispatcher.h"
 #include "systemtypes.h"
 
 namespace automation {

@@ -1,10 +1,10 @@
 // The functions of the classes oleobject and oletxnobject. Each object has a dispatcher as its native part.
 //
 // A script that a call runs may end the object; the dispatcher stays until the call is over.
+#include "automation/dispatcher.h"
 #include "automation/failures.h"
 #include "automation/threads.h"
 #include "connectresult.h"
-#include "dispatcher.h"
 #include "engine/errornumbers.h"
 #include "objmgr/linker.h"
 #include "outsidecall.h"

@@ -1,5 +1,5 @@
 // The functions commit and abort of the class oletxnobject.
-#include "dispatcher.h"
+#include "automation/dispatcher.h"
 #include "outsidecall.h"
 #include "sysfunc/arguments.h"
 

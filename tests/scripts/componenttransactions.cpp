@@ -1,5 +1,5 @@
 // What ends the transaction of components, with a coordinator of the test's own.
-#include "../../runtime/automation/transactions.h"
+#include "automation/transactions.h"
 #include "script.h"
 
 namespace {

@@ -131,3 +131,17 @@ public subroutine test_connecting ()
     second.newremoteobject("-x", "Test.Counter")        // => integer -14
     second.openremoteobject("here", "")         // => integer -6
 end subroutine
+
+// A copy is connected to nothing.
+public subroutine test_copies ()
+    lasting first, second
+    first.newobject("Test.Counter")             // => integer 0
+    second = first
+    second.isalive()                            // => boolean false
+    second.newobject("Test.Counter")            // => integer 0
+    second.add(1)
+    first.count                                 // => long 0
+end subroutine
+
+type lasting from oleobject autoinstantiate
+end type

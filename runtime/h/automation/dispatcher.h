@@ -10,11 +10,11 @@
 #include <optional>
 #include <span>
 
+#include "automation/transactions.h"
 #include "automation/values.h"
 #include "com/com.h"
 #include "objmgr/objects.h"
 #include "oledispatchers.h"
-#include "transactions.h"
 
 namespace automation {
 
@@ -84,8 +84,9 @@ class dispatcher {
 
   private:
     dispatcher(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
-    ~dispatcher() { disconnect(); }
+    ~dispatcher();
 
+    void let_go(IUnknown* held);
     bool is_transactional() const;
     outcome create_in_transaction(const CLSID& id, com::reference<IUnknown>& made);
     template <typename Find>
