@@ -72,6 +72,13 @@ std::string_view metafile_without_header(std::string_view file) {
     return file.substr(std::min(metafile_header, file.size()));
 }
 
+std::string png_of_picture(std::string_view file) {
+    const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
+    if (!shown) return {};
+    const std::vector<std::byte> made = draw::write_picture(*shown);
+    return {reinterpret_cast<const char*>(made.data()), made.size()};
+}
+
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width, std::int32_t height) {
     if (width <= 0 || height <= 0) {
         const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
@@ -80,7 +87,7 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
         height = shown->area().height * units_per_pixel;
     }
     auto made = std::make_shared<inset>();
-    made->bytes = std::move(file);
+    made->bytes = shared_bytes(std::move(file));
     made->width = width;
     made->height = height;
     return made;

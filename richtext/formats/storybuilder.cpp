@@ -92,6 +92,13 @@ void story_builder::end_cell(const paragraph_format& format, const text_format& 
     row_.push_back(std::move(made));
 }
 
+void story_builder::close_cell(const paragraph_format& format, const text_format& usual) {
+    if (has_text() || row_.empty() || row_.back()->cell != cells_)
+        end_cell(format, usual);
+    else
+        ++cells_;
+}
+
 void story_builder::end_row(table_row row, std::span<const table_cell> cells,
                             const std::vector<bool>& joined) {
     if (!cells_) return give_up_row();

@@ -23,6 +23,8 @@ class story_builder {
     // `usual` is for a paragraph without text.
     void end_paragraph(const paragraph_format& format, const text_format& usual, bool in_table = false);
     void end_cell(const paragraph_format& format, const text_format& usual);
+    // The same behind the end of its last paragraph, if it has any.
+    void close_cell(const paragraph_format& format, const text_format& usual);
     // Takes as many cells as have ended; without any there is no row. `joined` tells which of them are one
     // with the cell before.
     void end_row(table_row row, std::span<const table_cell> cells, const std::vector<bool>& joined = {});

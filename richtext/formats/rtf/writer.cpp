@@ -1,12 +1,10 @@
 // Writes RTF as office programs read it: plain ASCII, each run with all of its format.
 #include <algorithm>
 #include <map>
-#include <span>
 #include <utility>
 
 #include "../formats.h"
 #include "../picturefiles.h"
-#include "draw/picture.h"
 #include "reader.h"
 #include "richtext/document/tables.h"
 
@@ -37,23 +35,6 @@ std::u16string quoted(std::u16string_view name) {
         made += each;
     }
     return made += u'"';
-}
-
-// Whether a cell that begins there is one with that above.
-bool is_joined_at(const table_row& row, std::int32_t wanted) {
-    std::int32_t edge = row.left;
-    for (const table_cell& each : row.cells) {
-        if (edge == wanted) return each.joins_above;
-        edge += each.width;
-    }
-    return false;
-}
-
-std::string as_png(const std::string& file) {
-    const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
-    if (!shown) return {};
-    const std::vector<std::byte> made = draw::write_picture(*shown);
-    return {reinterpret_cast<const char*>(made.data()), made.size()};
 }
 
 class writer {
@@ -222,24 +203,19 @@ void writer::put_paragraph(const paragraph& written) {
 }
 
 void writer::put_part(const paragraph& of, std::size_t begin, std::size_t end) {
-    for (const run& each : of.runs) {
-        if (each.end <= begin) continue;
-        if (begin >= end) return;
-        const std::size_t part_end = std::min(each.end, end);
-        const std::u16string_view text = std::u16string_view(of.text).substr(begin, part_end - begin);
+    for_runs(of, begin, end, [&](const text_format& format, std::u16string_view text) {
         // Office programs look there for the number of a note, and lose what follows outside of a group.
-        const bool is_raised = each.format.raised != raising::none;
+        const bool is_raised = format.raised != raising::none;
         if (is_raised) text_ += '{';
-        put_format(each.format, text);
-        if (each.format.inset) {
-            for (std::size_t unit = 0; unit < text.size(); ++unit) put_inset(*each.format.inset);
+        put_format(format, text);
+        if (format.inset) {
+            for (std::size_t unit = 0; unit < text.size(); ++unit) put_inset(*format.inset);
         } else {
             text_ += ' ';
             put_letters(text);
         }
         if (is_raised) text_ += '}';
-        begin = part_end;
-    }
+    });
 }
 
 void writer::put_format(const paragraph_format& written) {
@@ -300,7 +276,7 @@ void writer::put_inset(const inset& shown) {
 }
 
 void writer::put_picture(const inset& shown) {
-    std::string_view bytes = shown.bytes;
+    std::string_view bytes = shown.bytes.view();
     std::string converted;
     text_ += "{\\pict";
     switch (kind_of_picture(bytes)) {
@@ -311,7 +287,7 @@ void writer::put_picture(const inset& shown) {
             text_ += "\\wmetafile8";
             bytes = metafile_without_header(bytes);
             break;
-        default: text_ += "\\pngblip"; bytes = converted = as_png(shown.bytes);
+        default: text_ += "\\pngblip"; bytes = converted = png_of_picture(bytes);
     }
     number("\\picwgoal", twips(shown.width));
     number("\\pichgoal", twips(shown.height));
