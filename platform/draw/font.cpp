@@ -126,6 +126,7 @@ scaled_font::scaled_font(const font_request& request, const typeface& face, cons
     stretch_ = wanted.stretch;
     ascent_ = static_cast<int>(std::lround(ascent * em_));
     height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
+    gap_ = static_cast<int>(std::lround(face.gap() * em_));
     // A replacement whose letters reach further down stands higher, as far as there is room above it.
     const int below = static_cast<int>(std::lround(face.descent() * em_)) - (height_ - ascent_);
     const int above = ascent_ - static_cast<int>(std::lround(face.ascent() * em_));
