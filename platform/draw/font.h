@@ -36,6 +36,8 @@ class font {
     int widest() const { return widest_; }  // of the usual letters
     // Width of one line; control characters take no room.
     int width(std::u16string_view) const;
+    // The same as long as all letters stand by themselves, else below 0.
+    int plain_width(std::u16string_view) const;
 
   protected:
     explicit font(const font_request& request) : request_(request) {}
