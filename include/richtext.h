@@ -65,8 +65,8 @@ inline constexpr std::int32_t ansi = 1, rtf = 3, utf8 = 4, utf16le = 5, utf16be 
                               pdf = 11;
 }
 
-// By WM_COMMAND, to the parent. The control has no code for `modified`: the runtime asks EM_GETMODIFY when
-// the focus leaves.
+// By WM_COMMAND, to the parent. The runtime tells by itself when the focus comes and goes, and that a text
+// was `modified`: it asks EM_GETMODIFY when the focus leaves.
 enum class told : std::uint16_t {
     picture_selected = 1,
     field_selected = 2,  // told_name
@@ -81,9 +81,7 @@ enum class told : std::uint16_t {
     left_button_up = 12,
     pointer_moved = 13,
     right_button_up = 14,
-    key = 15,  // told_key
-    got_focus = 16,
-    lost_focus = 17
+    key = 15  // told_key
 };
 // What message::told_arguments leads to while the parent is told.
 struct told_name {
@@ -125,12 +123,12 @@ enum : std::uint32_t {
     scroll_to_down = 0x0C3C,
     lay_out = 0x0C3D,           // its place or size has been assigned
     copy_document = 0x0C58,     // as RTF, with all bands; wparam and lparam as of line_text
-    document_length = 0x0C59,   // of that, without its zero
+    document_length = 0x0C59,   // of that, without its zero; 0 when all bands are empty
     selects_by_places = 0x0C62  // 2: RTC_SelectText5 is there
 };
 }
 
-// The control's own record; what the runtime writes there counts when the window is painted next.
+// The control's own record. The layer fades the control by itself, as all others (gui::look).
 struct properties {
     std::uint16_t transparency = 0;  // percent
 };
