@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "draw/colour.h"
@@ -28,6 +29,27 @@ class face_name {
     std::shared_ptr<const std::u16string> text_;
 };
 
+// A file that many insets share.
+class shared_bytes {
+  public:
+    shared_bytes() = default;
+    explicit shared_bytes(std::string bytes)
+        : bytes_(std::make_shared<const std::string>(std::move(bytes))) {}
+
+    std::string_view view() const { return bytes_ ? std::string_view(*bytes_) : std::string_view(); }
+    const char* data() const { return view().data(); }
+    std::size_t size() const { return view().size(); }
+    bool empty() const { return view().empty(); }
+    const char* begin() const { return data(); }
+    const char* end() const { return data() + size(); }
+    friend bool operator==(const shared_bytes& a, const shared_bytes& b) {
+        return a.bytes_ == b.bytes_ || a.view() == b.view();
+    }
+
+  private:
+    std::shared_ptr<const std::string> bytes_;
+};
+
 // What stands in a text as one letter, `inset_letter`. It never changes.
 struct inset {
     enum class kind : std::uint8_t { picture, page_number, page_count };
@@ -35,7 +57,7 @@ struct inset {
     kind is = kind::picture;
     // Of a picture: the file as it came. Whoever paints it decodes it, and keeps that as long as it is
     // useful.
-    std::string bytes;
+    shared_bytes bytes;
     std::int32_t width = 0, height = 0;
 
     friend bool operator==(const inset&, const inset&) = default;

@@ -5,6 +5,7 @@
 // number.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <functional>
 
@@ -85,6 +86,18 @@ const field* field_at(const paragraph& in, std::size_t unit);
 
 // Whether text that is put in where a field begins or ends becomes part of it.
 enum class at_field : std::uint8_t { stays_outside, goes_inside };
+
+// Calls `take` with the format and the text of each run in [begin, end).
+template <class Take>
+void for_runs(const paragraph& in, std::size_t begin, std::size_t end, Take take) {
+    for (const run& each : in.runs) {
+        if (each.end <= begin) continue;
+        if (begin >= end) return;
+        const std::size_t part_end = std::min(each.end, end);
+        take(each.format, std::u16string_view(in.text).substr(begin, part_end - begin));
+        begin = part_end;
+    }
+}
 
 // Texts are changed by this alone: it moves runs and fields with them. Text, runs and fields of `by` take
 // the place of [begin, end). A field goes when more than its text is replaced, else it stays, perhaps empty.

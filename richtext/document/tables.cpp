@@ -28,6 +28,15 @@ paragraphs table_around(const story& in, std::size_t paragraph) {
     return around(in, paragraph, [](const auto& each) { return each.row != nullptr; });
 }
 
+bool is_joined_at(const table_row& row, std::int32_t left) {
+    std::int32_t edge = row.left;
+    for (const table_cell& each : row.cells) {
+        if (edge == left) return each.joins_above;
+        edge += each.width;
+    }
+    return false;
+}
+
 story with_own_rows(const story& of) {
     std::shared_ptr<const table_row> old, own;
     story made;

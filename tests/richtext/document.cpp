@@ -135,4 +135,154 @@ TEST_P(RandomChanges, CanBeTakenBackAndMadeAgain) {
 }
 INSTANTIATE_TEST_SUITE_P(RichText, RandomChanges, testing::Range(0u, 20u));
 
+// What an edit does to "a{f:bc}d{g:}e", whose second field is empty.
+TEST(RichText, FieldsKeepTheirText) {
+    const struct {
+        std::size_t begin, end;
+        std::u16string_view put;
+        at_field edges;
+        std::string expected;
+    } cases[] = {
+        {1, 1, u"x", at_field::stays_outside, "ax{f:bc}d{g:}e"},
+        {1, 1, u"x", at_field::goes_inside, "a{f:xbc}d{g:}e"},
+        {2, 2, u"x\r\ny", at_field::stays_outside, "a{f:bx/yc}d{g:}e"},
+        {3, 3, u"x", at_field::stays_outside, "a{f:bc}xd{g:}e"},
+        {3, 3, u"x\ny", at_field::goes_inside, "a{f:bcx/y}d{g:}e"},
+        {4, 4, u"x", at_field::stays_outside, "a{f:bc}d{g:}xe"},
+        {4, 4, u"x", at_field::goes_inside, "a{f:bc}d{g:x}e"},
+        {1, 3, u"", at_field::stays_outside, "a{f:}d{g:}e"},
+        {1, 3, u"x", at_field::stays_outside, "a{f:x}d{g:}e"},
+        {0, 3, u"", at_field::stays_outside, "d{g:}e"},
+        {0, 2, u"x", at_field::stays_outside, "x{f:c}d{g:}e"},
+        {2, 4, u"", at_field::stays_outside, "a{f:b}{g:}e"},
+        {3, 5, u"", at_field::stays_outside, "a{f:bc}"},
+        {2, 3, u"\n", at_field::stays_outside, "a{f:b}¶d{g:}e"},
+        {3, 4, u"\n", at_field::stays_outside, "a{f:bc}{g:}¶e"},
+    };
+    for (const auto& each : cases) {
+        document changing;
+        put_text(changing, band::body, {}, u"abcde");
+        ASSERT_TRUE(insert_field(changing, band::body, {{0, 1}, {0, 3}}, u"f"));
+        ASSERT_TRUE(insert_field(changing, band::body, {{0, 4}, {0, 4}}, u"g"));
+        ASSERT_FALSE(insert_field(changing, band::body, {{0, 2}, {0, 4}}, u"h"));
+        put_text(changing, band::body, {{0, each.begin}, {0, each.end}}, each.put, {}, each.edges);
+        EXPECT_EQ(tests::shown(changing.of(band::body)), each.expected) << each.begin << ' ' << each.end;
+    }
+}
+
+TEST(RichText, FieldsGetTheirDataInAllBandsWithTheirFormat) {
+    document letter;
+    put_text(letter, band::body, {}, u"Dear Ada,", bold());
+    put_text(letter, band::header, {}, u"Ada");
+    ASSERT_TRUE(insert_field(letter, band::body, {{0, 5}, {0, 8}}, u"Customer"));
+    ASSERT_TRUE(insert_field(letter, band::header, {{0, 0}, {0, 3}}, u"customer"));
+    EXPECT_EQ(change_data(letter, u"CUSTOMER", u""), 2u);
+    EXPECT_EQ(tests::shown(letter.of(band::body)), "<b>Dear {Customer:b},");
+    EXPECT_EQ(change_data(letter, u"customer", u"Bob\r\nBorough"), 2u);
+    EXPECT_EQ(tests::shown(letter.of(band::body)), "<b>Dear {Customer:Bob/Borough},");
+    EXPECT_EQ(data_of(letter.all(), *find_field(letter.all(), u"customer")), u"Bob\nBorough");
+    contents printed = letter.all();
+    EXPECT_EQ(change_data(printed, u"customer", u"Eve", std::array{band::header}), 1u);
+    EXPECT_EQ(tests::shown(printed.of(band::header)), "{customer:Eve}");
+    EXPECT_TRUE(letter.undo());
+    EXPECT_EQ(tests::shown(letter.of(band::header)), "{customer:}");
+}
+
+TEST(RichText, FindsText) {
+    document searched;
+    put_text(searched, band::body, {}, u"One stone\none St\x2028one ones");
+    const struct {
+        search what;
+        place from;
+        std::vector<place> found;
+    } cases[] = {
+        {{u"one"}, {}, {{0, 0}, {0, 6}, {1, 0}, {1, 7}, {1, 11}}},
+        {{u"one", false, true}, {}, {{0, 6}, {1, 0}, {1, 7}, {1, 11}}},
+        {{u"one", false, false, true}, {}, {{0, 0}, {1, 0}, {1, 7}}},
+        {{u"ONE", true}, {1, 8}, {{1, 0}, {0, 6}, {0, 0}}},
+        {{u"one", true, false, true}, {1, 15}, {{1, 7}, {1, 0}, {0, 0}}},
+        {{u"st one"}, {}, {{1, 4}}},
+        {{u""}, {}, {}},
+        {{u"a text that is longer than all of them", true}, {1, 3}, {}},
+    };
+    for (const auto& each : cases) {
+        std::vector<place> found;
+        for (place from = each.from; const auto next = find(searched.of(band::body), each.what, from);) {
+            found.push_back(next->begin);
+            from = each.what.backwards ? next->begin : next->end;
+        }
+        EXPECT_EQ(found, each.found) << found.size();
+    }
+}
+
+TEST(RichText, PositionsAgreeWithTheText) {
+    document counted;
+    put_text(counted, band::body, {},
+             u"ab\n\nc\x2028"
+             u"d");
+    const story& all = counted.of(band::body);
+    EXPECT_EQ(text_of(all, all_of(all)), u"ab\r\n\r\nc\nd");
+    EXPECT_EQ(position_of(all, end_of(all)), 9u);
+    const place places[] = {{0, 0}, {0, 1}, {0, 2}, {0, 2}, {1, 0}, {1, 0},
+                            {2, 0}, {2, 1}, {2, 2}, {2, 3}, {2, 3}};
+    for (std::size_t position = 0; position < std::size(places); ++position)
+        EXPECT_EQ(place_of(all, position), places[position]) << position;
+}
+
+// Deleting over a table takes rows that it covers whole, and of others the text alone.
+TEST(RichText, TablesStayTables) {
+    const struct {
+        range gone;
+        std::string expected;
+    } cases[] = {
+        {{{1, 1}, {2, 1}}, "a¶x|y||xy|xy||b"},
+        {{{0, 1}, {2, 1}}, "a¶|y||xy|xy||b"},
+        {{{0, 1}, {3, 1}}, "a¶y|xy||b"},
+        {{{2, 1}, {5, 1}}, "a¶xy|x||"},
+        {{{1, 0}, {4, 2}}, "a¶||||||b"},
+        {{{0, 1}, {5, 0}}, "ab"},
+        {{{0, 0}, {5, 1}}, ""},
+    };
+    for (const auto& each : cases) {
+        document changing;
+        put_text(changing, band::body, {}, u"ab");
+        put_story(changing, band::body, {{0, 1}, {0, 1}}, tests::table(2, 2, u"xy"));
+        ASSERT_EQ(tests::shown(changing.of(band::body)), "a¶xy|xy||xy|xy||b");
+        erase(changing, band::body, each.gone);
+        EXPECT_EQ(tests::shown(changing.of(band::body)), each.expected);
+    }
+}
+
+// What is copied of it, and what becomes of that within a cell.
+TEST(RichText, TablesAreCopiedWithWholeRows) {
+    document changing;
+    put_story(changing, band::body, {}, tests::table(2, 2, u"xy"));
+    const story one_cell = copy(changing.of(band::body), {{1, 0}, {1, 1}});
+    const story two_rows = copy(changing.of(band::body), {{1, 1}, {2, 1}});
+    EXPECT_EQ(one_cell.front()->row, nullptr);
+    put_story(changing, band::body, {{4, 0}, {4, 0}}, two_rows);
+    EXPECT_EQ(tests::shown(changing.of(band::body)), "xy|xy||xy|xy|||y||x|||");
+    EXPECT_EQ(tests::fault_of(changing.of(band::body)), "");
+    put_story(changing, band::body, {{0, 1}, {0, 1}}, two_rows);
+    EXPECT_EQ(tests::shown(changing.of(band::body)), "x¶y¶x¶y|xy||xy|xy|||y||x|||");
+}
+
+TEST(RichText, LettersTypedInARowAreOneStep) {
+    document typed;
+    const auto type = [&](std::u16string_view letter) {
+        const document::step step(typed, document::joining::letters);
+        const place after = put_text(typed, band::body, typed.selected().range(), letter);
+        typed.select({band::body, after, after});
+    };
+    for (const char16_t* each : {u"a", u"b", u"c"}) type(each);
+    typed.select({band::body, {0, 1}, {0, 1}});
+    for (const char16_t* each : {u"x", u"y"}) type(each);
+    std::vector<std::string> states;
+    do states.push_back(tests::shown(typed.of(band::body)));
+    while (typed.undo());
+    EXPECT_EQ(states, (std::vector<std::string>{"axybc", "abc", ""}));
+    EXPECT_TRUE(typed.redo());
+    EXPECT_EQ(typed.selected().caret, (place{0, 3}));
+}
+
 }  // namespace

@@ -69,4 +69,9 @@ inline std::string fault_of(const rich_text::story& of) {
     return {};
 }
 
+// A story on one line: what is said of letters in <>, of paragraphs in [], fields in {}, | and || behind
+// cells and rows.
+std::string shown(const rich_text::story& of);
+std::string shown(const rich_text::contents& of);  // a line for each paragraph and band
+
 }  // namespace tests
