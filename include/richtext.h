@@ -7,7 +7,8 @@
 //
 // Gridlets get the library as a `rich_text::engine` through their host. In them stand windows of the kind
 // OVRTC190GT, whose text (WM_GETTEXT, WM_SETTEXT) is what an item holds: plain text as long as nothing in it
-// is formatted, else RTF.
+// is formatted, else RTF. These tell their parent EN_CHANGE and EN_KILLFOCUS, as edits do, and
+// told::other_format, but nothing else.
 //
 // Colours are numbers as programs give them (gui::theme::colour_of_program). Margins, papers and indents
 // count in the control's `unit`. Font and colours of what has no format of its own come as to all controls,
@@ -81,7 +82,8 @@ enum class told : std::uint16_t {
     left_button_up = 12,
     pointer_moved = 13,
     right_button_up = 14,
-    key = 15  // told_key
+    key = 15,          // told_key
+    other_format = 18  // what is put in next looks otherwise than before; in Gridlets alone
 };
 // What message::told_arguments leads to while the parent is told.
 struct told_name {

@@ -84,6 +84,7 @@ class object final : public contents {
     std::int32_t print_on(const draw::size& room, const next_page& next) override;
     std::int32_t get_pdf(std::string& pdf) override;
 
+    std::shared_ptr<rich_text::rows> share_rows() override;
     void show_in(HWND window) override;
     pointed_place under_pointer() override;
     void mark_current_row(const row_mark& mark) override;
@@ -113,6 +114,8 @@ class object final : public contents {
 
     // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
     bool with_view(const std::function<void(view_control&)>& work) const;
+    template <typename Work>
+    std::int32_t with_formatted_text(const Work& work);
     std::int32_t scroll_page(std::int32_t by);
 
     std::u16string entry_;  // the name of the one that has the definition; empty for none
