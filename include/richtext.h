@@ -46,7 +46,7 @@ inline constexpr std::int32_t done = 1, nothing = 0, failed = -1;
 namespace mode {
 inline constexpr std::int32_t read = 0, write = 1;
 }
-namespace band {
+namespace bands {
 inline constexpr std::int32_t body = 0, header = 1, footer = 2;
 }
 namespace side {
@@ -55,10 +55,10 @@ inline constexpr std::int32_t right = 1, left = 2, top = 3, bottom = 4;
 namespace indent {  // others are not there: -1
 inline constexpr std::int32_t right = 1, left = 2, first_line = 3;
 }
-namespace alignment {
+namespace alignments {
 inline constexpr std::int32_t left = 0, right = 1, center = 2, justify = 3;
 }
-namespace location {  // of an input field; others find nothing
+namespace locations {  // of an input field; others find nothing
 inline constexpr std::int32_t next = 1, previous = 2, first = 3, last = 4;
 }
 namespace file_format {  // with `ansi` a text is read in whatever encoding it has

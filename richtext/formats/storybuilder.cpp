@@ -1,0 +1,149 @@
+#include "storybuilder.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace rich_text {
+
+namespace {
+
+constexpr std::int32_t usual_cell_width = units_per_inch;
+
+bool is_control(char16_t unit) { return unit < u' ' && unit != u'\t'; }
+
+}  // namespace
+
+page_setup usable(const page_setup& told, const page_setup& usual) {
+    constexpr std::int32_t least = units_per_inch / 2, most = 50 * units_per_inch;
+    const auto is_usable = [](std::int32_t size, std::int32_t before, std::int32_t behind) {
+        return size <= most && std::min(before, behind) >= 0 && size - before - behind >= least;
+    };
+    const bool all = is_usable(told.width, told.left, told.right) &&
+                     is_usable(told.height, told.top, told.bottom) && std::min(told.header, told.footer) >= 0;
+    return all ? told : usual;
+}
+
+void story_builder::add(std::u16string_view text, const text_format& format) {
+    const std::size_t old_size = current_.text.size();
+    if (std::none_of(text.begin(), text.end(), is_control))
+        current_.text += text;
+    else
+        std::remove_copy_if(text.begin(), text.end(), std::back_inserter(current_.text), is_control);
+    const std::size_t size = current_.text.size();
+    if (size == old_size) return;
+    if (old_size == 0) current_.runs.clear();
+    if (old_size == 0 || current_.runs.back().format != format) current_.runs.push_back({0, format});
+    current_.runs.back().end = size;
+}
+
+void story_builder::add(std::shared_ptr<const inset> shown, const text_format& format) {
+    text_format with = format;
+    with.inset = std::move(shown);
+    add({&inset_letter, 1}, with);
+}
+
+void story_builder::begin_field(std::u16string_view name) {
+    if (field_)
+        ++field_->inner;
+    else
+        field_ = {current_.text.size(), std::u16string(name)};
+}
+
+void story_builder::end_field(const text_format& usual) {
+    if (!field_ || field_->inner-- > 0) return;
+    text_format format = field_->begin < current_.text.size() ? format_of(current_, field_->begin) : usual;
+    format.inset = nullptr;
+    current_.fields.push_back(
+        {field_->begin, current_.text.size(), std::move(field_->name), std::move(format)});
+    field_.reset();
+}
+
+void story_builder::close_field(const text_format& format) {
+    if (field_) field_->inner = 0;
+    end_field(format);
+}
+
+std::shared_ptr<paragraph> story_builder::take_current(const paragraph_format& format,
+                                                       const text_format& usual) {
+    close_field(usual);
+    auto made = std::make_shared<paragraph>(std::move(current_));
+    current_ = {};
+    if (made->text.empty()) made->runs = {{0, usual}};
+    made->format = format;
+    return made;
+}
+
+void story_builder::end_paragraph(const paragraph_format& format, const text_format& usual, bool in_table) {
+    if (field_) return add({&line_end, 1}, usual);
+    auto made = take_current(format, usual);
+    if (in_table) {
+        made->cell = cells_;
+        row_.push_back(std::move(made));
+    } else {
+        give_up_row();
+        done_.push_back(std::move(made));
+    }
+}
+
+void story_builder::end_cell(const paragraph_format& format, const text_format& usual) {
+    auto made = take_current(format, usual);
+    made->cell = cells_++;
+    row_.push_back(std::move(made));
+}
+
+void story_builder::close_cell(const paragraph_format& format, const text_format& usual) {
+    if (has_text() || row_.empty() || row_.back()->cell != cells_)
+        end_cell(format, usual);
+    else
+        ++cells_;
+}
+
+void story_builder::end_row(table_row row, std::span<const table_cell> cells,
+                            const std::vector<bool>& joined) {
+    if (!cells_) return give_up_row();
+    const auto is_joined = [&](std::size_t cell) { return cell > 0 && cell < joined.size() && joined[cell]; };
+    table_cell other;
+    other.width = usual_cell_width;
+    std::vector<std::size_t> places;
+    for (std::size_t cell = 0; cell < cells_; ++cell) {
+        const table_cell defined = cell < cells.size() ? cells[cell] : other;
+        if (is_joined(cell))
+            row.cells.back().width += defined.width;
+        else
+            row.cells.push_back(defined);
+        places.push_back(row.cells.size() - 1);
+    }
+    const auto shared = std::make_shared<const table_row>(std::move(row));
+    for (std::shared_ptr<paragraph>& each : row_) {
+        const std::size_t cell = std::min(each->cell, cells_ - 1);  // text may stand behind the last one
+        const bool has_text = !each->text.empty() || !each->fields.empty();
+        if (is_joined(cell) && !has_text) continue;
+        each->cell = places[cell];
+        each->row = shared;
+        done_.push_back(std::move(each));
+    }
+    row_.clear();
+    cells_ = 0;
+}
+
+void story_builder::give_up_row() {
+    for (std::shared_ptr<paragraph>& each : row_) {
+        each->cell = 0;
+        done_.push_back(std::move(each));
+    }
+    row_.clear();
+    cells_ = 0;
+}
+
+story story_builder::take(const paragraph_format& format, const text_format& usual, extent what) {
+    if (has_text() || what == extent::piece || (done_.empty() && row_.empty())) {
+        close_field(usual);
+        end_paragraph(format, usual);
+    }
+    give_up_row();
+    if (done_.back()->row) end_paragraph({}, usual);
+    return std::exchange(done_, {});
+}
+
+}  // namespace rich_text
