@@ -14,7 +14,7 @@ constexpr std::int32_t twips_of_point = 20;
 
 // As scripts and the library count alignments: each way.
 std::int32_t other_alignment(std::int32_t given) {
-    using namespace rich_text::alignment;
+    using namespace rich_text::alignments;
     return given == right ? center : given == center ? right : given;
 }
 

@@ -105,7 +105,7 @@ OV_EXPORT std::uint32_t rtcCopyRTF(COB_THIS* session, std::uint32_t count) {
         given.has_more() ? std::optional(given.enumerated()) : std::nullopt;
     if (given.has_null()) return give(session, no_text);
     return ask_text(session, false, [&](HWND control) {
-        if (band && is_selection && *band >= rich_text::band::header)
+        if (band && is_selection && *band >= rich_text::bands::header)
             edit_other_band(control, *band);
         else if (band)
             FN_RTCSelectBand(control, *band);
@@ -120,7 +120,7 @@ OV_EXPORT std::uint32_t rtcPasteRTF(COB_THIS* session, std::uint32_t count) {
     const bool has_band = count > 1;
     return ask(session, given.has_null(), {a_number(-1), no_text}, [&](HWND control) {
         const std::int32_t band = has_band ? asked : ask_control(control, message::edited_band);
-        if (band < rich_text::band::body || band > rich_text::band::footer) return std::optional(0);
+        if (band < rich_text::bands::body || band > rich_text::bands::footer) return std::optional(0);
         return std::optional(call<entry::RTC_PasteRTF>(control, rtf.data(), band, 1).value_or(0));
     });
 }

@@ -14,7 +14,7 @@ std::optional<std::u16string> name_of_current(HWND control) {
 }
 
 std::int32_t code_of_location(std::int16_t location) {
-    using namespace rich_text::location;
+    using namespace rich_text::locations;
     constexpr std::int32_t codes[]{first, last, next, previous};
     const auto place = static_cast<std::size_t>(location);
     return place < std::size(codes) ? codes[place] : 0;

@@ -51,9 +51,9 @@ rich_text::properties* FN_RTCGetProps(HWND window) {
 void FN_RTCSelectBand(HWND window, std::int32_t band) {
     using namespace rich_text;
     switch (band) {
-        case band::body: SendMessageW(window, message::edit_body, 0, 0); return;
-        case band::header: SendMessageW(window, message::edit_header, 0, 0); return;
-        case band::footer: SendMessageW(window, message::edit_footer, 0, 0); return;
+        case bands::body: SendMessageW(window, message::edit_body, 0, 0); return;
+        case bands::header: SendMessageW(window, message::edit_header, 0, 0); return;
+        case bands::footer: SendMessageW(window, message::edit_footer, 0, 0); return;
         default: return;
     }
 }

@@ -15,8 +15,8 @@ std::optional<std::int32_t> code_of(const std::int32_t (&codes)[size], std::int1
     return value >= 0 && static_cast<std::size_t>(value) < size ? std::optional(codes[value]) : std::nullopt;
 }
 
-constexpr std::int32_t alignments[]{rich_text::alignment::left, rich_text::alignment::center,
-                                    rich_text::alignment::right, rich_text::alignment::justify};
+constexpr std::int32_t alignments[]{rich_text::alignments::left, rich_text::alignments::center,
+                                    rich_text::alignments::right, rich_text::alignments::justify};
 
 std::int32_t indent_of(std::int16_t setting) {
     constexpr std::int32_t indents[]{rich_text::indent::first_line, rich_text::indent::left,
@@ -108,7 +108,7 @@ OV_EXPORT std::uint32_t rtcShowHeadFoot(COB_THIS* session, std::uint32_t count) 
     sysfunc::arguments given(session, count);
     const std::int16_t shows = given.enumerated();
     const bool has_null = given.has_null();
-    const std::int16_t band = given.has_more() ? given.enumerated() : std::int16_t{rich_text::band::header};
+    const std::int16_t band = given.has_more() ? given.enumerated() : std::int16_t{rich_text::bands::header};
     return ask(session, has_null, small_status,
                [&](HWND control) { return call<entry::RTC_ShowHeadFoot>(control, shows, band); });
 }

@@ -78,5 +78,5 @@ OV_EXPORT std::uint32_t rtcPosition(COB_THIS* session, std::uint32_t count) {
     }
     for (std::size_t i = 0; i < asked; ++i) variables[i].set_long(places[i]);
     return give(session,
-                {type, band >= rich_text::band::body && band <= rich_text::band::footer ? band : -1});
+                {type, band >= rich_text::bands::body && band <= rich_text::bands::footer ? band : -1});
 }
