@@ -231,13 +231,15 @@ class rows : public std::enable_shared_from_this<rows> {
     virtual ~rows() = default;
     virtual std::int32_t count() = 0;
     virtual std::int32_t current() = 0;  // 0 without one
+    // Makes another one the current row. False when there is none, or a script refuses.
+    virtual bool go_to(std::int32_t row) = 0;
     // As people see it; none when there is no such column or row.
     virtual std::optional<std::u16string> text(std::int32_t row, std::u16string_view column) = 0;
     // The control gets message::rows_may_differ from now on, as long as it is open.
     virtual void tell(HWND control) = 0;
 };
 
-// A stored text as people read it, where nobody edits it. It never changes.
+// A stored text as people read it, where nobody edits it. It never changes, and belongs to one thread.
 class shown_text {
   public:
     virtual ~shown_text() = default;
@@ -248,19 +250,14 @@ class shown_text {
     virtual void paint(draw::painter& on, const draw::rectangle& area, draw::colour ink) const = 0;
 };
 
-struct calls {
-#define ENTRY(name, result, parameters) result(*name) parameters;
-#include "richtext.def"
-#undef ENTRY
-};
-
 class engine {
   public:
     // RTF or plain text. The font is for what names none.
     virtual std::shared_ptr<const shown_text> read(std::u16string_view stored,
                                                    const draw::font_request& font) = 0;
-    // For the windows that a Gridlet makes.
-    virtual const calls& entries() const = 0;
+    // Of what is selected in a window of a Gridlet; one of `alignments`. All else has messages.
+    virtual std::int32_t alignment(HWND window) = 0;
+    virtual std::int32_t set_alignment(HWND window, std::int32_t wanted) = 0;
 
   protected:
     ~engine() = default;

@@ -114,8 +114,9 @@ class object final : public contents {
 
     // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
     bool with_view(const std::function<void(view_control&)>& work) const;
-    template <typename Work>
-    std::int32_t with_formatted_text(const Work& work);
+    HWND editor() const;  // of the current item; null while none is edited
+    std::int32_t read_letters(rich_text::letter_format& format) const;
+    std::int32_t change_letters(rich_text::letter_format format);
     std::int32_t scroll_page(std::int32_t by);
 
     std::u16string entry_;  // the name of the one that has the definition; empty for none

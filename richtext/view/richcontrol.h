@@ -17,6 +17,7 @@
 #include "../document/fields.h"
 #include "../document/search.h"
 #include "gui/controls/textcontrol.h"
+#include "letterformat.h"
 #include "richtext.h"
 #include "settings.h"
 #include "shown.h"
@@ -26,8 +27,6 @@ struct accessible;
 }
 
 namespace rich_text {
-
-inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
 class rich_control : public gui::text_control<place> {
   public:

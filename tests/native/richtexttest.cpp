@@ -114,7 +114,7 @@ LRESULT procedure(HWND window, std::uint32_t number, WPARAM first, LPARAM second
     word of_##name(word, word, word, word, word, word, word, word) asm(#name);       \
     word of_##name(word a, word b, word c, word d, word e, word f, word g, word h) { \
         const word given[]{a, b, c, d, e, f, g, h};                                  \
-        return entry<result parameters>::answer(u"" #name + 4, given);               \
+        return entry<result parameters>::answer(&(u"" #name)[4], given);             \
     }
 #include "richtext.def"
 #undef ENTRY
