@@ -1,0 +1,224 @@
+// What is in view, and how it looks.
+#include "draw/painter.h"
+#include "gui/controls/scrolling.h"
+#include "gui/theme/theme.h"
+#include "richcontrol.h"
+
+namespace rich_text {
+
+namespace {
+
+constexpr int text_margin = 4;  // between the edge and the text, in pixels
+constexpr int paper_gap = 12;   // around papers
+constexpr int line_step = 16;   // that scroll bars go
+
+std::int32_t units_of(int pixels) { return pixels * units_per_pixel; }
+int pixels_below(std::int32_t units) {  // the pixel that it lies in
+    return units >= 0 ? units / units_per_pixel : -((-units + units_per_pixel - 1) / units_per_pixel);
+}
+int pixels_around(std::int32_t units) { return pixels_below(units + units_per_pixel - 1); }
+
+}  // namespace
+
+draw::rectangle rich_control::text_area() const { return area(); }
+
+// Papers stand in the middle when there is more room.
+draw::point rich_control::origin() const {
+    const draw::rectangle room = text_area();
+    if (!settings_.has_bands)
+        return {room.left + text_margin - scrolled_.x, room.top + text_margin - scrolled_.y};
+    const int width = pixels_around(shown_.papers().area().width);
+    return {room.left + std::max(paper_gap, (room.width() - width) / 2) - scrolled_.x,
+            room.top + paper_gap - scrolled_.y};
+}
+
+draw::point rich_control::in_units(draw::point in_window) const {
+    const draw::point from = in_window - origin();
+    return {units_of(from.x), units_of(from.y)};
+}
+
+draw::rectangle rich_control::in_window(const draw::rectangle& units) const {
+    const draw::point from = origin();
+    return draw::rectangle{pixels_below(units.left), pixels_below(units.top), pixels_around(units.right),
+                           pixels_around(units.bottom)}
+        .moved(from);
+}
+
+layout_options rich_control::wanted_options() const {
+    if (settings_.has_bands) return {0, band::body, units_of(paper_gap)};
+    const page_setup& page = document_.page();
+    const std::int32_t on_paper = page.width - page.left - page.right;
+    const std::int32_t here = units_of(text_area().width() - 2 * text_margin);
+    return {std::max(settings_.wraps_words ? here : on_paper, units_of(20)), edited_band(), 0};
+}
+
+void rich_control::lay_out() {
+    shown_.lay_out(wanted_options());
+    scroll_to(scrolled_);
+    update_bars();
+    update_caret();
+    invalidate();
+}
+
+const layout& rich_control::on_papers() {
+    if (settings_.has_bands) return shown_.papers();
+    if (!papers_) papers_ = std::make_unique<layout>(document_.all());
+    return *papers_;
+}
+
+std::size_t rich_control::page() {
+    return edited_band() == band::body ? on_papers().page_of(caret()) : page_;
+}
+
+draw::size rich_control::scrolled_size() const {
+    const draw::size used = shown_.papers().area();
+    const int margin = settings_.has_bands ? paper_gap : text_margin;
+    return {pixels_around(used.width) + 2 * margin, pixels_around(used.height) + 2 * margin};
+}
+
+bool rich_control::scroll_to(draw::point wanted) {
+    const draw::size all = scrolled_size(), room = text_area().area();
+    const bool goes_across = settings_.has_bands || !settings_.wraps_words;
+    const draw::point now{goes_across ? std::clamp(wanted.x, 0, std::max(0, all.width - room.width)) : 0,
+                          std::clamp(wanted.y, 0, std::max(0, all.height - room.height))};
+    if (now == scrolled_) return false;
+    scrolled_ = now;
+    update_bars();
+    update_caret();
+    invalidate();
+    return true;
+}
+
+bool rich_control::scroll_lines(std::int64_t lines) {
+    return scroll_to({scrolled_.x, scrolled_.y + static_cast<int>(lines) * line_step});
+}
+
+// To the beginning of the next or previous paper, else by what is in view.
+bool rich_control::scroll_pages(int pages) {
+    if (!settings_.has_bands) return scroll_to({scrolled_.x, scrolled_.y + pages * text_area().height()});
+    const layout& papers = shown_.papers();
+    const auto now = static_cast<std::int64_t>(papers.page_at(units_of(scrolled_.y + paper_gap)));
+    const auto last = static_cast<std::int64_t>(papers.pages()) - 1;
+    const auto to = static_cast<std::size_t>(std::clamp<std::int64_t>(now + pages, 0, last));
+    return scroll_to({scrolled_.x, pixels_below(papers.page(to).top)});
+}
+
+std::intptr_t rich_control::answer_scroll(bool upright, std::uintptr_t what) {
+    const draw::size room = text_area().area();
+    const auto to = gui::scrolled(what, upright ? scrolled_.y : scrolled_.x, line_step,
+                                  std::max(line_step, (upright ? room.height : room.width) - line_step));
+    if (!to) return 0;
+    const int at = static_cast<int>(std::clamp<std::int64_t>(*to, 0, INT32_MAX));
+    if (scroll_to(upright ? draw::point{scrolled_.x, at} : draw::point{at, scrolled_.y}))
+        tell(upright ? told::scrolled_down : told::scrolled_across);
+    return 0;
+}
+
+void rich_control::update_bars() {
+    const draw::size all = scrolled_size(), room = text_area().area();
+    gui::tell_bar(window(), SB_VERT, all.height, room.height, scrolled_.y, true);
+    gui::tell_bar(window(), SB_HORZ, all.width, room.width, scrolled_.x, true);
+}
+
+draw::rectangle rich_control::caret_area() const {
+    const draw::rectangle caret = in_window(shown_.caret(edited_band(), this->caret(), page_));
+    return {caret.left, caret.top, caret.left + 1, caret.bottom};
+}
+
+draw::point rich_control::below_caret() const {
+    const draw::rectangle caret = caret_area();
+    return {caret.left, caret.bottom};
+}
+
+void rich_control::update_caret() {
+    if (!focused()) return;
+    draw::rectangle caret = caret_area();
+    const draw::rectangle room = text_area();
+    // Blanks at the end of a line may go beyond the edge.
+    if (caret.left >= room.right && settings_.wraps_words)
+        caret = caret.moved(room.right - 1 - caret.left, 0);
+    if ((caret & room).empty())
+        gui::hide_caret(window());
+    else
+        gui::set_caret(window(), caret & room);
+}
+
+void rich_control::show_caret() {
+    const draw::rectangle caret = caret_area(), room = text_area().shrunk(text_margin);
+    draw::point to = scrolled_;
+    if (caret.bottom > room.bottom) to.y += caret.bottom - room.bottom;
+    if (caret.top < room.top || caret.height() > room.height()) to.y = scrolled_.y + caret.top - room.top;
+    // A part of the text stays in view on both sides.
+    const int some = room.width() / 4;
+    if (caret.left < room.left) to.x -= room.left - caret.left + some;
+    if (caret.right > room.right) to.x += caret.right - room.right + some;
+    scroll_to(to);
+}
+
+void rich_control::invalidate_units(const draw::rectangle& units) {
+    if (!units.empty()) invalidate(in_window(units).shrunk(-1) & text_area());
+}
+
+// What stands between two places of the text.
+void rich_control::invalidate_between(place one, place other) {
+    if (one == other) return;
+    const story& in = edited_story();
+    const auto stands_alone = [&](place each) {
+        return each.paragraph < in.size() && !in[each.paragraph]->row;
+    };
+    if (edited_band() != band::body || !stands_alone(one) || !stands_alone(other))
+        return invalidate(text_area());
+    const draw::rectangle first = in_window(shown_.caret(edited_band(), one, page_)),
+                          last = in_window(shown_.caret(edited_band(), other, page_));
+    invalidate(
+        draw::rectangle{0, std::min(first.top, last.top), area().right, std::max(first.bottom, last.bottom)} &
+        text_area());
+}
+
+void rich_control::composing(std::u16string_view text) {
+    if (!can_write() || (text.empty() && !is_composing_)) return;
+    is_composing_ = !text.empty();
+    invalidate_units(shown_.compose(edited_band(), caret(), text));
+    update_caret();
+}
+
+void rich_control::paint(draw::painter& on) {
+    const draw::rectangle room = text_area();
+    const auto inside = on.clip(room);
+    const draw::point from = origin();
+    const draw::rectangle seen = on.clipped();
+    if (settings_.has_bands) paint_papers(on, seen);
+
+    const gui::theme::state how = gui::theme::when(!focused(), gui::theme::state::inactive);
+    const gui::theme::palette& colours = gui::theme::colours();
+    painted_look look;
+    look.text = enabled() ? its_look().text : colours.disabled_text;
+    if (settings_.shows_fields) look.fields = gui::theme::colour_of_program(settings_.field_ground);
+    if (shows_selection() && has_selection()) look.selected = &document_.selected();
+    look.selected_text = gui::theme::text_colour(gui::theme::part::selected_text, how);
+    look.selected_ground = focused() ? colours.accent : colours.chosen_inactive;
+    look.shows_blanks = settings_.shows_spaces;
+    look.shows_tabs = settings_.shows_tabs;
+    look.shows_ends = settings_.shows_returns;
+    look.frames_pictures = settings_.frames_pictures;
+
+    const auto moved = on.move_origin(from);
+    const auto units = on.scale(96.0 / units_per_inch, 96.0 / units_per_inch);
+    const draw::rectangle part = seen.moved({-from.x, -from.y});
+    shown_.paint(on, {units_of(part.left), units_of(part.top), units_of(part.right), units_of(part.bottom)},
+                 look);
+}
+
+void rich_control::paint_papers(draw::painter& on, const draw::rectangle& seen) const {
+    const gui::theme::palette& colours = gui::theme::colours();
+    on.fill(seen, colours.workspace);
+    const layout& papers = shown_.papers();
+    for (std::size_t page = papers.page_at(in_units(seen.corner()).y); page < papers.pages(); ++page) {
+        const draw::rectangle paper = in_window(papers.page(page));
+        if (paper.top >= seen.bottom) return;
+        on.fill(paper.shrunk(-1), colours.line);
+        on.fill(paper, its_look().background);
+    }
+}
+
+}  // namespace rich_text
