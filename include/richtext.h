@@ -7,7 +7,8 @@
 //
 // Gridlets get the library as a `rich_text::engine` through their host. In them stand windows of the kind
 // OVRTC190GT, whose text (WM_GETTEXT, WM_SETTEXT) is what an item holds: plain text as long as nothing in it
-// is formatted, else RTF.
+// is formatted, else RTF. These tell their parent EN_CHANGE and EN_KILLFOCUS, as edits do, and
+// told::other_format, but nothing else.
 //
 // Colours are numbers as programs give them (gui::theme::colour_of_program). Margins, papers and indents
 // count in the control's `unit`. Font and colours of what has no format of its own come as to all controls,
@@ -81,7 +82,8 @@ enum class told : std::uint16_t {
     left_button_up = 12,
     pointer_moved = 13,
     right_button_up = 14,
-    key = 15  // told_key
+    key = 15,          // told_key
+    other_format = 18  // what is put in next looks otherwise than before; in Gridlets alone
 };
 // What message::told_arguments leads to while the parent is told.
 struct told_name {
@@ -229,13 +231,15 @@ class rows : public std::enable_shared_from_this<rows> {
     virtual ~rows() = default;
     virtual std::int32_t count() = 0;
     virtual std::int32_t current() = 0;  // 0 without one
+    // Makes another one the current row. False when there is none, or a script refuses.
+    virtual bool go_to(std::int32_t row) = 0;
     // As people see it; none when there is no such column or row.
     virtual std::optional<std::u16string> text(std::int32_t row, std::u16string_view column) = 0;
     // The control gets message::rows_may_differ from now on, as long as it is open.
     virtual void tell(HWND control) = 0;
 };
 
-// A stored text as people read it, where nobody edits it. It never changes.
+// A stored text as people read it, where nobody edits it. It never changes, and belongs to one thread.
 class shown_text {
   public:
     virtual ~shown_text() = default;
@@ -246,19 +250,14 @@ class shown_text {
     virtual void paint(draw::painter& on, const draw::rectangle& area, draw::colour ink) const = 0;
 };
 
-struct calls {
-#define ENTRY(name, result, parameters) result(*name) parameters;
-#include "richtext.def"
-#undef ENTRY
-};
-
 class engine {
   public:
     // RTF or plain text. The font is for what names none.
     virtual std::shared_ptr<const shown_text> read(std::u16string_view stored,
                                                    const draw::font_request& font) = 0;
-    // For the windows that a Gridlet makes.
-    virtual const calls& entries() const = 0;
+    // Of what is selected in a window of a Gridlet; one of `alignments`. All else has messages.
+    virtual std::int32_t alignment(HWND window) = 0;
+    virtual std::int32_t set_alignment(HWND window, std::int32_t wanted) = 0;
 
   protected:
     ~engine() = default;

@@ -29,6 +29,18 @@ draw::colour colour_of_letters(std::uint32_t number) {
     return number & window_text_colour ? draw::transparent : gui::theme::colour_of_program(number);
 }
 
+text_format with_font(text_format format, const draw::font& font) {
+    const draw::font_request& given = font.request();
+    const int em = given.pixels > 0 ? given.pixels : font.height() * 4 / 5;
+    format.face = face_name(given.face);
+    format.size = em * units_per_pixel;
+    format.bold = given.weight >= 600;
+    format.italic = given.italic;
+    format.underlined = given.underlined;
+    format.struck = given.struck;
+    return format;
+}
+
 void common_format::add(const text_format& each) {
     if (!first_) {
         first_ = each;

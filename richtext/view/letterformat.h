@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "../document/format.h"
+#include "draw/font.h"
 #include "richtext.h"
 
 namespace rich_text {
@@ -25,6 +26,10 @@ class common_format {
 
 // As programs give colours; that of the window's text stays the one that the window has.
 draw::colour colour_of_letters(std::uint32_t number);
+
+// In the font of a window, which has whole pixels.
+inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
+text_format with_font(text_format format, const draw::font& font);
 
 // Only the parts that the record names.
 void apply(const letter_format& from, text_format& to);

@@ -6,6 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
+#include "letterformat.h"
 
 namespace rich_text {
 
@@ -70,15 +71,7 @@ void rich_control::start(const creation_block* given) {
 
 // Texts without a font of their own have that of the window.
 void rich_control::take_look() {
-    const draw::font_request& given = font().request();
-    text_format format = document_.usual();
-    format.face = face_name(given.face);
-    const int em = given.pixels > 0 ? given.pixels : font().height() * 4 / 5;
-    format.size = em * units_per_pixel;
-    format.bold = given.weight >= 600;
-    format.italic = given.italic;
-    format.underlined = given.underlined;
-    format.struck = given.struck;
+    const text_format format = with_font(document_.usual(), font());
     if (format == document_.usual()) return;
     document_.set_usual(format);
     if (!document_.all().is_empty()) return;
@@ -112,6 +105,7 @@ void rich_control::document_changed(const change& made) {
     invalidate_units(shown_.follow(made));
     update_bars();
     update_caret();
+    if (is_in_gridlet_) tell_parent(EN_CHANGE);
 }
 
 void rich_control::edit(band wanted) {
@@ -124,6 +118,7 @@ void rich_control::edit(band wanted) {
 }
 
 std::intptr_t rich_control::tell(told what, const void* arguments) {
+    if (is_in_gridlet_ && what != told::other_format) return 0;
     const void* const outer = std::exchange(told_arguments_, arguments);
     const std::intptr_t answer = tell_parent(static_cast<std::uint16_t>(what));
     told_arguments_ = outer;
@@ -172,6 +167,7 @@ void rich_control::take_focus(bool is_here) {
     gui::hide_caret(window());
     composing({});
     forget_half_letter();
+    if (is_in_gridlet_) tell_parent(EN_KILLFOCUS);
 }
 
 std::optional<std::intptr_t> rich_control::answer_text(std::uint32_t number, std::uintptr_t first,
@@ -261,8 +257,10 @@ std::intptr_t rich_control::handle(std::uint32_t number, std::uintptr_t first, s
     if (const auto result = answer_message(number, first, second)) return *result;
     if (gone()) return 0;
     const selection before = document_.selected();
+    const auto format = is_in_gridlet_ ? std::optional(format_for_next()) : std::nullopt;
     const bool taken = answer_input(number, first, second);
     if (!gone() && document_.selected() != before) tell_field();
+    if (!gone() && format && format_for_next() != *format) tell(told::other_format);
     return taken || gone() ? 0 : control::handle(number, first, second);
 }
 

@@ -20,6 +20,7 @@
 #include "bars.h"
 #include "commands.h"
 #include "gui/controls/textcontrol.h"
+#include "letterformat.h"
 #include "richtext.h"
 #include "settings.h"
 #include "shown.h"
@@ -29,8 +30,6 @@ struct accessible;
 }
 
 namespace rich_text {
-
-inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
 // Where lines of text begin and end, in pixels from the control's left edge.
 struct text_column {

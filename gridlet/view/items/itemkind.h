@@ -29,7 +29,7 @@ struct item_look {
 };
 
 // What has happened in the window over an item.
-enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left };
+enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left, other_format };
 
 class item_kind {
   public:
