@@ -26,6 +26,7 @@ enum : std::uint32_t {
     struck_twice = 0x2A53,
     size = 0x4A43,
     face = 0x4A4F,
+    asian_face = 0x4A50,
     complex_face = 0x4A5E,
     complex_size = 0x4A61,
     colour = 0x6870,
@@ -203,6 +204,7 @@ void apply(letter_look& to, std::string_view changes, const letter_look& style, 
             case code::highlight: format.ground = colour_of_number(number_at(told, 0, 1)); return;
             case code::ground: format.ground = colour_of(number_at(told, 4, 4)); return;
             case code::face: format.face = face_of(all, told); return;
+            case code::asian_face: to.asian.is_told = true, to.asian.face = face_of(all, told); return;
             case code::picture_place: to.picture = number_at(told, 0, 4); return;
             case code::symbol:
                 to.symbol_face = face_of(all, told);

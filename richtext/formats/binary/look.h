@@ -8,7 +8,7 @@ namespace rich_text::binary {
 
 struct letter_look {
     text_format format;
-    complex_format complex;
+    script_format complex, asian;
     std::uint32_t style = 0;    // of letters
     std::uint32_t picture = 0;  // where it stands in the data
     char16_t symbol = 0;        // in place of the letter

@@ -197,7 +197,7 @@ void reader::put_in_story(std::u16string_view text) {
     const std::optional<std::u16string> letters = without_symbols(text, from.format.face.text());
     text_format format = from.is_list_mark ? list_format : from.format;
     if (letters) format.face = plain().face;
-    add_letters(story(), letters ? *letters : text, format, from.complex);
+    add_letters(story(), letters ? *letters : text, format, from.complex, from.asian);
 }
 
 void reader::end_paragraph() {
