@@ -57,7 +57,7 @@ contents reader::read() {
     read_bands();
     read(file_.text_of(section::body));
     done_.of(band::body) = text().take({}, how_.usual, extent::document);
-    return std::move(done_);
+    return finished(std::move(done_), how_);
 }
 
 void reader::read_page() {
@@ -65,9 +65,7 @@ void reader::read_page() {
     if (!sections.count()) return;
     const std::size_t place = number_at(sections[0], 2, 4);
     if (place >= file_.main().size()) return;
-    page_setup told = done_.page;
-    apply(told, part_of(file_.main(), place + 2, number_at(file_.main(), place, 2)));
-    done_.page = usable(told, done_.page);
+    apply(done_.page, part_of(file_.main(), place + 2, number_at(file_.main(), place, 2)));
 }
 
 void reader::read_bands() {

@@ -30,7 +30,7 @@ const std::unordered_map<std::string_view, word>& all_words() {
 }  // namespace
 
 std::int32_t length_of(std::int32_t twips) {
-    constexpr std::int32_t longest = 200'000;
+    constexpr std::int32_t longest = longest_length / units_per_twip;
     return std::clamp(twips, -longest, longest) * units_per_twip;
 }
 
@@ -47,8 +47,7 @@ std::optional<contents> reader::read() {
     flush();
     in = band::body;
     done.of(band::body) = story().take(top().paragraph, top().format, how.what);
-    done.page = usable(done.page, how.page);
-    return std::move(done);
+    return finished(std::move(done), how);
 }
 
 void reader::read(const token& next) {
@@ -149,7 +148,8 @@ void reader::put_letter(char16_t letter) {
 }
 
 void reader::put_unicode(std::int32_t number) {
-    const char16_t unit = static_cast<char16_t>(number);
+    // In a field, programs write the end of a line so.
+    const char16_t unit = number == '\n' ? line_end : static_cast<char16_t>(number);
     put({&unit, 1});
     replacements_ = top().replacements;
 }
@@ -161,9 +161,8 @@ void reader::put(std::u16string_view text) {
             return;
         case target::fonts:
             font_name += text;
-            if (!font_name.ends_with(u';')) return;
-            font_name.pop_back();
-            fonts[told_font].face = face_name(std::exchange(font_name, {}));
+            if (text.find(u';') != text.npos)
+                fonts[told_font].face = clean_face(std::exchange(font_name, {}));
             return;
         case target::colours:
             for (auto ends = std::count(text.begin(), text.end(), u';'); ends > 0; --ends)
