@@ -51,7 +51,8 @@ contents finished(contents read, const reading& how) {
     };
     const page_setup& page = read.page;
     const bool has_room = is_usable(page.width, page.left, page.right) &&
-                          is_usable(page.height, page.top, page.bottom) && std::min(page.header, page.footer) >= 0;
+                          is_usable(page.height, page.top, page.bottom) &&
+                          std::min(page.header, page.footer) >= 0;
     if (!has_room) {
         const bool first_differs = page.first_differs;
         read.page = how.page;
@@ -99,8 +100,11 @@ void story_builder::end_field(const text_format& usual) {
     if (!field_ || field_->inner-- > 0) return;
     text_format format = field_->begin < current_.text.size() ? format_of(current_, field_->begin) : usual;
     format.inset = nullptr;
-    current_.fields.push_back(
-        {field_->begin, current_.text.size(), std::move(field_->name), std::move(format)});
+    // Beyond any letter, a change of data would take forever.
+    constexpr std::size_t most_fields = 1000;
+    if (current_.fields.size() < most_fields)
+        current_.fields.push_back(
+            {field_->begin, current_.text.size(), std::move(field_->name), std::move(format)});
     field_.reset();
 }
 

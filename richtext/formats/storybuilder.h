@@ -13,8 +13,8 @@ inline constexpr std::int32_t longest_length = 1'000'000;  // 3.5 m
 // Names of fonts without what would end them elsewhere.
 face_name clean_face(std::u16string_view name);
 
-// The usual paper takes the place of one that has no room for text, and bands of the first page go when that has none
-// of its own.
+// The usual paper takes the place of one that has no room for text, and bands of the first page go when that
+// has none of its own.
 contents finished(contents read, const reading& how);
 
 // Where the number of a page stands, or that of all.

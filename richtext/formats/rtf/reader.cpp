@@ -226,6 +226,8 @@ const font* reader::find_font(std::int32_t number) const {
 }
 
 std::shared_ptr<const code_page> reader::page(std::uint32_t number) {
+    constexpr std::size_t most = 50;  // there are fewer, and looking for one takes its time
+    if (pages_.size() == most && !pages_.contains(number)) return pages_.begin()->second;
     std::shared_ptr<const code_page>& found = pages_[number];
     if (!found) found = std::make_shared<const code_page>(number);
     return found;
