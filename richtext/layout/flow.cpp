@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "rows.h"
+
 namespace rich_text {
 
 std::size_t line_of(const laid_paragraph& in, std::size_t unit) {
@@ -17,47 +19,50 @@ void flow::lay_out(const story& of, const text_room& in) {
     lay_out_again(of, 0, 0, of.size());
 }
 
-void flow::lay_out_paragraph(const paragraph& of, laid_paragraph& to) {
-    to.lines = break_lines(of, {to.width, room_.height}, fonts_);
-}
-
 // A paragraph, or all of a row. Answers where the next one begins.
 std::size_t flow::lay_out_block(const story& of, std::size_t first) {
+    if (of[first]->row) {
+        const std::size_t end = row_around(of, first).end;
+        lay_out_row(of, first, end);
+        return end;
+    }
     laid_paragraph& made = paragraphs_[first];
     const paragraph_format& format = of[first]->format;
     made.top = height_above(first);
     made.left = 0;
     made.width = room_.width;
-    lay_out_paragraph(*of[first], made);
+    made.lines = break_lines(*of[first], room_, fonts_);
     made.text_top = below(made.top, sound_length(format.space_before));
     made.bottom = below(made.text_bottom(), sound_length(format.space_after));
     made.first_line = lines_above(first);
     return first + 1;
 }
 
+// A row is as high as its highest cell, the last one has the line below the table, and cells of several rows
+// may be one.
+paragraphs flow::whole_rows(const story& of, paragraphs in) {
+    if (in.begin > 0 && of[in.begin - 1]->row) in.begin = row_around(of, in.begin - 1).begin;
+    while (in.begin > 0 && joins_above(of, in.begin)) in.begin = row_around(of, in.begin - 1).begin;
+    if (in.end > 0 && in.end < of.size() && of[in.end]->row) in.end = row_around(of, in.end).end;
+    while (joins_above(of, in.end)) in.end = row_around(of, in.end).end;
+    return in;
+}
+
 moved_text flow::lay_out_again(const story& of, std::size_t from, std::size_t removed, std::size_t added) {
     const auto place = paragraphs_.begin() + static_cast<std::ptrdiff_t>(from);
-    const std::size_t kept = std::min(removed, added);
-    if (removed > kept)
-        paragraphs_.erase(place + static_cast<std::ptrdiff_t>(kept),
-                          place + static_cast<std::ptrdiff_t>(removed));
+    const auto kept = static_cast<std::ptrdiff_t>(std::min(removed, added));
+    if (removed > added)
+        paragraphs_.erase(place + kept, place + static_cast<std::ptrdiff_t>(removed));
     else
-        paragraphs_.insert(place + static_cast<std::ptrdiff_t>(kept), added - kept, {});
+        paragraphs_.insert(place + kept, added - removed, {});
 
-    // A row is as high as its highest cell.
-    std::size_t to = from + added;
-    const auto share_row = [&](std::size_t a, std::size_t b) {
-        return of[a]->row && of[a]->row == of[b]->row;
-    };
-    while (from > 0 && from < of.size() && share_row(from - 1, from)) --from;
-    while (to > 0 && to < of.size() && share_row(to - 1, to)) ++to;
-
-    const std::int32_t top = height_above(from);
-    for (std::size_t at = from; at < to;) at = lay_out_block(of, at);
-    if (to == paragraphs_.size()) return {{top, the_end}, 0};
-    const std::int32_t down = height_above(to) - paragraphs_[to].top;
-    move_rest(to, down);
-    return {{top, height_above(to)}, down};
+    const auto [first, end] = whole_rows(of, {from, from + added});
+    const std::int32_t top = height_above(first);
+    for (std::size_t at = first; at < end;) at = lay_out_block(of, at);
+    if (end == paragraphs_.size()) return {{top, the_end}, 0};
+    const std::int32_t down = height_above(end) - paragraphs_[end].top;
+    move_rest(end, down);
+    return {{top, height_above(end)}, down};
 }
 
 void flow::move_rest(std::size_t first, std::int32_t down) {

@@ -5,6 +5,7 @@
 // is not always below it. `top` and `bottom` are those of the row then, and never go up.
 #pragma once
 
+#include "../document/tables.h"
 #include "lines.h"
 #include "tabs.h"
 
@@ -56,7 +57,9 @@ class flow {
 
   private:
     std::size_t lay_out_block(const story& of, std::size_t first);
-    void lay_out_paragraph(const paragraph& of, laid_paragraph& to);
+    class row_maker;
+    void lay_out_row(const story& of, std::size_t first, std::size_t end);
+    static paragraphs whole_rows(const story& of, paragraphs in);
     void move_rest(std::size_t first, std::int32_t down);
     std::int32_t height_above(std::size_t paragraph) const {
         return paragraph > 0 ? paragraphs_[paragraph - 1].bottom : 0;

@@ -9,7 +9,7 @@ namespace {
 constexpr std::int32_t largest = 300 * units_per_point;  // draw counts widths in 16 bits
 
 // In percent of the size that the letters have else.
-constexpr std::int32_t raised_size = 58, superscript_rise = 33, subscript_fall = 8;
+constexpr std::int32_t raised_size = 58, superscript_rise = 38, subscript_fall = 8;
 
 std::int32_t size_of(const text_format& format) {
     const std::int32_t size = std::clamp(format.size, units_per_point, largest);

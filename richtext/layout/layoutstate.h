@@ -49,10 +49,15 @@ struct layout::state {
     // The letter of a line that is nearest to `x`.
     place place_in(band which, line_place line, std::int32_t x, std::size_t page) const;
 
-    // What lies in a part of a band's own flow, or of the sheet.
-    void paint(draw::painter& on, band which, std::size_t page, const draw::rectangle& part,
+    // A part of a band's own flow.
+    void paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
                const painted_look& look);
+    void paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
+                         const page_numbers& on_page, const painted_look& look);
+    // A part of the sheet.
     void paint_page(draw::painter& on, std::size_t page, const draw::rectangle& part,
+                    const painted_look& look);
+    void paint_body(draw::painter& on, std::size_t page, const draw::rectangle& part,
                     const painted_look& look);
 
     page_numbers numbers(std::size_t page) const;

@@ -29,15 +29,12 @@ class line_maker {
         begin_line();
         while (at_ < size) {
             const std::size_t next = ends_.after(at_);
-            const char16_t first = of_.text[at_];
-            const line_room word = room_between(at_, next);
-            if (first == u'\t') {
+            if (of_.text[at_] == u'\t') {
                 section_ = after_tab(of_.format, edges_, section_.end());
-            } else if (!add_word(word, next)) {
-                continue;
+                take(room_between(at_, next), next);
+            } else if (add_word(next) && of_.text[at_ - 1] == line_end) {
+                finish();
             }
-            take(word, next);
-            if (first == line_end) finish();
         }
         if (at_ > line_begin_ || lines_.empty() || of_.text.back() == line_end) finish();
         return std::move(lines_);
@@ -45,20 +42,31 @@ class line_maker {
 
   private:
     // False when the line has ended before the word, or within it.
-    bool add_word(const line_room& word, std::size_t next) {
+    bool add_word(std::size_t next) {
         const std::size_t end = without_blanks(of_.text, at_, next);
-        const line_room seen = end < next ? room_between(at_, end) : word;
+        const line_room seen = room_between(at_, end);
         line_section with = section_;
         with.width += seen.width;
         if (with.stop.is == tab_stop::kind::decimal && with.before_point < 0) find_point(with, end);
-        if (with.end() > edges_.end && seen.width > 0) {
+        if (with.end() + hyphen_behind(end) > edges_.end && seen.width > 0) {
             if (at_ == line_begin_) take_letters(end);
             finish();
             return false;
         }
-        with.width += word.width - seen.width;
+        take(seen, end);
+        if (end < next) {
+            const line_room blanks = room_between(end, next);
+            with.width += blanks.width;
+            take(blanks, next);
+        }
         section_ = with;
         return true;
+    }
+
+    // A soft one needs room only if the line ends there.
+    std::int32_t hyphen_behind(std::size_t end) {
+        if (end == at_ || of_.text[end - 1] != soft_hyphen || end == of_.text.size()) return 0;
+        return fonts_.of(format_of(of_, end - 1)).width(u"-");
     }
 
     void find_point(line_section& in, std::size_t end) {
@@ -103,7 +111,8 @@ class line_maker {
     line_room room_in_run(const text_format& format, std::size_t begin, std::size_t end) {
         const letter_font& font = fonts_.of(format);
         if (format.inset && of_.text[begin] == inset_letter) return room_of(*format.inset, font, in_);
-        const std::u16string_view text = std::u16string_view(of_.text).substr(begin, end - begin);
+        std::u16string_view text = std::u16string_view(of_.text).substr(begin, end - begin);
+        if (text.ends_with(soft_hyphen)) text.remove_suffix(1);
         return {font.width(text), font.above(), font.below()};
     }
 
@@ -126,19 +135,24 @@ class line_maker {
         begin_line();
     }
 
+    // Room is added below the letters when lines have a multiple of their height, else above them.
     static void apply(const line_spacing& spacing, text_line& to) {
-        const std::int64_t natural = to.height;
+        const std::int32_t natural = to.height;
         switch (spacing.is) {
             case line_spacing::kind::percent:
-                to.height = static_cast<std::int32_t>(natural * std::clamp(spacing.amount, 10, 10'000) / 100);
+                to.height = static_cast<std::int32_t>(std::int64_t{natural} *
+                                                      std::clamp(spacing.amount, 10, 10'000) / 100);
+                to.above += std::min(to.height - natural, 0);
                 break;
-            case line_spacing::kind::at_least: to.height = std::max(to.height, spacing.amount); break;
+            case line_spacing::kind::at_least:
+                to.height = std::max(natural, sound_length(spacing.amount));
+                to.above += to.height - natural;
+                break;
             case line_spacing::kind::exact:
-                if (spacing.amount > 0) to.height = spacing.amount;
+                to.height = std::max(sound_length(spacing.amount), units_per_point);
+                to.above = to.height * 4 / 5;
                 break;
         }
-        // What is missing or too much stands above the letters.
-        to.above += to.height - static_cast<std::int32_t>(natural);
     }
 
     const paragraph& of_;

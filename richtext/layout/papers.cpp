@@ -23,11 +23,12 @@ class page_end {
     }
 
   private:
+    // The room before a paragraph is left out where the next page begins by itself.
     std::int32_t end_before(std::size_t paragraph) const {
         while (paragraph > 0 && body_[paragraph - 1].top > top_ && !of_[paragraph - 1]->row &&
                of_[paragraph - 1]->format.stays_with_next)
             --paragraph;
-        return body_[paragraph].top;
+        return of_[paragraph]->row ? body_[paragraph].top : body_[paragraph].text_top;
     }
 
     // One that is higher than a page has been laid out so that it can be cut here.

@@ -49,14 +49,17 @@ letter_places::letter_places(const paragraph& of, const text_room& in, font_tabl
       edges_(of.format, in.width),
       levels_(levels_of(of)) {}
 
-piece letter_places::make(std::size_t begin, std::size_t end, const text_format& format) const {
+piece letter_places::make(std::size_t begin, std::size_t end, const text_format& format,
+                          bool ends_line) const {
     piece made{.begin = begin, .end = end, .format = &format, .font = &fonts_.of(format)};
     const char16_t first = of_.text[begin];
+    made.is_one = end == begin + 1 && (first == u'\t' || first == line_end || first == inset_letter);
     if (!levels_.empty()) made.level = levels_[begin];
     made.is_tab = first == u'\t';
     if (made.is_tab || first == line_end) return made;
     if (first != inset_letter || !format.inset) {
         made.text = std::u16string_view(of_.text).substr(begin, end - begin);
+        if (made.text.ends_with(soft_hyphen) && !ends_line) made.text.remove_suffix(1);
     } else if (format.inset->is == inset::kind::picture) {
         const line_room room = room_of(*format.inset, *made.font, in_);
         made.width = room.width;
@@ -83,7 +86,7 @@ void letter_places::part(const text_line& line, std::vector<piece>& pieces) cons
             for (std::size_t unit = at + 1; unit < end; ++unit)
                 if (levels_[unit] != levels_[at]) end = unit;
         }
-        pieces.push_back(make(at, end, of_.runs[run].format));
+        pieces.push_back(make(at, end, of_.runs[run].format, end == line.end && end < of_.text.size()));
         if (!levels_.empty() && at >= letters_end) pieces.back().level = of_.format.right_to_left;
         at = end;
     }
@@ -205,8 +208,7 @@ std::size_t placed_line::unit_at(std::int32_t x) const {
     const piece* nearest = &pieces.front();
     for (const piece& each : pieces)
         if (each.left <= x) nearest = &each;
-    // An inset is one letter, whatever it shows.
-    if (nearest->text.size() != nearest->end - nearest->begin) {
+    if (nearest->is_one) {
         const bool is_right = x >= nearest->left + nearest->width / 2;
         return is_right != nearest->is_backwards() ? nearest->end : nearest->begin;
     }

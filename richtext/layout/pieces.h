@@ -22,6 +22,7 @@ struct piece {
     std::int32_t left = 0, width = 0;  // from the left edge of the text
     std::int32_t blank = 0;            // the part of the width that only justifies the line
     std::uint8_t level = 0;            // odd when it goes from right to left
+    bool is_one = false;               // letter, whatever it shows: a tab, a line end, an inset
     bool is_tab = false;
     char16_t leader = 0;      // of a tab
     std::int32_t height = 0;  // of a picture
@@ -50,7 +51,7 @@ class letter_places {
 
   private:
     void part(const text_line& line, std::vector<piece>& pieces) const;
-    piece make(std::size_t begin, std::size_t end, const text_format& format) const;
+    piece make(std::size_t begin, std::size_t end, const text_format& format, bool ends_line) const;
     void measure(std::span<const piece> pieces, line_section& section) const;
     void put_in_order(std::span<piece> pieces, std::int32_t from) const;
     // Answers how far the whole line moves from the edge at which it begins.

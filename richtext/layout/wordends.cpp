@@ -34,8 +34,9 @@ constexpr bool is_letter(char16_t unit) {
 // Between two units of a word.
 bool may_part(char16_t before, char16_t after) {
     switch (before) {
-        case u'-': return is_letter(after);
-        case u'\x00AD':
+        case u'-':
+        case u'?':
+        case u'!':
         case u'\x2010':
         case u'\x2013': return is_letter(after) || is_digit(after);
         case u'\x2014': return after != u'\x2014';
@@ -77,7 +78,7 @@ std::size_t word_ends::after(std::size_t place) const {
     }
     std::size_t at = place;
     while (at < limit && text_[at] != u' ') {
-        if (at > place && stands_alone(text_[at])) return at;
+        if (at > place && (stands_alone(text_[at]) || text_[at - 1] == soft_hyphen)) return at;
         if (at > place + 1 && !found_ && may_part(text_[at - 1], text_[at])) return at;
         if (at - place == longest) return draw::previous_letter(text_, at + 1);
         ++at;

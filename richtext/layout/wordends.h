@@ -9,12 +9,14 @@ struct UBreakIterator;
 
 namespace rich_text {
 
+inline constexpr char16_t soft_hyphen = u'\x00AD';  // seen only where a line ends
+
 class word_ends {
   public:
     explicit word_ends(std::u16string_view text);  // counts until its thread makes another one
 
-    // The end of the word that begins at `place`, with the blanks behind it. Tabs, line ends and insets are
-    // words of their own.
+    // The end of the word that begins at `place`, with the blanks or the soft hyphen behind it. Tabs, line
+    // ends and insets are words of their own.
     std::size_t after(std::size_t place) const;
 
   private:
