@@ -15,7 +15,7 @@ public subroutine test_a_window_opens ()
     install()
     Open(open_letter)                        // => 1
     text = open_letter.text
-    asked()                                  // => Attr_PaperWidth 21000 1
+    asked()                                  // => Attr_BackColor 1073741824 1;Attr_PaperWidth 21000 1
 end subroutine
 
 public subroutine test_attributes ()
