@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace draw {
 
@@ -48,5 +49,7 @@ class font {
 
 // Never null.
 std::shared_ptr<const font> find_font(const font_request&);
+// Those that are on this machine, in order.
+std::vector<std::u16string> font_faces();
 
 }  // namespace draw

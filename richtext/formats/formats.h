@@ -34,6 +34,13 @@ std::optional<std::string> write_text(const contents& from, shr::encoding as);
 std::optional<contents> read_html(std::string_view bytes, const reading& how = {});
 std::string write_html(const contents& from);
 
+// The files of office programs from before they packed XML. None is written: they open RTF under the same
+// name.
+std::optional<contents> read_binary(std::string_view bytes, const reading& how = {});
+
+// By what the bytes are, for files whose name only says that they are documents.
+std::optional<contents> read_document(std::string_view bytes, const reading& how = {});
+
 // For documents of this path: plain files in its folder and below, and nothing else.
 std::function<std::string(std::u16string_view name)> files_beside(std::u16string_view path);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "bytes.h"
 #include "draw/picture.h"
 
 namespace rich_text {
@@ -17,14 +18,6 @@ void add(std::string& to, std::uint32_t number, int size) {
     for (int each = 0; each < size; ++each) to += static_cast<char>(number >> each * 8);
 }
 
-// Little-endian; 0 behind the end.
-std::uint32_t number(std::string_view from, std::size_t place, int size) {
-    std::uint32_t value = 0;
-    for (int each = 0; each < size && place + each < from.size(); ++each)
-        value |= static_cast<std::uint32_t>(static_cast<unsigned char>(from[place + each])) << each * 8;
-    return value;
-}
-
 }  // namespace
 
 picture_kind kind_of_picture(std::string_view file) {
@@ -32,17 +25,17 @@ picture_kind kind_of_picture(std::string_view file) {
     if (file.starts_with("\xFF\xD8\xFF")) return picture_kind::jpeg;
     if (file.starts_with("BM")) return picture_kind::bitmap;
     if (file.starts_with(metafile_key)) return picture_kind::metafile;
-    const bool is_enhanced = number(file, 0, 4) == 1 && file.size() > 44 && file.substr(40, 4) == " EMF";
+    const bool is_enhanced = number_at(file, 0, 4) == 1 && file.size() > 44 && file.substr(40, 4) == " EMF";
     return is_enhanced ? picture_kind::enhanced_metafile : picture_kind::other;
 }
 
 std::string file_of_bitmap(std::string_view bytes) {
     constexpr std::uint32_t file_header = 14, old_header = 12, usual_header = 40, has_masks = 3;
-    const std::uint32_t header = number(bytes, 0, 4);
-    const std::uint32_t depth = number(bytes, header == old_header ? 10 : 14, 2);
-    std::uint32_t colours = header >= usual_header ? number(bytes, 32, 4) : 0;
+    const std::uint32_t header = number_at(bytes, 0, 4);
+    const std::uint32_t depth = number_at(bytes, header == old_header ? 10 : 14, 2);
+    std::uint32_t colours = header >= usual_header ? number_at(bytes, 32, 4) : 0;
     if (!colours && depth <= 8) colours = 1U << depth;
-    const std::uint32_t masks = header == usual_header && number(bytes, 16, 4) == has_masks ? 12 : 0;
+    const std::uint32_t masks = header == usual_header && number_at(bytes, 16, 4) == has_masks ? 12 : 0;
     const std::uint32_t palette = std::min(colours, 256U) * (header == old_header ? 3 : 4);
     std::string file = "BM";
     add(file, static_cast<std::uint32_t>(bytes.size()) + file_header, 4);
@@ -63,7 +56,7 @@ std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::in
     add(file, per_inch, 2);
     add(file, 0, 4);
     std::uint32_t sum = 0;
-    for (std::size_t place = 0; place < file.size(); place += 2) sum ^= number(file, place, 2);
+    for (std::size_t place = 0; place < file.size(); place += 2) sum ^= number_at(file, place, 2);
     add(file, sum, 2);
     return file += bytes;
 }

@@ -24,6 +24,12 @@ page_setup usable(const page_setup& told, const page_setup& usual) {
     return all ? told : usual;
 }
 
+std::shared_ptr<const inset> inset_of_number(inset::kind which) {
+    auto made = std::make_shared<inset>();
+    made->is = which;
+    return made;
+}
+
 void story_builder::add(std::u16string_view text, const text_format& format) {
     const std::size_t old_size = current_.text.size();
     if (std::none_of(text.begin(), text.end(), is_control))
@@ -102,12 +108,17 @@ void story_builder::close_cell(const paragraph_format& format, const text_format
 void story_builder::end_row(table_row row, std::span<const table_cell> cells,
                             const std::vector<bool>& joined) {
     if (!cells_) return give_up_row();
-    const auto is_joined = [&](std::size_t cell) { return cell > 0 && cell < joined.size() && joined[cell]; };
-    table_cell other;
-    other.width = usual_cell_width;
+    // Some programs end more cells than they define.
+    const auto is_joined = [&](std::size_t cell) {
+        return cell > 0 && (cell < cells.size() ? cell < joined.size() && joined[cell] : !cells.empty());
+    };
     std::vector<std::size_t> places;
     for (std::size_t cell = 0; cell < cells_; ++cell) {
-        const table_cell defined = cell < cells.size() ? cells[cell] : other;
+        table_cell defined;
+        if (cell < cells.size())
+            defined = cells[cell];
+        else if (cells.empty())
+            defined.width = usual_cell_width;
         if (is_joined(cell))
             row.cells.back().width += defined.width;
         else

@@ -11,6 +11,9 @@ namespace rich_text {
 // The paper that a document tells, as long as it has room for text.
 page_setup usable(const page_setup& told, const page_setup& usual);
 
+// Where the number of a page stands, or that of all.
+std::shared_ptr<const inset> inset_of_number(inset::kind which);
+
 class story_builder {
   public:
     void add(std::u16string_view text, const text_format& format);

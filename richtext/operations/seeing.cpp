@@ -21,6 +21,18 @@ void RTC_GetExtension(const char16_t* file, char16_t* extension, std::int32_t si
     fill(extension, size, dot == name.npos ? u"" : name.substr(dot + 1));
 }
 
+std::int32_t RTC_IsPreview(HWND window) {
+    return with(
+        window, [](rich_control& control) { return control.is_preview(); }, 0);
+}
+
+std::int32_t RTC_Preview(HWND window, std::int16_t flag) {
+    return with(window, [&](rich_control& control) {
+        control.preview(flag != 0);
+        return answer::done;
+    });
+}
+
 std::int32_t RTC_ShowHeadFoot(HWND window, std::int16_t on, std::int16_t number) {
     const auto wanted = on ? band_of(number) : band::body;
     if (!wanted) return answer::failed;

@@ -12,21 +12,40 @@ constexpr int text_margin = 4;  // between the edge and the text, in pixels
 constexpr int paper_gap = 12;   // around papers
 constexpr int line_step = 16;   // that scroll bars go
 
-std::int32_t units_of(int pixels) { return pixels * units_per_pixel; }
-int pixels_below(std::int32_t units) {  // the pixel that it lies in
-    return units >= 0 ? units / units_per_pixel : -((-units + units_per_pixel - 1) / units_per_pixel);
-}
-int pixels_around(std::int32_t units) { return pixels_below(units + units_per_pixel - 1); }
-
 }  // namespace
 
-draw::rectangle rich_control::text_area() const { return area(); }
+std::int32_t rich_control::units_of(int pixels) const {
+    return static_cast<std::int32_t>(
+        std::clamp<std::int64_t>(std::int64_t{pixels} * pixel_, INT32_MIN, INT32_MAX));
+}
+
+// The pixel that they lie in.
+int rich_control::pixels_below(std::int64_t units) const {
+    return static_cast<int>(units >= 0 ? units / pixel_ : -((-units + pixel_ - 1) / pixel_));
+}
+
+int rich_control::pixels_around(std::int64_t units) const { return pixels_below(units + pixel_ - 1); }
+
+void rich_control::place_bars() {
+    bars_.show(window(), bars::tools, settings_.tool_bar);
+    bars_.show(window(), bars::ruler, settings_.ruler);
+    bars_.show(window(), bars::status, settings_.status_bar);
+    bars_.show(window(), bars::down, settings_.vertical_bar);
+    bars_.show(window(), bars::across, settings_.horizontal_bar);
+    text_area_ = bars_.place(area());
+}
+
+text_column rich_control::column() const {
+    const layout& shown = shown_.papers();
+    const draw::rectangle room =
+        shows_papers() ? in_window(shown.room_of(band::body, 0)) : in_window({0, 0, shown.area().width, 0});
+    return {room.left, room.right};
+}
 
 // Papers stand in the middle when there is more room.
 draw::point rich_control::origin() const {
     const draw::rectangle room = text_area();
-    if (!settings_.has_bands)
-        return {room.left + text_margin - scrolled_.x, room.top + text_margin - scrolled_.y};
+    if (!shows_papers()) return {room.left + text_margin - scrolled_.x, room.top + text_margin - scrolled_.y};
     const int width = pixels_around(shown_.papers().area().width);
     return {room.left + std::max(paper_gap, (room.width() - width) / 2) - scrolled_.x,
             room.top + paper_gap - scrolled_.y};
@@ -45,14 +64,17 @@ draw::rectangle rich_control::in_window(const draw::rectangle& units) const {
 }
 
 layout_options rich_control::wanted_options() const {
-    if (settings_.has_bands) return {0, band::body, units_of(paper_gap)};
+    if (shows_papers()) return {0, band::body, units_of(paper_gap)};
     const page_setup& page = document_.page();
     const std::int32_t on_paper = page.width - page.left - page.right;
     const std::int32_t here = units_of(text_area().width() - 2 * text_margin);
     return {std::max(settings_.wraps_words ? here : on_paper, units_of(20)), edited_band(), 0};
 }
 
+// A preview shows a whole paper at a time.
 void rich_control::lay_out() {
+    const std::int32_t height = std::max(text_area().height() - 2 * paper_gap, 50);
+    pixel_ = is_preview_ ? std::max(document_.page().height / height + 1, units_per_pixel) : units_per_pixel;
     shown_.lay_out(wanted_options());
     scroll_to(scrolled_);
     update_bars();
@@ -61,7 +83,7 @@ void rich_control::lay_out() {
 }
 
 const layout& rich_control::on_papers() {
-    if (settings_.has_bands) return shown_.papers();
+    if (shows_papers()) return shown_.papers();
     if (!papers_) papers_ = std::make_unique<layout>(document_.all());
     return *papers_;
 }
@@ -72,13 +94,13 @@ std::size_t rich_control::page() {
 
 draw::size rich_control::scrolled_size() const {
     const draw::size used = shown_.papers().area();
-    const int margin = settings_.has_bands ? paper_gap : text_margin;
+    const int margin = shows_papers() ? paper_gap : text_margin;
     return {pixels_around(used.width) + 2 * margin, pixels_around(used.height) + 2 * margin};
 }
 
 bool rich_control::scroll_to(draw::point wanted) {
     const draw::size all = scrolled_size(), room = text_area().area();
-    const bool goes_across = settings_.has_bands || !settings_.wraps_words;
+    const bool goes_across = shows_papers() || !settings_.wraps_words;
     const draw::point now{goes_across ? std::clamp(wanted.x, 0, std::max(0, all.width - room.width)) : 0,
                           std::clamp(wanted.y, 0, std::max(0, all.height - room.height))};
     if (now == scrolled_) return false;
@@ -95,12 +117,19 @@ bool rich_control::scroll_lines(std::int64_t lines) {
 
 // To the beginning of the next or previous paper, else by what is in view.
 bool rich_control::scroll_pages(int pages) {
-    if (!settings_.has_bands) return scroll_to({scrolled_.x, scrolled_.y + pages * text_area().height()});
+    if (!shows_papers()) return scroll_to({scrolled_.x, scrolled_.y + pages * text_area().height()});
     const layout& papers = shown_.papers();
     const auto now = static_cast<std::int64_t>(papers.page_at(units_of(scrolled_.y + paper_gap)));
     const auto last = static_cast<std::int64_t>(papers.pages()) - 1;
     const auto to = static_cast<std::size_t>(std::clamp<std::int64_t>(now + pages, 0, last));
     return scroll_to({scrolled_.x, pixels_below(papers.page(to).top)});
+}
+
+void rich_control::preview(bool shows) {
+    if (std::exchange(is_preview_, shows) == shows) return;
+    select(caret(), caret(), false);
+    lay_out();
+    if (!shows) show_caret();
 }
 
 std::intptr_t rich_control::answer_scroll(bool upright, std::uintptr_t what) {
@@ -116,8 +145,8 @@ std::intptr_t rich_control::answer_scroll(bool upright, std::uintptr_t what) {
 
 void rich_control::update_bars() {
     const draw::size all = scrolled_size(), room = text_area().area();
-    gui::tell_bar(window(), SB_VERT, all.height, room.height, scrolled_.y, true);
-    gui::tell_bar(window(), SB_HORZ, all.width, room.width, scrolled_.x, true);
+    bars_.tell_scrolled(bars::down, all.height, room.height, scrolled_.y);
+    bars_.tell_scrolled(bars::across, all.width, room.width, scrolled_.x);
 }
 
 draw::rectangle rich_control::caret_area() const {
@@ -131,7 +160,9 @@ draw::point rich_control::below_caret() const {
 }
 
 void rich_control::update_caret() {
+    bars_.look_again();
     if (!focused()) return;
+    if (is_preview_) return gui::hide_caret(window());
     draw::rectangle caret = caret_area();
     const draw::rectangle room = text_area();
     // Blanks at the end of a line may go beyond the edge.
@@ -187,7 +218,7 @@ void rich_control::paint(draw::painter& on) {
     const auto inside = on.clip(room);
     const draw::point from = origin();
     const draw::rectangle seen = on.clipped();
-    if (settings_.has_bands) paint_papers(on, seen);
+    if (shows_papers()) paint_papers(on, seen);
 
     const gui::theme::state how = gui::theme::when(!focused(), gui::theme::state::inactive);
     const gui::theme::palette& colours = gui::theme::colours();
@@ -203,7 +234,7 @@ void rich_control::paint(draw::painter& on) {
     look.frames_pictures = settings_.frames_pictures;
 
     const auto moved = on.move_origin(from);
-    const auto units = on.scale(96.0 / units_per_inch, 96.0 / units_per_inch);
+    const auto units = on.scale(1.0 / pixel_, 1.0 / pixel_);
     const draw::rectangle part = seen.moved({-from.x, -from.y});
     shown_.paint(on, {units_of(part.left), units_of(part.top), units_of(part.right), units_of(part.bottom)},
                  look);

@@ -94,6 +94,14 @@ void rich_control::move_page(bool forth, bool selects) {
     wished_x_ = x;
 }
 
+// On papers a click also chooses between text, header and footer.
+void rich_control::press_band(draw::point at) {
+    if (!shows_papers()) return;
+    const draw::point wanted = in_units(at);
+    page_ = shown_.papers().page_at(wanted.y);
+    if (!is_preview_) edit(shown_.papers().band_at(wanted));
+}
+
 // A click on a picture selects it.
 void rich_control::press_picture(draw::point at) {
     if (has_selection()) return;

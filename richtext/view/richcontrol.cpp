@@ -3,6 +3,7 @@
 #include "../document/editing.h"
 #include "../document/texts.h"
 #include "../formats/storedtext.h"
+#include "gui/accessible.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
@@ -40,6 +41,7 @@ rich_control::rich_control(HWND window, bool is_in_gridlet)
 rich_control::~rich_control() = default;
 
 void rich_control::start(const creation_block* given) {
+    has_begun_ = true;
     creation_block usual;
     set_usual(usual);
     const creation_block& from = given ? *given : usual;
@@ -59,6 +61,7 @@ void rich_control::start(const creation_block* given) {
 
     take_look();
     shown_.show_names(settings_.shows_field_names);
+    place_bars();
     lay_out();
     gui::set_pointer(window(), IDC_IBEAM);
     if (const std::u16string text = gui::kept_text(window()); !text.empty())
@@ -89,12 +92,15 @@ void rich_control::set(const settings& wanted) {
 }
 
 void rich_control::changed() {
+    if (!has_begun_) return;
     take_look();
+    place_bars();
     lay_out();
 }
 
 void rich_control::document_changed(const change& made) {
     is_modified_ = true;
+    wished_x_ = -1;
     if (papers_) papers_->lay_out_again(made);
     invalidate_units(shown_.follow(made));
     update_bars();
@@ -106,7 +112,7 @@ void rich_control::edit(band wanted) {
     if (wanted == edited_band()) return;
     document_.select({wanted, {}, {}});
     next_format_.reset();
-    lay_out();
+    if (!shows_papers()) lay_out();
     show_caret();
     invalidate();
 }
@@ -141,7 +147,7 @@ void rich_control::tell_key(std::uintptr_t key) {
 std::u16string rich_control::stored_text() const {
     if (is_in_gridlet_) return write_stored(document_.all(), document_.usual());
     const story& body = document_.of(band::body);
-    return text_of(body, all_of(body));
+    return rich_text::text_of(body, all_of(body));
 }
 
 void rich_control::replace_all(contents wanted) {
@@ -215,7 +221,7 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
         case WM_CONTEXTMENU:
             if (settings_.has_menu) open_menu(second);
             return true;
-        case WM_COMMAND: return take_command(first & 0xFFFF);
+        case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);
         case WM_KEYDOWN:
             tell_key(first);
             if (gone()) return true;
@@ -227,6 +233,7 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
         case WM_VSCROLL: answer_scroll(number == WM_VSCROLL, first); return true;
         default: break;
     }
+    if (number == WM_LBUTTONDOWN) press_band(gui::place_in(second));
     const bool taken = answer_pointer(number, first, second);
     if (!gone() && number == WM_LBUTTONDOWN) press_picture(gui::place_in(second));
     if (!gone()) tell_input(number);
@@ -244,6 +251,8 @@ std::intptr_t rich_control::handle(std::uint32_t number, std::uintptr_t first, s
             take_focus(number == WM_SETFOCUS);
         return result;
     }
+    if (gui::accessible* const what = number == WM_GETOBJECT ? gui::asked_by(first) : nullptr)
+        describe(*what, second);
     if (const auto result = answer_text(number, first, second)) return *result;
     if (const auto result = answer_message(number, first, second)) return *result;
     if (gone()) return 0;

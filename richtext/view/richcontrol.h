@@ -3,6 +3,7 @@
 //
 //     richcontrol.cpp   its making, messages, and what it tells its parent
 //     writing.cpp       changes by people
+//     formatting.cpp    formats that they choose
 //     moving.cpp        where the caret can go
 //     looking.cpp       what is in view, and how it looks
 //     copying.cpp       the clipboard
@@ -16,6 +17,8 @@
 
 #include "../document/fields.h"
 #include "../document/search.h"
+#include "bars.h"
+#include "commands.h"
 #include "gui/controls/textcontrol.h"
 #include "letterformat.h"
 #include "richtext.h"
@@ -27,6 +30,11 @@ struct accessible;
 }
 
 namespace rich_text {
+
+// Where lines of text begin and end, in pixels from the control's left edge.
+struct text_column {
+    int left = 0, right = 0;
+};
 
 class rich_control : public gui::text_control<place> {
   public:
@@ -86,6 +94,18 @@ class rich_control : public gui::text_control<place> {
     std::size_t page();  // of the caret
     bool scroll_lines(std::int64_t lines) override;
     bool scroll_pages(int pages);
+    bool is_preview() const { return is_preview_; }
+    void preview(bool shows);
+
+    // For the bars.
+    bool has_format(command which) const;  // all that is selected
+    bool can_do(command which) const;
+    std::u16string value_of(command which) const;  // of a field of the tool bar
+    std::shared_ptr<gui::menu> menu_of(command which) const;
+    const paragraph_format& format_of_paragraph() const {
+        return edited_story()[selected().begin.paragraph]->format;
+    }
+    text_column column() const;
 
     // Lines and characters from 1, as scripts count them (counting.cpp).
     std::int32_t line_count() const;
@@ -142,16 +162,21 @@ class rich_control : public gui::text_control<place> {
     contents copy_of_selected() const;
 
     // writing.cpp
-    bool can_write() const override { return !settings_.is_read_only; }
+    bool can_write() const override { return !settings_.is_read_only && !is_preview_; }
     std::u16string chosen() const override;
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
     void erase_from_caret(place to, by how) override;
     void break_line() override;
     bool go_back(bool forth) override;
     bool can_go_back() const override { return document_.can_undo(); }
-    bool press_format(std::uintptr_t key);
     at_field edges_for_typing(range where) const;
     void was_changed();
+
+    // formatting.cpp
+    bool do_command(std::uint16_t number);
+    bool press_format(std::uintptr_t key);
+    bool choose_colour();
+    void add_to_menu(gui::menu& shown) override;
 
     // moving.cpp
     place anchor() const override { return document_.selected().anchor; }
@@ -165,13 +190,20 @@ class rich_control : public gui::text_control<place> {
     void select(place anchor, place caret, bool shows) override;
     void move_lines(std::int64_t lines, bool selects) override;
     void move_page(bool forth, bool selects) override;
+    void press_band(draw::point at);
     void press_picture(draw::point at);
     void tell_field();
 
     // looking.cpp
-    draw::rectangle text_area() const;
+    draw::rectangle text_area() const { return text_area_; }
+    draw::rectangle area_of_text() const override { return text_area_; }
+    void place_bars();
     layout_options wanted_options() const;
     void lay_out();
+    bool shows_papers() const { return settings_.has_bands || is_preview_; }
+    std::int32_t units_of(int pixels) const;
+    int pixels_below(std::int64_t units) const;
+    int pixels_around(std::int64_t units) const;
     draw::point origin() const;  // of the document, in the window
     draw::point in_units(draw::point in_window) const;
     draw::rectangle in_window(const draw::rectangle& units) const;
@@ -180,7 +212,7 @@ class rich_control : public gui::text_control<place> {
     draw::size scrolled_size() const;  // in pixels
     bool scroll_to(draw::point wanted);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
-    void update_bars();
+    void update_bars();  // that scroll
     void update_caret();
     void show_caret();
     void invalidate_units(const draw::rectangle& units);
@@ -196,14 +228,17 @@ class rich_control : public gui::text_control<place> {
     settings settings_;
     properties properties_;
     shown_document shown_{document_};
-    std::unique_ptr<layout> papers_;  // made when somebody asks
-    draw::point scrolled_;            // pixels that are out of view
-    std::size_t page_ = 0;            // whose header or footer is being edited
+    bars bars_;
+    draw::rectangle text_area_;
+    std::unique_ptr<layout> papers_;        // made when somebody asks
+    std::int32_t pixel_ = units_per_pixel;  // how much of the document one shows
+    draw::point scrolled_;                  // pixels that are out of view
+    std::size_t page_ = 0;                  // whose header or footer is being edited
     std::optional<text_format> next_format_;
     std::optional<at_field> typed_beside_;  // where the letter before the caret went
     std::optional<search> searched_;
     std::u16string told_field_;
-    bool is_composing_ = false;
+    bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
          was_typed_ = false;  // since it was read or saved; since the last event `modified`
     const void* told_arguments_ = nullptr;

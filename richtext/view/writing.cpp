@@ -91,7 +91,6 @@ void rich_control::put(const story& what) {
 }
 
 void rich_control::was_changed() {
-    wished_x_ = -1;
     show_caret();
     update_caret();
 }
@@ -123,26 +122,11 @@ void rich_control::change_letters(const text_change& change) {
     text_format format = format_for_next();
     change(format);
     next_format_ = std::move(format);
+    bars_.look_again();
 }
 
 void rich_control::change_paragraphs(const std::function<void(paragraph_format&)>& change) {
     rich_text::change_paragraphs(document_, edited_band(), selected(), change);
-}
-
-// Keys that change formats in all programs.
-bool rich_control::press_format(std::uintptr_t key) {
-    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || !can_write()) return false;
-    bool text_format::*flag = nullptr;
-    switch (key) {
-        case 'B': flag = &text_format::bold; break;
-        case 'I': flag = &text_format::italic; break;
-        case 'U': flag = &text_format::underlined; break;
-        default: return false;
-    }
-    const bool wanted = !(format_for_next().*flag);
-    change_letters([&](text_format& format) { format.*flag = wanted; });
-    was_typed_ = true;
-    return true;
 }
 
 }  // namespace rich_text

@@ -44,6 +44,7 @@ class text_control : public control {
     virtual span around(Place, text_unit) const = 0;
     virtual Place position_at(draw::point) const = 0;
     virtual draw::point below_caret() const = 0;
+    virtual draw::rectangle area_of_text() const { return area(); }
     virtual std::u16string chosen() const = 0;
 
     virtual void select(Place anchor, Place caret, bool show) = 0;
@@ -247,7 +248,7 @@ bool text_control<Place>::answer_pointer(std::uint32_t number, std::uintptr_t fi
                    scroll_lines(-static_cast<std::int16_t>(first >> 16) * lines_of_a_step / 120);
         default: break;
     }
-    return drag_.answer(window(), area(), number, first, second,
+    return drag_.answer(window(), area_of_text(), number, first, second,
                         [this](draw::point place) { drag_to(place); });
 }
 

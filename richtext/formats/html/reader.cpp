@@ -23,12 +23,6 @@ constexpr char16_t bullet = u'•';
 
 bool is_blank(char16_t unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
 
-std::shared_ptr<const inset> number_of_pages(inset::kind is) {
-    auto made = std::make_shared<inset>();
-    made->is = is;
-    return made;
-}
-
 }  // namespace
 
 std::string_view name_of(const xmlNode* node) {
@@ -146,8 +140,8 @@ void reader::read_content(const xmlNode* node, std::string_view name, const look
     if (name == "sdfield") {
         const bool is_page = attribute(node, "type") == "page",
                    is_count = attribute(node, "subtype") == "page";
-        if (is_page) return text().add(number_of_pages(inset::kind::page_number), with.format);
-        if (is_count) return text().add(number_of_pages(inset::kind::page_count), with.format);
+        if (is_page) return text().add(inset_of_number(inset::kind::page_number), with.format);
+        if (is_count) return text().add(inset_of_number(inset::kind::page_count), with.format);
     }
     const std::string title =
         name == "div" && in_ == band::body && !with.in_table ? attribute(node, "title") : "";

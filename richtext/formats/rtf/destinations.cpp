@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "../fieldcodes.h"
 #include "reader.h"
-#include "richtext/document/fields.h"
 
 namespace rich_text::rtf {
 
@@ -47,56 +47,22 @@ void begin_band(reader& to, std::int32_t) {
 
 // Fields.
 
-bool is_blank(char16_t unit) { return unit <= u' '; }
-
-// The next word, or a text in quotes, in which \ stands before quotes and itself.
-std::u16string take_word(std::u16string_view& from) {
-    from.remove_prefix(std::find_if_not(from.begin(), from.end(), is_blank) - from.begin());
-    const bool is_quoted = from.starts_with(u'"');
-    if (is_quoted) from.remove_prefix(1);
-    std::u16string word;
-    while (!from.empty() && (is_quoted ? from.front() != u'"' : !is_blank(from.front()))) {
-        if (is_quoted && from.front() == u'\\' && from.size() > 1) from.remove_prefix(1);
-        word += from.front();
-        from.remove_prefix(1);
-    }
-    if (is_quoted && !from.empty()) from.remove_prefix(1);
-    return word;
-}
-
-// Without quotes it goes on until a switch such as \* begins.
-std::u16string field_name(std::u16string_view from) {
-    from.remove_prefix(std::find_if_not(from.begin(), from.end(), is_blank) - from.begin());
-    if (from.starts_with(u'"')) return take_word(from);
-    from = from.substr(0, from.find(u'\\'));
-    while (!from.empty() && is_blank(from.back())) from.remove_suffix(1);
-    return std::u16string(from);
-}
-
-std::shared_ptr<const inset> number_of_pages(inset::kind is) {
-    auto made = std::make_shared<inset>();
-    made->is = is;
-    return made;
-}
-
 void begin_result(reader& to) {
     open_field& field = to.fields.back();
-    std::u16string_view rest = field.instruction;
-    const std::u16string type = take_word(rest);
     field.has_result = true;
     to.top().to = field.around;
     if (field.around != target::story) return;
-    const auto is = [&](std::u16string_view name) { return is_same_name(type, name); };
-    if (is(u"PAGE") || is(u"NUMPAGES")) {
-        field.number = number_of_pages(is(u"PAGE") ? inset::kind::page_number : inset::kind::page_count);
-        to.top().to = target::page_number;
-        return;
+    const field_code code = read_field_code(field.instruction, field.form_name);
+    switch (code.is) {
+        case field_code::kind::page_number: field.number = inset_of_number(inset::kind::page_number); break;
+        case field_code::kind::page_count: field.number = inset_of_number(inset::kind::page_count); break;
+        case field_code::kind::data:
+            field.is_open = true;
+            to.story().begin_field(code.name);
+            break;
+        case field_code::kind::other: break;
     }
-    const std::u16string name = is(u"MERGEFIELD") ? field_name(rest)
-                                : is(u"FORMTEXT") ? field.form_name
-                                                  : u"";
-    field.is_open = !name.empty();
-    if (field.is_open) to.story().begin_field(name);
+    if (field.number) to.top().to = target::page_number;
 }
 
 void end_result(reader& to) {
@@ -110,10 +76,7 @@ void end_field(reader& to) {
     if (to.fields.empty()) return;
     if (!to.fields.back().has_result) {
         begin_result(to);
-        // A place that people click on to type there: its text is the rest behind the macro's name.
-        std::u16string_view rest = to.fields.back().instruction;
-        if (is_same_name(take_word(rest), u"MACROBUTTON") && !take_word(rest).empty() && !rest.empty())
-            to.put(rest.substr(1));
+        to.put(read_field_code(to.fields.back().instruction, {}).text);
         end_result(to);
     }
     to.fields.pop_back();
@@ -204,7 +167,7 @@ void set_page(reader& to, std::int32_t number) {
 
 template <inset::kind Is>
 void add_number(reader& to, std::int32_t) {
-    if (to.top().to == target::story) to.story().add(number_of_pages(Is), to.top().format);
+    if (to.top().to == target::story) to.story().add(inset_of_number(Is), to.top().format);
 }
 
 template <std::uint32_t Page>

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "../symbols.h"
-
 namespace rich_text {
 
 std::optional<contents> read_rtf(std::string_view bytes, const reading& how) {
@@ -18,17 +16,6 @@ namespace {
 // No program writes more, and each takes room for its formats.
 constexpr std::size_t most_groups = 1000;
 
-// Belongs to what stands before it.
-bool is_neutral(char16_t unit) { return unit < u'A' || (unit >= 0x2000 && unit < 0x2070); }
-
-text_format with_complex(text_format format, const complex_format& complex) {
-    if (!complex.face.text().empty()) format.face = complex.face;
-    if (complex.size) format.size = complex.size;
-    format.bold = complex.bold;
-    format.italic = complex.italic;
-    return format;
-}
-
 const std::unordered_map<std::string_view, word>& all_words() {
     static const std::unordered_map<std::string_view, word> all = [] {
         std::unordered_map<std::string_view, word> made;
@@ -41,11 +28,6 @@ const std::unordered_map<std::string_view, word>& all_words() {
 }
 
 }  // namespace
-
-bool is_complex(char16_t unit) {
-    return (unit >= 0x0590 && unit < 0x0900) || (unit >= 0xFB1D && unit < 0xFE00) ||
-           (unit >= 0xFE70 && unit < 0xFF00);
-}
 
 std::int32_t length_of(std::int32_t twips) {
     constexpr std::int32_t longest = 200'000;
@@ -212,25 +194,10 @@ void reader::put_in_story(std::u16string_view text) {
         (begins_note ? note_began : list_mark_began) = true;
         if (begins_note) story().add(u" (", from.format);
     }
-    for (std::size_t begin = 0; begin < text.size();) {
-        const bool complex = is_complex(text[begin]);
-        std::size_t end = begin + 1;
-        while (end < text.size() && (is_neutral(text[end]) || is_complex(text[end]) == complex)) ++end;
-        put_alike(text.substr(begin, end - begin), complex);
-        begin = end;
-    }
-}
-
-void reader::put_alike(std::u16string_view text, bool is_complex) {
-    const group& from = top();
+    const std::optional<std::u16string> letters = without_symbols(text, from.format.face.text());
     text_format format = from.is_list_mark ? list_format : from.format;
-    if (is_complex && from.complex.is_told) format = with_complex(format, from.complex);
-    if (std::none_of(text.begin(), text.end(), is_symbol)) return story().add(text, format);
-    std::u16string letters(text);
-    for (char16_t& each : letters)
-        if (is_symbol(each)) each = letter_of_symbol(each, from.format.face.text());
-    format.face = plain().face;
-    story().add(letters, format);
+    if (letters) format.face = plain().face;
+    add_letters(story(), letters ? *letters : text, format, from.complex);
 }
 
 void reader::end_paragraph() {

@@ -4,8 +4,8 @@
 
 #include <unordered_map>
 
-#include "../storybuilder.h"
-#include "codepages.h"
+#include "../codepages.h"
+#include "../letters.h"
 #include "scanner.h"
 
 namespace rich_text::rtf {
@@ -27,13 +27,6 @@ enum class target : std::uint8_t {
 struct font {
     face_name face;
     std::shared_ptr<const code_page> letters;  // null for symbols
-};
-
-// Letters as those of Hebrew and Arabic have formats of their own, if any are told.
-struct complex_format {
-    bool is_told = false, bold = false, italic = false;
-    face_name face;
-    std::int32_t size = 0;
 };
 
 struct group {
@@ -129,7 +122,6 @@ class reader {
     void read_letters(std::string_view bytes);
     void flush();
     void put_in_story(std::u16string_view text);
-    void put_alike(std::u16string_view text, bool is_complex);
 
     scanner scanner_;
     std::string letters_;            // not decoded yet
@@ -159,9 +151,6 @@ const word_table& document_words();
 void add_digits(picture& to, std::string_view digits);
 // Null when there is nothing in it.
 std::shared_ptr<const inset> finish(picture& read);
-
-// Letters as those of Hebrew and Arabic, whose formats have words of their own.
-bool is_complex(char16_t unit);
 
 // Twips become units. No document has a length beyond this.
 std::int32_t length_of(std::int32_t twips);

@@ -113,7 +113,8 @@ void set_spacing(reader& to, std::int32_t number) {
 void multiply_spacing(reader& to, std::int32_t number) {
     line_spacing& spacing = to.top().paragraph.spacing;
     if (!number || spacing.is == line_spacing::kind::percent) return;
-    spacing = {line_spacing::kind::percent, std::max(spacing.amount / (12 * units_per_point / 100), 1)};
+    constexpr std::int32_t percent = 12 * units_per_point / 100;
+    spacing = {line_spacing::kind::percent, std::max((spacing.amount + percent / 2) / percent, 1)};
 }
 
 void reset_paragraph(reader& to, std::int32_t) {

@@ -3,9 +3,10 @@
 #include <map>
 #include <utility>
 
+#include "../fieldcodes.h"
 #include "../formats.h"
+#include "../letters.h"
 #include "../picturefiles.h"
-#include "reader.h"
 #include "richtext/document/tables.h"
 
 namespace rich_text {
@@ -25,16 +26,6 @@ const char* leader_word(char16_t leader) {
         case u'=': return "\\tleq";
         default: return "";
     }
-}
-
-std::u16string quoted(std::u16string_view name) {
-    if (name.find_first_of(u" \"\\") == name.npos) return std::u16string(name);
-    std::u16string made = u"\"";
-    for (const char16_t each : name) {
-        if (each == u'"' || each == u'\\') made += u'\\';
-        made += each;
-    }
-    return made += u'"';
 }
 
 class writer {
@@ -191,7 +182,7 @@ void writer::put_paragraph(const paragraph& written) {
     for (const field& each : written.fields) {
         put_part(written, at, each.begin);
         text_ += "{\\field{\\*\\fldinst MERGEFIELD ";
-        put_letters(quoted(each.name));
+        put_letters(quoted_field_name(each.name));
         text_ += "}{\\fldrslt";
         if (each.begin == each.end) put_format(each.format);
         put_part(written, each.begin, each.end);
@@ -228,9 +219,10 @@ void writer::put_format(const paragraph_format& written) {
     length("\\sa", written.space_after);
     const line_spacing& spacing = written.spacing;
     if (spacing.is == line_spacing::kind::percent) {
-        if (spacing.amount != 100) number("\\sl", spacing.amount * 240 / 100), text_ += "\\slmult1";
+        if (spacing.amount != 100) number("\\sl", (spacing.amount * 240 + 50) / 100), text_ += "\\slmult1";
     } else {
-        number("\\sl", twips(spacing.is == line_spacing::kind::exact ? -spacing.amount : spacing.amount));
+        const std::int32_t height = std::max(twips(spacing.amount), 1);
+        number("\\sl", spacing.is == line_spacing::kind::exact ? -height : height);
         text_ += "\\slmult0";
     }
     for (const tab_stop& each : written.tabs) {
@@ -248,7 +240,7 @@ void writer::put_format(const text_format& written, std::u16string_view text) {
     const std::int32_t face = font(written.face),
                        size = (written.size * 2 + units_per_point / 2) / units_per_point;
     text_ += "\\plain";
-    if (std::any_of(text.begin(), text.end(), rtf::is_complex)) {
+    if (std::any_of(text.begin(), text.end(), is_complex)) {
         number("\\rtlch\\af", face);
         number("\\afs", size);
         if (written.bold) text_ += "\\ab";

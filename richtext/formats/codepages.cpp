@@ -5,7 +5,7 @@
 
 #include "shr/text.h"
 
-namespace rich_text::rtf {
+namespace rich_text {
 
 namespace {
 
@@ -49,4 +49,4 @@ void code_page::decode(std::string_view bytes, std::u16string& text) const {
     for (const char each : bytes) text += letters_[static_cast<unsigned char>(each)];
 }
 
-}  // namespace rich_text::rtf
+}  // namespace rich_text

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-namespace rich_text::rtf {
+namespace rich_text {
 
 // By the number that fonts tell for their letters; `usual` for those that have none of their own.
 std::uint32_t code_page_of(std::int32_t char_set, std::uint32_t usual);
@@ -23,4 +23,4 @@ class code_page {
     std::array<char16_t, 256> letters_{};
 };
 
-}  // namespace rich_text::rtf
+}  // namespace rich_text
