@@ -50,7 +50,8 @@ std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::in
         return static_cast<std::uint32_t>(std::clamp(units / units_per_twip, 1, most));
     };
     std::string file(metafile_key);
-    add(file, 0, 6);  // no handle; it begins at 0, 0
+    add(file, 0, 2);  // no handle
+    add(file, 0, 4);  // it begins at 0, 0
     add(file, measure(width), 2);
     add(file, measure(height), 2);
     add(file, per_inch, 2);
