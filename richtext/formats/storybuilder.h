@@ -8,8 +8,14 @@
 
 namespace rich_text {
 
-// The paper that a document tells, as long as it has room for text.
-page_setup usable(const page_setup& told, const page_setup& usual);
+inline constexpr std::int32_t longest_length = 1'000'000;  // 3.5 m
+
+// Names of fonts without what would end them elsewhere.
+face_name clean_face(std::u16string_view name);
+
+// The usual paper takes the place of one that has no room for text, and bands of the first page go when that
+// has none of its own.
+contents finished(contents read, const reading& how);
 
 // Where the number of a page stands, or that of all.
 std::shared_ptr<const inset> inset_of_number(inset::kind which);

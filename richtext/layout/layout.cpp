@@ -33,15 +33,19 @@ stretch layout::state::columns() const {
     return {left, std::max(page.width - std::max(page.right, 0), left + narrowest)};
 }
 
-// Headers and footers that are higher than their margins push the text away, but leave it half of the paper.
-stretch layout::state::rows(std::size_t page) const {
-    const auto room_for = [&](band usual, band first, std::int32_t margin, std::int32_t distance) {
-        const band which = shows(first, page) ? first : usual;
+// Headers and footers that are higher than their margins push the text away, up to a quarter of the paper.
+void layout::state::find_rows() {
+    const auto room_for = [&](band which, std::int32_t margin, std::int32_t distance) {
         const std::int32_t end = is_empty(of.of(which)) ? 0 : below(distance, flow_of(which).height());
-        return std::clamp(std::max(margin, end), 0, of.page.height / 4);
+        return std::clamp(std::max(margin, std::min(end, of.page.height / 4)), 0,
+                          std::max(of.page.height / 2 - narrowest, 0));
     };
-    return {room_for(band::header, band::first_header, of.page.top, of.page.header),
-            of.page.height - room_for(band::footer, band::first_footer, of.page.bottom, of.page.footer)};
+    const auto find = [&](band header, band footer) -> stretch {
+        return {room_for(header, of.page.top, of.page.header),
+                of.page.height - room_for(footer, of.page.bottom, of.page.footer)};
+    };
+    rows_of_body[1] = find(band::header, band::footer);
+    rows_of_body[0] = of.page.first_differs ? find(band::first_header, band::first_footer) : rows_of_body[1];
 }
 
 draw::point layout::state::origin(band which, std::size_t page) const {
@@ -74,9 +78,15 @@ void layout::state::lay_out() {
     const std::int32_t width = columns().bottom - columns().top;
     for (const band each : all_bands)
         if (each != band::body) flow_of(each).lay_out(of.of(each), {width, of.page.height / 4});
-    const std::int32_t height = std::min(height_of(rows(0)), height_of(rows(1)));
-    flow_of(band::body).lay_out(of.of(band::body), {width, height});
-    part();
+    find_rows();
+    lay_out_body();
+}
+
+void layout::state::lay_out_body() {
+    const std::int32_t first = height_of(rows(0)), others = height_of(rows(1));
+    flow& body = flow_of(band::body);
+    body.lay_out(of.of(band::body), {columns().bottom - columns().top, std::min(first, others)});
+    pages.part(of.of(band::body), body, first, others);
 }
 
 layout::layout(const contents& of, const layout_options& options) : state_(std::make_unique<state>(of)) {
@@ -104,7 +114,9 @@ draw::rectangle layout::lay_out_again(const change& after) {
         return {0, moved.changed.top, everything.right, is_last ? the_end : moved.changed.bottom};
     }
     if (after.in != band::body) {
-        s.part();
+        const auto rows = s.rows_of_body;
+        s.find_rows();
+        if (rows != s.rows_of_body) s.lay_out_body();
         return everything;
     }
     const std::size_t pages = s.pages.count();
@@ -116,6 +128,11 @@ draw::rectangle layout::lay_out_again(const change& after) {
     const std::int32_t last = std::min(moved.changed.bottom, s.flow_of(band::body).height()) - 1;
     return {0, s.origin(band::body, first).y + moved.changed.top, everything.right,
             s.origin(band::body, s.pages.page_at(last)).y + last + 1};
+}
+
+void layout::lay_out_in_its_room(band which) {
+    flow& in = state_->flow_of(which);
+    in.lay_out(state_->of.of(which), text_room(in.room()));
 }
 
 draw::size layout::area() const {

@@ -51,6 +51,9 @@ class layout {
     // After the change of a story. Answers what looks other than before.
     draw::rectangle lay_out_again(const change& after);
 
+    // Only the text of a header or footer. Its room stays as it is, so no page changes.
+    void lay_out_in_its_room(band which);
+
     draw::size area() const;  // of the sheet, or of all papers
 
     // A sheet is one page.

@@ -24,7 +24,8 @@ struct layout::state {
     layout_options options;
     mutable font_table fonts;  // finds them when they are first used
     std::array<flow, all_bands.size()> flows{flow(fonts), flow(fonts), flow(fonts), flow(fonts), flow(fonts)};
-    papers pages;  // of the body
+    papers pages;                         // of the body
+    std::array<stretch, 2> rows_of_body;  // on the first paper and all others
     picture_shelf pictures;
 
     explicit state(const contents& given) : of(given) {}
@@ -34,14 +35,13 @@ struct layout::state {
     const flow& flow_of(band which) const { return flows[static_cast<std::size_t>(which)]; }
 
     void lay_out();
-    void part() {
-        pages.part(of.of(band::body), flow_of(band::body), height_of(rows(0)), height_of(rows(1)));
-    }
+    void find_rows();
+    void lay_out_body();  // on papers
 
     bool shows(band which, std::size_t page) const;
     std::int32_t paper_top(std::size_t page) const;
-    stretch columns() const;               // between the margins, from left to right
-    stretch rows(std::size_t page) const;  // of the body on a paper
+    stretch columns() const;  // between the margins, from left to right
+    const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }  // of the body on a paper
     draw::point origin(band which, std::size_t page) const;
     // The page that a line stands on; headers and footers stand on the wanted one.
     std::size_t page_of(band which, std::int32_t line_top, std::size_t wanted) const;

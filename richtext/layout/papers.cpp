@@ -45,7 +45,7 @@ class page_end {
         while (first < count && in.line_top(first) < top_) ++first;
         for (fit = first; fit < count && in.line_top(fit) + in.lines[fit].height <= limit_;) ++fit;
         const std::size_t all = fit;
-        if (fit + 1 == count) --fit;
+        if (fit > first && fit + 1 == count) --fit;
         if (first == 0 && fit == 1) fit = 0;
         if (fit > first) return in.line_top(fit);
         if (in.top > top_) return end_before(paragraph);
@@ -92,17 +92,32 @@ void papers::part(const story& of, const flow& body, std::int32_t first_height, 
     while (pages_.back().shown.bottom < body.height());
 }
 
+namespace {
+
+// There the heading of a page depends on those before it.
+bool is_within_table(const story& of, std::size_t paragraph) {
+    return paragraph > 0 && of[paragraph]->row && of[paragraph - 1]->row;
+}
+
+}  // namespace
+
 bool papers::part_again(const story& of, const flow& body, const moved_text& after) {
-    // What fits again onto the page before may have been the first of this one.
-    const std::size_t changed = page_at(after.changed.top), first = changed > 0 ? changed - 1 : 0;
+    // What fits again onto the page before may have been the first of this one, and have taken others along.
+    const auto takes_along = [&](std::size_t page) {
+        const std::size_t paragraph = body.paragraph_below(pages_[page].shown.top);
+        return paragraph > 0 && of[paragraph - 1]->format.stays_with_next;
+    };
+    std::size_t first = page_at(after.changed.top);
+    while (first > 0 && takes_along(first)) --first;
+    if (first > 0) --first;
     const std::vector<body_page> old(pages_.begin() + static_cast<std::ptrdiff_t>(first), pages_.end());
     pages_.resize(first);
     std::size_t next = 0;
     std::int32_t top = old[0].shown.top;
     while (top < body.height()) {
         while (next < old.size() && old[next].shown.top + after.down < top) ++next;
-        if (next < old.size() && old[next].shown.top + after.down == top && top >= after.changed.bottom &&
-            old[next].heading_height() == 0) {
+        const bool began_before = next < old.size() && old[next].shown.top + after.down == top;
+        if (began_before && top >= after.changed.bottom && !is_within_table(of, body.paragraph_below(top))) {
             move_here(std::span(old).subspan(next), after);
             break;
         }

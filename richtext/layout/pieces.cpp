@@ -34,6 +34,12 @@ std::vector<std::uint8_t> levels_of(const paragraph& of) {
     return levels;
 }
 
+// Behind the last letter of a line that is no blank.
+std::size_t seen_end(std::u16string_view text, const text_line& line) {
+    const bool has_end = line.end > line.begin && text[line.end - 1] == line_end;
+    return without_blanks(text, line.begin, has_end ? line.end - 1 : line.end);
+}
+
 std::int32_t blanks_at_end(std::u16string_view text) {
     return static_cast<std::int32_t>(text.size() - without_blanks(text, 0, text.size()));
 }
@@ -74,7 +80,7 @@ piece letter_places::make(std::size_t begin, std::size_t end, const text_format&
 
 void letter_places::part(const text_line& line, std::vector<piece>& pieces) const {
     const word_ends ends(of_.text);
-    const std::size_t letters_end = without_blanks(of_.text, line.begin, line.end);
+    const std::size_t letters_end = seen_end(of_.text, line);
     std::size_t run = 0;
     for (std::size_t at = line.begin, word = at; at < line.end;) {
         if (at == word) word = std::min<std::size_t>(ends.after(at), line.end);
@@ -121,9 +127,7 @@ void letter_places::put_in_order(std::span<piece> pieces, std::int32_t from) con
 std::int32_t letter_places::align(const text_line& line, std::span<piece> last_section,
                                   std::int32_t room) const {
     const bool ends_paragraph = line.end == of_.text.size() || of_.text[line.end - 1] == line_end;
-    std::size_t letters_end = line.end;
-    if (letters_end > line.begin && of_.text[letters_end - 1] == line_end) --letters_end;
-    letters_end = without_blanks(of_.text, line.begin, letters_end);
+    const std::size_t letters_end = seen_end(of_.text, line);
     std::int32_t blanks = 0;  // between words
     for (const piece& each : last_section) {
         if (each.end < letters_end)
@@ -205,9 +209,12 @@ std::int32_t placed_line::caret(std::size_t unit) const {
 }
 
 std::size_t placed_line::unit_at(std::int32_t x) const {
-    const piece* nearest = &pieces.front();
-    for (const piece& each : pieces)
-        if (each.left <= x) nearest = &each;
+    const auto distance = [x](const piece& to) {
+        return x < to.left ? to.left - x : std::max(x - to.right() + 1, 0);
+    };
+    const auto nearest = std::min_element(pieces.begin(), pieces.end(), [&](const piece& a, const piece& b) {
+        return distance(a) < distance(b);
+    });
     if (nearest->is_one) {
         const bool is_right = x >= nearest->left + nearest->width / 2;
         return is_right != nearest->is_backwards() ? nearest->end : nearest->begin;

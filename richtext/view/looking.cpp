@@ -28,7 +28,7 @@ int rich_control::pixels_around(std::int64_t units) const { return pixels_below(
 
 void rich_control::place_bars() {
     bars_.show(window(), bars::tools, settings_.tool_bar);
-    bars_.show(window(), bars::ruler, settings_.ruler);
+    bars_.show(window(), bars::ruler, settings_.ruler && !is_preview_);
     bars_.show(window(), bars::status, settings_.status_bar);
     bars_.show(window(), bars::down, settings_.vertical_bar);
     bars_.show(window(), bars::across, settings_.horizontal_bar);
@@ -128,6 +128,7 @@ bool rich_control::scroll_pages(int pages) {
 void rich_control::preview(bool shows) {
     if (std::exchange(is_preview_, shows) == shows) return;
     select(caret(), caret(), false);
+    place_bars();
     lay_out();
     if (!shows) show_caret();
 }
@@ -215,6 +216,10 @@ void rich_control::composing(std::u16string_view text) {
 
 void rich_control::paint(draw::painter& on) {
     const draw::rectangle room = text_area();
+    if (bars_.shows(bars::down) && bars_.shows(bars::across))
+        gui::theme::paint(
+            on, gui::theme::part::scroll_corner, gui::theme::state::normal,
+            {room.right, room.bottom, area().right, room.bottom + GetSystemMetrics(SM_CYHSCROLL)});
     const auto inside = on.clip(room);
     const draw::point from = origin();
     const draw::rectangle seen = on.clipped();

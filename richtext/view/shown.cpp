@@ -31,6 +31,7 @@ void shown_document::take_all() {
 }
 
 void shown_document::lay_out(const layout_options& options) {
+    if (options == layout_.options() && contents_.page == of_.page()) return;
     contents_.page = of_.page();
     layout_.lay_out(options);
 }

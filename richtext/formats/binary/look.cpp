@@ -26,6 +26,7 @@ enum : std::uint32_t {
     struck_twice = 0x2A53,
     size = 0x4A43,
     face = 0x4A4F,
+    asian_face = 0x4A50,
     complex_face = 0x4A5E,
     complex_size = 0x4A61,
     colour = 0x6870,
@@ -62,6 +63,8 @@ enum : std::uint32_t {
     cell_gap = 0x9602,
     cells = 0xD608,
     cell_grounds = 0xD612,
+    old_cell_grounds = 0xD609,
+    row_borders = 0xD605,
     first_page_differs = 0x300A,
     page_top = 0x9023,
     page_bottom = 0x9024,
@@ -168,6 +171,13 @@ void define_cells(paragraph_look& to, std::string_view told) {
     }
 }
 
+// The old list has the number of the colour behind that of the pattern's own.
+void set_old_grounds(paragraph_look& to, std::string_view told) {
+    for (std::size_t each = 0; each < std::min(told.size() / 2, to.cells.size()); ++each)
+        if (to.cells[each].ground.clear())
+            to.cells[each].ground = colour_of_number(number_at(told, each * 2, 2) >> 5 & 31);
+}
+
 void set_grounds(paragraph_look& to, std::string_view told) {
     constexpr std::size_t size = 10;
     for (std::size_t each = 0; each < std::min(told.size() / size, to.cells.size()); ++each)
@@ -203,8 +213,10 @@ void apply(letter_look& to, std::string_view changes, const letter_look& style, 
             case code::highlight: format.ground = colour_of_number(number_at(told, 0, 1)); return;
             case code::ground: format.ground = colour_of(number_at(told, 4, 4)); return;
             case code::face: format.face = face_of(all, told); return;
-            case code::picture_place: to.picture = number_at(told, 0, 4); return;
+            case code::asian_face: to.asian.is_told = true, to.asian.face = face_of(all, told); return;
+            case code::picture_place: to.is_special = true, to.picture = number_at(told, 0, 4); return;
             case code::symbol:
+                to.is_special = true;
                 to.symbol_face = face_of(all, told);
                 to.symbol = static_cast<char16_t>(number_at(told, 2, 2));
                 return;
@@ -259,12 +271,31 @@ void apply(paragraph_look& to, std::string_view changes) {
             case code::more_changes: to.more_changes = number_at(told, 0, 4); return;
             case code::cells: return define_cells(to, told);
             case code::cell_grounds: return set_grounds(to, told);
+            case code::old_cell_grounds: return set_old_grounds(to, told);
+            case code::row_borders:
+                for (std::size_t side = 0; side < to.borders.size(); ++side)
+                    to.borders[side] = border_of(part_of(told, side * 4, 4));
+                return;
             case code::cell_gap: to.row.padding = std::max(length(), 0); return;
             case code::row_height: to.row.height = length(); return;
             case code::heading_row: to.row.is_heading = flag(); return;
             default: return;
         }
     });
+}
+
+// Borders of the row: above, left, below, right, and between cells across and down.
+void put_row_borders(paragraph_look& to) {
+    const auto set = [](border& side, const border& other) {
+        if (!side.width) side = other;
+    };
+    for (std::size_t each = 0; each < to.cells.size(); ++each) {
+        table_cell& cell = to.cells[each];
+        set(cell.top, to.borders[0]);
+        set(cell.left, to.borders[each ? 5 : 1]);
+        set(cell.bottom, to.borders[2]);
+        set(cell.right, to.borders[each + 1 < to.cells.size() ? 5 : 3]);
+    }
 }
 
 void apply(page_setup& to, std::string_view changes) {

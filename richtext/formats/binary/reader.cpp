@@ -57,7 +57,7 @@ contents reader::read() {
     read_bands();
     read(file_.text_of(section::body));
     done_.of(band::body) = text().take({}, how_.usual, extent::document);
-    return std::move(done_);
+    return finished(std::move(done_), how_);
 }
 
 void reader::read_page() {
@@ -65,9 +65,7 @@ void reader::read_page() {
     if (!sections.count()) return;
     const std::size_t place = number_at(sections[0], 2, 4);
     if (place >= file_.main().size()) return;
-    page_setup told = done_.page;
-    apply(told, part_of(file_.main(), place + 2, number_at(file_.main(), place, 2)));
-    done_.page = usable(told, done_.page);
+    apply(done_.page, part_of(file_.main(), place + 2, number_at(file_.main(), place, 2)));
 }
 
 void reader::read_bands() {
@@ -139,7 +137,7 @@ paragraph_look reader::look_of_paragraph(std::size_t mark) {
 
 void reader::end_paragraph(std::size_t mark) {
     const char16_t which = file_.text()[mark];
-    const paragraph_look& look = paragraph_;
+    paragraph_look& look = paragraph_;
     if (in_note_) return put(u" ", last_look_);
     const text_format letters = look_of_letter(mark, look.style).format;
     if (which == page_end) {
@@ -148,7 +146,10 @@ void reader::end_paragraph(std::size_t mark) {
         return;
     }
     const bool ends_cell = which == cell_end && look.depth <= 1 && !box_in_cell_;
-    if (ends_cell && look.ends_row) return text().end_row(look.row, look.cells, look.joined);
+    if (ends_cell && look.ends_row) {
+        put_row_borders(look);
+        return text().end_row(look.row, look.cells, look.joined);
+    }
     if (look.ends_inner_row) return;
     if (ends_cell) return text().end_cell(look.format, letters);
     paragraph_format format = look.format;

@@ -46,7 +46,7 @@ std::optional<contents> reader::read(const xmlNode* root) {
     plain.format = how_.usual;
     read_element(root, plain, nullptr);
     done_.of(band::body) = text().take({}, how_.usual, extent::document);
-    return std::move(done_);
+    return finished(std::move(done_), how_);
 }
 
 void reader::read_styles(const xmlNode* from) {
@@ -60,7 +60,7 @@ void reader::read_styles(const xmlNode* from) {
 }
 
 void reader::read_page() {
-    page_setup told = done_.page;
+    page_setup& told = done_.page;
     const auto length = [](std::string_view value, std::int32_t usual) {
         return length_of(value, 0, 0).value_or(usual);
     };
@@ -77,7 +77,6 @@ void reader::read_page() {
         if (property == "margin-top") told.top = length(value, told.top);
         if (property == "margin-bottom") told.bottom = length(value, told.bottom);
     }
-    done_.page = usable(told, done_.page);
 }
 
 void reader::read_children(const xmlNode* of, const look& with, list* listed) {
