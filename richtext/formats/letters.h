@@ -24,4 +24,7 @@ void add_letters(story_builder& to, std::u16string_view text, const text_format&
 // Nothing when there are no symbols.
 std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16string_view face);
 
+// The same for the number or bullet of a list, of which others show nothing.
+std::u16string readable_mark(std::u16string_view mark, std::u16string_view face);
+
 }  // namespace rich_text

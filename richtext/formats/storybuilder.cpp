@@ -89,11 +89,12 @@ void story_builder::add(std::shared_ptr<const inset> shown, const text_format& f
     add({&inset_letter, 1}, with);
 }
 
-void story_builder::begin_field(std::u16string_view name) {
+void story_builder::begin_field(std::u16string_view given) {
+    std::u16string name = clean_name(given);
     if (field_)
         ++field_->inner;
-    else
-        field_ = {current_.text.size(), clean_name(name)};
+    else if (!name.empty())
+        field_ = {current_.text.size(), std::move(name)};
 }
 
 void story_builder::end_field(const text_format& usual) {

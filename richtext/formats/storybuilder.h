@@ -37,7 +37,6 @@ class story_builder {
     // Takes as many cells as have ended; without any there is no row. `joined` tells which of them are one
     // with the cell before.
     void end_row(table_row row, std::span<const table_cell> cells, const std::vector<bool>& joined = {});
-    std::size_t cells() const { return cells_; }  // that have ended since the last row
 
     // The last paragraph has ended, or ends now.
     story take(const paragraph_format& format, const text_format& usual, extent what);

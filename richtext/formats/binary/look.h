@@ -39,6 +39,7 @@ void apply(paragraph_look& to, std::string_view changes);
 
 void put_row_borders(paragraph_look& to);  // into the cells
 void apply(page_setup& to, std::string_view changes);
+bool section_begins_page(std::string_view changes);
 
 std::int32_t length_of(std::int32_t twips);
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "../letters.h"
 #include "../picturefiles.h"
 #include "../plaintext.h"
 #include "shr/base64.h"
@@ -232,7 +233,8 @@ void reader::put(std::u16string_view letters, const look& with) {
 
 void reader::put_word(std::u16string_view letters, const look& with) {
     put_pending(with);
-    text().add(letters, with.format);
+    const auto plain = without_symbols(letters, with.format.face.text());
+    text().add(plain ? *plain : letters, with.format);
 }
 
 // What only stands between others. Blanks at the begin of a line don't.
