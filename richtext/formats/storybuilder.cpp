@@ -4,6 +4,8 @@
 #include <iterator>
 #include <utility>
 
+#include "richtext/document/tables.h"
+
 namespace rich_text {
 
 namespace {
@@ -170,6 +172,7 @@ void story_builder::end_row(table_row row, std::span<const table_cell> cells,
         places.push_back(row.cells.size() - 1);
     }
     limit_widths(row);
+    separate_cells(row, done_.empty() ? nullptr : done_.back()->row.get());
     const auto shared = std::make_shared<const table_row>(std::move(row));
     for (std::shared_ptr<paragraph>& each : row_) {
         const std::size_t cell = std::min(each->cell, cells_ - 1);  // text may stand behind the last one
