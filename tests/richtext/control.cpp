@@ -76,6 +76,28 @@ TEST(RichControl, KeysAndToolsChangeFormats) {
     EXPECT_TRUE(RTC_GetTextBold(text.control));
 }
 
+TEST(RichControl, TheRulerMovesIndentsAndStops) {
+    written_text text(u"one\ttwo");
+    set(text.control, RTC_Attr_RulerBar, 1);
+    const HWND ruler = WindowFromPoint({20 + 10 + 200, 20 + 10 + 10});
+    constexpr int begin = 4, centimetre = 38;
+    const auto indent = [&](std::int32_t which) { return RTC_GetParagraphSetting(text.control, which); };
+    text.by.drag({ruler, {begin, 18}}, {ruler, {begin + centimetre, 18}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, -1000));
+    text.by.drag({ruler, {begin, 4}}, {ruler, {begin + 2 * centimetre, 4}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, 1000));
+
+    const auto has_stop = [&] {
+        text.by.press("Ctrl+A");
+        return text.rtf_of_selected().find(u"\\tx") != std::u16string::npos;
+    };
+    const spot free_place(ruler, {begin + 5 * centimetre, 18});
+    text.by.click(free_place);
+    EXPECT_TRUE(has_stop());
+    text.by.drag(free_place, {text.control, {100, 150}});
+    EXPECT_FALSE(has_stop());
+}
+
 TEST(RichControl, PlacesCountFromOne) {
     written_text text(u"first\r\nsecond line\r\n\r\nlast");
     struct place_case {
