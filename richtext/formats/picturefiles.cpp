@@ -12,7 +12,6 @@ namespace {
 
 constexpr std::string_view metafile_key("\xD7\xCD\xC6\x9A", 4);
 constexpr std::size_t metafile_header = 22;
-constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
 void add(std::string& to, std::uint32_t number, int size) {
     for (int each = 0; each < size; ++each) to += static_cast<char>(number >> each * 8);

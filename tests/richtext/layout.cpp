@@ -1,0 +1,222 @@
+#include "richtext/layout/layout.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "draw/draw.h"
+#include "pictures.h"
+#include "richtext/document/editing.h"
+#include "stories.h"
+
+namespace {
+
+using namespace rich_text;
+using tests::expect_picture;
+
+text_format letters(std::int32_t size = 1100) {
+    text_format format;
+    format.face = face_name(u"Liberation Serif");
+    format.size = size;
+    return format;
+}
+
+paragraph_pointer text(std::u16string_view words, const std::function<void(paragraph&)>& change = {}) {
+    auto made = std::make_shared<paragraph>(plain_paragraph(std::u16string(words), letters()));
+    if (change) change(*made);
+    return made;
+}
+
+contents with_body(story body) {
+    contents made(letters());
+    made.of(band::body) = std::move(body);
+    return made;
+}
+
+std::u16string many(std::u16string_view words, int times) {
+    std::u16string made;
+    for (int i = 0; i < times; ++i) made += words;
+    return made;
+}
+
+std::vector<std::u16string> lines_of(const layout& of, const paragraph& in) {
+    std::vector<std::u16string> found;
+    for (std::size_t i = 0; i < of.lines(band::body); ++i) {
+        const std::size_t begin = of.line(band::body, i).begin.unit;
+        const bool is_last = i + 1 == of.lines(band::body);
+        found.push_back(
+            in.text.substr(begin, is_last ? in.text.npos : of.line(band::body, i + 1).begin.unit - begin));
+    }
+    return found;
+}
+
+// What an office program broke in the same places, in this width.
+TEST(Layout, LinesEndWhereWordsMayBeParted) {
+    const struct {
+        const char16_t* words;
+        std::vector<std::u16string> lines;
+    } cases[]{
+        {u"a state-of-the-art thing", {u"a state-of-", u"the-art ", u"thing"}},
+        {u"and/or with soft\u00ADened hyphens", {u"and/or ", u"with soft\u00AD", u"ened ", u"hyphens"}},
+        {u"one\u2028two three four", {u"one\u2028", u"two three ", u"four"}},
+        {u"a tab\tgoes on", {u"a tab\t", u"goes on"}},
+        {u"unbreakablelongword", {u"unbreakabl", u"elongword"}},
+        {u"", {u""}},
+        {u"ends with one\u2028", {u"ends with ", u"one\u2028", u""}},
+    };
+    for (const auto& [words, lines] : cases) {
+        const contents of = with_body({text(words)});
+        EXPECT_EQ(lines_of(layout(of, {.width = 5000}), *of.of(band::body)[0]), lines);
+    }
+    const contents of = with_body({text(many(u"\u4E2D\u6587", 50))});
+    EXPECT_GT(layout(of, {.width = 5000}).lines(band::body), 5U) << "Chinese has no blanks";
+}
+
+// Two lines at least stand at the end and at the beginning of a page, a heading stays with its text, and the
+// room before a paragraph is left out only where a page begins by itself.
+TEST(Layout, PagesBeginWhereTheyShould) {
+    contents of(letters());
+    of.page = {.width = 30000, .height = 14000 + 2 * 1265, .left = 0, .right = 0, .top = 1000, .bottom = 0};
+    // Room for 12 lines.
+    const paragraph_pointer line = text(u"line");
+    const auto page_of = [&](std::vector<paragraph_pointer> last) {
+        story body(10, line);
+        body.insert(body.end(), last.begin(), last.end());
+        of.of(band::body) = body;
+        const layout laid(of);
+        std::vector<std::size_t> pages;
+        for (std::size_t i = 10; i < laid.lines(band::body); ++i)
+            pages.push_back(laid.page_of(laid.line(band::body, i).begin));
+        return pages;
+    };
+    const auto several = [&](int count) { return text(u"1" + many(u"\u20282", count - 1)); };
+    using pages = std::vector<std::size_t>;
+    EXPECT_EQ(page_of({line, line, line}), (pages{0, 0, 1}));
+    EXPECT_EQ(page_of({several(4)}), (pages{0, 0, 1, 1}));
+    EXPECT_EQ(page_of({several(3)}), (pages{1, 1, 1}));
+    EXPECT_EQ(page_of({line, several(3)}), (pages{0, 1, 1, 1}));
+    const auto heading = text(u"heading", [](paragraph& each) { each.format.stays_with_next = true; });
+    EXPECT_EQ(page_of({line, heading, line}), (pages{0, 1, 1}));
+    const auto first = text(u"first", [](paragraph& each) {
+        each.format.begins_page = true;
+        each.format.space_before = 500;
+    });
+    EXPECT_EQ(page_of({line, first, line}), (pages{0, 1, 1}));
+    const auto top_of = [&](std::size_t paragraph) {
+        const layout laid(of);
+        const place where{paragraph, 0};
+        return laid.caret(band::body, where).top - laid.page(laid.page_of(where)).top;
+    };
+    EXPECT_EQ(top_of(11), 1500);
+    page_of({line, line, text(u"down", [](paragraph& each) { each.format.space_before = 500; })});
+    EXPECT_EQ(top_of(12), 1000);
+}
+
+class random_document {
+  public:
+    explicit random_document(unsigned seed) : random_(seed) {
+        of_.page.height = 30000;
+        for (int i = 0; i < 60; ++i) change();
+    }
+
+    const contents& all() const { return of_; }
+    unsigned below(unsigned limit) { return random_() % limit; }
+
+    rich_text::change change() {
+        const band in = below(8) ? band::body : all_bands[below(all_bands.size())];
+        story& changed = of_.of(in);
+        std::size_t from = below(changed.size()), to = std::min(from + below(3), changed.size() - 1);
+        // Rows come and go whole.
+        if (changed[from]->row) from = row_around(changed, from).begin;
+        if (to > from && changed[to]->row) to = row_around(changed, to).begin;
+        const story put = below(3) ? story{words()} : table();
+        changed.erase(changed.begin() + from, changed.begin() + to);
+        changed.insert(changed.begin() + from, put.begin(), put.end());
+        return {in, from, to - from, put.size()};
+    }
+
+  private:
+    // Where text turns beside a tab, one place may be those of two letters.
+    paragraph_pointer words() {
+        static constexpr const char16_t* plain[]{u"word ",  u"longer-ones ", u"\t",
+                                                 u"12.50 ", u"\u2028",       u"(a) "};
+        static constexpr const char16_t* turning[]{
+            u"word ", u"\u05E9\u05DC\u05D5\u05DD ", u"\u0627\u0628 ", u"12.50 ", u"(a) ", u"\U0001F600 "};
+        const bool turns = below(2);
+        std::u16string made;
+        for (unsigned i = below(60); i > 0; --i) made += (turns ? turning : plain)[below(std::size(plain))];
+        return text(made, [&](paragraph& each) {
+            each.format.alignment = static_cast<alignment>(below(4));
+            each.format.right_to_left = turns && below(2);
+            each.format.first_indent = static_cast<std::int32_t>(below(3)) * 1000 - 1000;
+            each.format.left_indent = 1000;
+            each.format.space_before = static_cast<std::int32_t>(below(2)) * 700;
+            each.format.begins_page = below(20) == 0;
+            each.format.stays_with_next = below(8) == 0;
+            each.format.tabs = {{3000, tab_stop::kind::decimal}, {9000, tab_stop::kind::right}};
+            if (each.text.size() > 4)
+                change_formats(each, 1, 4, [](text_format& format) { format.size = 2000; });
+        });
+    }
+    story table() {
+        story made = tests::table(1 + below(4), 1 + below(3), many(u"cell ", static_cast<int>(below(30))));
+        const bool has_heading = below(2);
+        for (std::size_t i = 0; i < made.size() && has_heading && made[i]->row == made[0]->row; ++i)
+            const_cast<table_row&>(*made[i]->row).is_heading = true;
+        return made;
+    }
+
+    std::mt19937 random_;
+    contents of_ = with_body({text(u"end")});
+};
+
+std::string places_in(const layout& of, const contents& in) {
+    std::ostringstream told;
+    for (std::size_t page = 0; page < of.pages(); ++page) told << of.room_of(band::body, page).top << ' ';
+    for (std::size_t i = 0; i < of.lines(band::body); ++i) {
+        const range line = of.line(band::body, i);
+        const draw::rectangle at = of.caret(band::body, line.begin), end = of.caret(band::body, line.end);
+        told << '\n'
+             << line.begin.paragraph << ':' << line.begin.unit << ' ' << at.left << ' ' << at.top << ' '
+             << end.left;
+    }
+    told << in.of(band::body).size();
+    return told.str();
+}
+
+// After any change the layout is the same as one that is made anew.
+TEST(Layout, ChangesLeadToTheSame) {
+    for (unsigned seed = 1; seed <= 12; ++seed) {
+        random_document of(seed);
+        layout papers(of.all()), sheet(of.all(), {.width = 20000});
+        for (int i = 0; i < 40; ++i) {
+            const change made = of.change();
+            papers.lay_out_again(made);
+            sheet.lay_out_again(made);
+            ASSERT_EQ(places_in(papers, of.all()), places_in(layout(of.all()), of.all())) << seed << ' ' << i;
+            ASSERT_EQ(places_in(sheet, of.all()), places_in(layout(of.all(), {.width = 20000}), of.all()))
+                << seed;
+        }
+    }
+}
+
+// Whoever clicks where a caret stands gets that place.
+TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
+    for (unsigned seed = 20; seed < 26; ++seed) {
+        random_document of(seed);
+        const layout laid(of.all());
+        const story& body = of.all().of(band::body);
+        for (std::size_t paragraph = 0; paragraph < body.size(); ++paragraph)
+            for (std::size_t unit = 0; unit <= body[paragraph]->text.size();
+                 unit = draw::next_letter(body[paragraph]->text, unit)) {
+                const draw::rectangle shown = laid.caret(band::body, {paragraph, unit});
+                const place found = laid.place_at(band::body, {shown.left, (shown.top + shown.bottom) / 2});
+                ASSERT_EQ(laid.caret(band::body, found).left, shown.left)
+                    << seed << ' ' << paragraph << ' ' << unit;
+                ASSERT_EQ(laid.line_of(band::body, found), laid.line_of(band::body, {paragraph, unit}));
+                if (unit == body[paragraph]->text.size()) break;
+            }
+    }
+}
+
+}  // namespace
