@@ -116,10 +116,10 @@ void reader::read_table(const xmlNode* node, const look& with) {
         table_row row;
         row.left = with.paragraph.left_indent;
         row.is_heading = headings[number];
-        row.padding = length_of(attribute(node, "cellpadding"), 0, 0).value_or(pixel);
+        row.padding = row.space = length_of(attribute(node, "cellpadding"), 0, 0).value_or(pixel);
         std::vector<table_cell> made;
         for (const row_cell& each : cells[number]) {
-            table_cell cell = read_cell(each, in_row, row.padding);
+            table_cell cell = read_cell(each, in_row, row);
             cell.width = width_in(widths, each.column, each.columns);
             for (rich_text::border* side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
                 if (border > 0 && !side->width) side->width = pixel;
@@ -129,7 +129,7 @@ void reader::read_table(const xmlNode* node, const look& with) {
     }
 }
 
-table_cell reader::read_cell(const row_cell& cell, const look& with, std::int32_t& padding) {
+table_cell reader::read_cell(const row_cell& cell, const look& with, table_row& row) {
     if (!cell.node) {
         text().close_cell(with.paragraph, with.format);
         table_cell covered;
@@ -137,7 +137,8 @@ table_cell reader::read_cell(const row_cell& cell, const look& with, std::int32_
         return covered;
     }
     const look inner = look_of(cell.node, name_of(cell.node), with);
-    padding = std::max(padding, inner.box.padding);
+    row.padding = std::max(row.padding, inner.box.padding);
+    row.space = std::max(row.space, inner.box.space);
     read_children(cell.node, inner);
     end_block(inner);
     text().close_cell(inner.paragraph, inner.format);
