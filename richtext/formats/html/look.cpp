@@ -245,6 +245,7 @@ void apply_element(look& to, std::string_view element, std::int32_t usual_size) 
     if (element == "center") paragraph.alignment = alignment::centre;
     if (is_one_of(element, {"b", "strong", "th"})) format.bold = true;
     if (element == "th") paragraph.alignment = alignment::centre;
+    if (is_one_of(element, {"td", "th"})) to.box.cell.text = table_cell::place::middle;
     if (is_one_of(element, {"i", "em", "cite", "dfn", "var", "address"})) format.italic = true;
     if (is_one_of(element, {"u", "ins"})) format.underlined = true;
     if (is_one_of(element, {"s", "strike", "del"})) format.struck = true;

@@ -26,7 +26,8 @@ class reader {
 
   private:
     struct row_cell {
-        const xmlNode* node = nullptr;  // null for one that a cell above covers
+        const xmlNode* node = nullptr;
+        bool is_covered = false;  // by a cell above, which is the node
         std::size_t column = 0, columns = 1, rows = 1;
     };
     using row_cells = std::vector<row_cell>;
