@@ -88,6 +88,13 @@ const layout& rich_control::on_papers() {
     return *papers_;
 }
 
+// The one that people look at, if it has this header or footer.
+std::size_t rich_control::page_with(band which) const {
+    if (which == band::first_header || which == band::first_footer) return 0;
+    const bool is_on_first = which == band::body || !document_.page().first_differs;
+    return page_ == 0 && !is_on_first && shown_.papers().pages() > 1 ? 1 : page_;
+}
+
 std::size_t rich_control::page() {
     return edited_band() == band::body ? on_papers().page_of(caret()) : page_;
 }

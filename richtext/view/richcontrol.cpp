@@ -112,7 +112,10 @@ void rich_control::edit(band wanted) {
     if (wanted == edited_band()) return;
     document_.select({wanted, {}, {}});
     next_format_.reset();
-    if (!shows_papers()) lay_out();
+    if (shows_papers())
+        page_ = page_with(wanted);
+    else
+        lay_out();
     show_caret();
     invalidate();
 }

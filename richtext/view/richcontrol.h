@@ -201,6 +201,7 @@ class rich_control : public gui::text_control<place> {
     void place_bars();
     layout_options wanted_options() const;
     void lay_out();
+    std::size_t page_with(band which) const;
     bool shows_papers() const { return settings_.has_bands || is_preview_; }
     std::int32_t units_of(int pixels) const;
     int pixels_below(std::int64_t units) const;

@@ -127,9 +127,9 @@ TEST(RichControl, InputFieldsTakeWhatIsTypedInThem) {
     };
     text.by.type(u"Dear ");
     EXPECT_EQ(RTC_IFInsert(text.control, 36, u"name"), answer::done);
-    text.by.type(u", welcome");
-    EXPECT_EQ(text_of(text.control), u"Dear , welcome");
     RTC_IFChangeData(text.control, u"name", u"Ada\nLovelace");
+    text.by.type(u", welcome");
+    EXPECT_EQ(text_of(text.control), u"Dear Ada\nLovelace, welcome");
     EXPECT_EQ(data(), u"Ada\nLovelace");
     EXPECT_EQ(RTC_IFLocate(text.control, locations::first, nullptr), answer::done);
     text.by.type(u"Bob");
