@@ -45,9 +45,12 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
                           const painted_look& look) {
     const flow& in = flow_of(which);
     const story& text = of.of(which);
-    for (std::size_t i = in.paragraph_below(part.top); i < in.size() && in[i].top < part.bottom; ++i) {
+    const std::size_t first = in.paragraph_below(part.top);
+    // All rows come first: a text may stand over several.
+    for (std::size_t i = first; i < in.size() && in[i].top < part.bottom; ++i)
+        if (text[i]->row && (i == 0 || text[i - 1]->row != text[i]->row)) paint_row(on, text, in, i);
+    for (std::size_t i = first; i < in.size() && in[i].top < part.bottom; ++i) {
         const table_row* const row = text[i]->row.get();
-        if (row && (i == 0 || text[i - 1]->row != text[i]->row)) paint_row(on, text, in, i);
         if (row && row->cells[text[i]->cell].joins_above) continue;
         std::optional<draw::painter::scope> cut;
         if (row && row->height < 0)
