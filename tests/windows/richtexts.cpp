@@ -69,7 +69,7 @@ TEST(RichTexts, StandInItemsOfGridlets) {
 
         // Its formats take more room than the column has.
         user.click(GetDlgItem(window, 1001));
-        user.press("Ctrl+Home Home Right F2 Ctrl+End Ctrl+B");
+        user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
         user.type(u"!");
         user.press("Tab");
         show(user, "too-long");
