@@ -71,7 +71,7 @@ std::int32_t letter_printing::print(const print_choice& how) {
 
 bool letter_printing::print_letter(std::int32_t row, work& on) {
     letter_ = of_;
-    if (rows_) fill_fields(letter_, *rows_, row);
+    if (rows_) fill_fields(letter_, items_of(of_, *rows_, row));
     layout_.lay_out();
     const auto pages = static_cast<std::int32_t>(layout_.pages());
     for (std::int32_t page = 1; page <= pages; ++page) {

@@ -35,6 +35,7 @@ class letter_printing {
     // One of `answer`; nothing is printed when there are no rows, or no such pages.
     std::int32_t print(const print_choice& how);
 
+    bool is_telling() const { return told_.has_value(); }
     // In an event: of all fields with this name in the header or footer that is told of.
     std::size_t change_data(std::u16string_view name, std::u16string_view data);
     const contents& letter() const { return letter_; }

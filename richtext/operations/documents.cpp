@@ -74,6 +74,8 @@ std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t 
 std::int32_t RTC_SaveDocument(HWND window, const char16_t* file, std::int32_t format) {
     if (!file || !*file) return answer::failed;
     return with(window, [&](rich_control& control) {
+        if (format == file_format::pdf)
+            return may_write(control, file) ? control.letters().save_pdf(file) : answer::nothing;
         const auto bytes = written_as(control.edited().all(), format);
         if (!bytes) return answer::failed;
         if (!may_write(control, file)) return answer::nothing;

@@ -1,13 +1,15 @@
 // Input fields: their data by name, and the one with the caret.
 #include "../document/fields.h"
+#include "../letters/printing.h"
 #include "control.h"
 
 using namespace rich_text;
 
 namespace {
 
-std::u16string data_of_name(const rich_control& control, const char16_t* name) {
-    const contents& all = control.edited().all();
+std::u16string data_of_name(rich_control& control, const char16_t* name) {
+    const letter_printing* const printing = control.letters().told_printing();
+    const contents& all = printing ? printing->letter() : control.edited().all();
     const auto found = name && *name ? find_field(all, name) : std::nullopt;
     return found ? data_of(all, *found) : u"";
 }
@@ -17,7 +19,11 @@ std::u16string data_of_name(const rich_control& control, const char16_t* name) {
 std::int32_t RTC_IFChangeData(HWND window, const char16_t* name, const char16_t* data) {
     if (!name || !*name) return answer::failed;
     return with(window, [&](rich_control& control) {
-        return change_data(control.edited(), name, data ? data : u"") ? answer::done : answer::nothing;
+        const std::u16string_view given = data ? data : u"";
+        letter_printing* const printing = control.letters().told_printing();
+        const std::size_t count =
+            printing ? printing->change_data(name, given) : change_data(control.edited(), name, given);
+        return count > 0 ? answer::done : answer::nothing;
     });
 }
 

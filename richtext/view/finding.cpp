@@ -49,7 +49,10 @@ bool rich_control::choose_field(location where, std::u16string_view name) {
 bool rich_control::put_field(std::u16string_view name) {
     const range where = selected();
     if (!insert_field(document_, edited_band(), where, name)) return false;
-    select(where.end, where.end, true);
+    letters_.show_row();
+    const auto made = field_at(document_.all(), edited_band(), where.begin);
+    const place end = made ? range_of(document_.all(), *made).end : where.end;
+    select(end, end, true);
     typed_beside_ = at_field::stays_outside;
     return true;
 }

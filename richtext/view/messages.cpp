@@ -105,6 +105,9 @@ std::optional<std::intptr_t> rich_control::answer_message(std::uint32_t number, 
         case message::scroll_to_across: return scroll_now({static_cast<int>(first), scrolled_.y});
         case message::scroll_to_down: return scroll_now({scrolled_.x, static_cast<int>(first)});
         case message::lay_out: changed(); return answer::done;
+        case message::rows_may_differ: letters_.show_row(); return answer::done;
+        case message::print:
+            return second ? letters_.print(*reinterpret_cast<const print_block*>(second)) : answer::failed;
         case message::document_length: return static_cast<std::intptr_t>(document_as_rtf().size());
         case message::copy_document: {
             const std::string rtf = document_as_rtf();

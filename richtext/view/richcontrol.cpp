@@ -164,6 +164,7 @@ void rich_control::replace_all(contents wanted) {
     next_format_.reset();
     typed_beside_.reset();
     is_modified_ = was_typed_ = false;
+    letters_.show_row();
     if (old != edited_band()) lay_out();
     scroll_to({});
     update_caret();

@@ -17,6 +17,7 @@
 
 #include "../document/fields.h"
 #include "../document/search.h"
+#include "../letters/controlletters.h"
 #include "bars.h"
 #include "commands.h"
 #include "gui/controls/textcontrol.h"
@@ -87,6 +88,8 @@ class rich_control : public gui::text_control<place> {
 
     void replace_all(contents wanted);
     void tell_change();  // to a Gridlet, once it is made
+
+    control_letters& letters() { return letters_; }
 
     // The answer of whoever listens.
     std::intptr_t tell(told what, const void* arguments = nullptr);
@@ -233,6 +236,7 @@ class rich_control : public gui::text_control<place> {
     settings settings_;
     properties properties_;
     shown_document shown_{document_};
+    control_letters letters_{*this};
     bars bars_;
     draw::rectangle text_area_;
     std::unique_ptr<layout> papers_;        // made when somebody asks

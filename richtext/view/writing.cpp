@@ -44,6 +44,7 @@ at_field rich_control::edges_for_typing(range where) const {
 void rich_control::replace_selection(std::u16string_view text, by how, bool can_undo) {
     const range where = selected();
     if (text.empty() && where.is_empty()) return;
+    if (how != by::program && letters_.is_item(where)) return;
     const at_field edges = edges_for_typing(where);
     std::optional<text_format> format = next_format_;
     // What is typed over a selection looks like it.
@@ -65,6 +66,7 @@ void rich_control::replace_selection(std::u16string_view text, by how, bool can_
 void rich_control::erase_from_caret(place to, by how) {
     const place from = caret();
     const range where = to < from ? range{to, from} : range{from, to};
+    if (letters_.is_item(where)) return;
     const at_field edges = edges_for_typing(where);
     {
         const document::step whole(document_,
@@ -87,6 +89,7 @@ void rich_control::put(const story& what) {
         document_.select({edited_band(), end, end});
     }
     next_format_.reset();
+    letters_.show_row();
     was_changed();
 }
 

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "gui/form.h"
+#include "richtext.h"
 #include "richtext/document/fields.h"
 #include "richtext/letters/printing.h"
-#include "richtext/letters/rowfields.h"
-#include "stories.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -48,22 +50,21 @@ contents letter() {
     return made;
 }
 
-std::vector<std::string> pages_of(const std::string& pdf) {
-    const std::string file = testing::TempDir() + "letters.pdf";
-    std::FILE* const to = std::fopen(file.c_str(), "wb");
-    std::fwrite(pdf.data(), 1, pdf.size(), to);
-    std::fclose(to);
+// Without empty lines; each page ends with a form feed.
+std::string text_of_pdf(const std::string& file) {
     std::FILE* const from = popen(("pdftotext -layout " + file + " -").c_str(), "r");
-    std::vector<std::string> pages(1);
-    for (int letter; (letter = std::fgetc(from)) != EOF;) {
-        if (letter == '\f')
-            pages.emplace_back();
-        else if (letter != '\n' || !pages.back().ends_with('\n'))
-            pages.back() += static_cast<char>(letter);
-    }
+    std::string text;
+    for (int letter; (letter = std::fgetc(from)) != EOF;)
+        if (letter != '\n' || (!text.empty() && text.back() != '\n' && text.back() != '\f'))
+            text += static_cast<char>(letter);
     pclose(from);
-    pages.pop_back();
-    return pages;
+    return text;
+}
+
+std::string text_of_bytes(const std::string& pdf) {
+    const std::string file = testing::TempDir() + "letters.pdf";
+    EXPECT_TRUE(win::save_file(win::from_utf8(file), pdf));
+    return text_of_pdf(file);
 }
 
 // A letter for each row, with page numbers of its own and what scripts put into the header before each page.
@@ -81,22 +82,21 @@ TEST(Letters, EachRowHasItsOwn) {
     now = &printing;
     std::string pdf;
     ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::done);
-    EXPECT_EQ(pages_of(pdf),
-              (std::vector<std::string>{
-                  "Header\nDear Ada\nYou owe 12.50\n1\n", "Header second\nOverleaf\n2\n",
-                  "Header\nDear Grace\nNavy\nYou owe 7.00\n1\n", "Header second\nOverleaf\n2\n",
-                  "Header\nDear Mary\nYou owe 1,000.00\n1\n", "Header second\nOverleaf\n2\n"}));
+    const std::string second = "Header second\nOverleaf\n2\n\f";
+    EXPECT_EQ(text_of_bytes(pdf), "Header\nDear Ada\nYou owe 12.50\n1\n\f" + second +
+                                      "Header\nDear Grace\nNavy\nYou owe 7.00\n1\n\f" + second +
+                                      "Header\nDear Mary\nYou owe 1,000.00\n1\n\f" + second);
     EXPECT_EQ(told, (std::vector<std::string>{"h112", "f112", "h122", "f122", "h212", "f212", "h222", "f222",
                                               "h312", "f312", "h322", "f322"}));
 
     ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"2-")}),
               answer::done);
-    EXPECT_EQ(pages_of(pdf).size(), 3U);
+    EXPECT_EQ(text_of_bytes(pdf), second + second + second);
     from->all.clear();
     EXPECT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::nothing);
     letter_printing alone(letter(), nullptr, {});
     ASSERT_EQ(alone.print({.settings = {.bytes = &pdf}}), answer::done);
-    EXPECT_EQ(pages_of(pdf)[0], "Header\nDear\nYou owe\n1\n");
+    EXPECT_EQ(text_of_bytes(pdf), "Header\nDear\nYou owe\n1\n\fHeader\nOverleaf\n2\n\f");
 }
 
 TEST(Letters, EndWhenAnEventSaysSo) {
@@ -107,16 +107,35 @@ TEST(Letters, EndWhenAnEventSaysSo) {
     EXPECT_EQ(pdf, "as before");
 }
 
+// In the control, where people can't write into what comes from the rows.
 TEST(Letters, FieldsShowTheCurrentRow) {
-    customers from;
-    document edited;
-    edited.assign(letter());
-    EXPECT_TRUE(comes_from(from, u"CUSTOMER"));
-    EXPECT_FALSE(comes_from(from, u"note"));
-    EXPECT_TRUE(fill_fields(edited, from, 2));
-    EXPECT_FALSE(fill_fields(edited, from, 2));
-    EXPECT_EQ(edited.of(band::body)[0]->text, u"Dear Grace\u2028Navy");
-    EXPECT_FALSE(edited.can_undo());
+    tests::form form;
+    tests::user user;
+    const HWND text = form.add(control_kind, WS_BORDER, u"", {10, 10, 400, 240});
+    SetFocus(text);
+    user.type(u"Dear ");
+    EXPECT_EQ(RTC_IFInsert(text, 36, u"Customer"), answer::done);
+    const auto from = std::make_shared<customers>();
+    EXPECT_EQ(RTC_GTShareData(text, from.get()), answer::done);
+    EXPECT_EQ(tests::text_of(text), u"Dear Ada");
+    user.type(u", hello");
+    user.press("Home");
+    for (int i = 0; i < 6; ++i) user.press("Right");
+    user.type(u"xx");
+    user.press("Delete");
+    EXPECT_EQ(tests::text_of(text), u"Dear Ada, hello");
+    from->now = 3;
+    SendMessageW(text, message::rows_may_differ, 0, 0);
+    EXPECT_EQ(tests::text_of(text), u"Dear Mary, hello");
+
+    const std::string file = testing::TempDir() + "control.pdf";
+    EXPECT_EQ(RTC_SaveDocument(text, win::from_utf8(file).c_str(), file_format::pdf), answer::done);
+    EXPECT_EQ(text_of_pdf(file), "Dear Ada, hello\n\fDear Grace\nNavy, hello\n\fDear Mary, hello\n\f");
+    from->all.clear();
+    SendMessageW(text, message::rows_may_differ, 0, 0);
+    EXPECT_EQ(tests::text_of(text), u"Dear , hello");
+    print_block all{.copies = 1};
+    EXPECT_EQ(SendMessageW(text, message::print, 0, reinterpret_cast<std::intptr_t>(&all)), answer::nothing);
 }
 
 TEST(Letters, PagesAreChosenAsPeopleWriteThem) {
