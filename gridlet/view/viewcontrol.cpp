@@ -281,7 +281,7 @@ void view_control::place_editor() {
     draw::rectangle place = place_of_item(row, *item);
     const draw::rectangle room = rows_area();
     if (place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
-    editor_.place(place);
+    editor_.place(place, room);
 }
 
 void view_control::typed() {

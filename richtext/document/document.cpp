@@ -52,7 +52,11 @@ void document::exchange(band in, std::size_t from, const story& removed,
     if (added.size() > common) changing.insert(after, added.begin() + common, added.end());
     if (selected_.in == in) {
         for (place* each : {&selected_.anchor, &selected_.caret}) {
-            if (each->paragraph >= from + removed.size()) each->paragraph += added.size() - removed.size();
+            const std::size_t number = each->paragraph - from;  // huge for those before
+            if (each->paragraph >= from + removed.size())
+                each->paragraph += added.size() - removed.size();
+            else if (number < added.size() && removed[number]->fields.size() == added[number]->fields.size())
+                each->unit = moved_unit(*removed[number], *added[number], each->unit);
             *each = nearest(changing, *each);
         }
     }

@@ -161,12 +161,16 @@ place put_story(document& of, band in, range where, const story& put, at_field e
     const put_paragraphs made = put_into(*target, at.unit, put);
     const story all(made.made.begin(), made.made.end());
     of.replace(in, at.paragraph, at.paragraph + 1, all);
+    separate_cells(of, in, at.paragraph, at.paragraph + made.last);
     return {at.paragraph + made.last, made.unit};
 }
 
 place erase(document& of, band in, range where) {
     if (where.is_empty()) return where.begin;
-    of.replace(in, where.begin.paragraph, where.end.paragraph + 1, without_text(of.of(in), where));
+    const document::step whole(of);
+    const story left = without_text(of.of(in), where);
+    of.replace(in, where.begin.paragraph, where.end.paragraph + 1, left);
+    separate_cells(of, in, where.begin.paragraph, where.begin.paragraph + left.size());
     return where.begin;
 }
 

@@ -13,6 +13,7 @@
 namespace rich_text {
 
 inline constexpr std::int32_t units_per_inch = 7200, units_per_point = 100, units_per_twip = 5;
+inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
 // A name that the formats of many runs share.
 class face_name {

@@ -135,6 +135,18 @@ void set_data(paragraph& in, std::size_t field, std::u16string_view data) {
     replace_text(in, begin, end, plain_paragraph(std::u16string(data), format), field);
 }
 
+std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t unit) {
+    std::size_t before = 0, after = 0;  // ends of the last field that lies before it
+    for (std::size_t number = 0; number < from.fields.size(); ++number) {
+        const field &old = from.fields[number], &now = to.fields[number];
+        if (unit < old.begin || (unit == old.begin && old.begin < old.end)) break;
+        if (unit < old.end) return now.begin + std::min(unit - old.begin, now.end - now.begin);
+        before = old.end;
+        after = now.end;
+    }
+    return after + (unit - before);
+}
+
 void add_field(paragraph& in, std::size_t begin, std::size_t end, std::u16string_view name) {
     const text_format format = begin < end ? format_of(in, begin) : format_for_typing(in, begin);
     in.fields.push_back({begin, end, std::u16string(name), without_inset(format)});

@@ -107,6 +107,10 @@ void replace(paragraph& in, std::size_t begin, std::size_t end, const paragraph&
 // The same for the whole text of a field.
 void set_data(paragraph& in, std::size_t field, std::u16string_view data);
 
+// Where a unit stands in another version of its paragraph, whose fields have other data. Behind an empty
+// field it stays behind.
+std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t unit);
+
 // Around text that no other field has.
 void add_field(paragraph& in, std::size_t begin, std::size_t end, std::u16string_view name);
 

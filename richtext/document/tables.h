@@ -15,8 +15,19 @@ paragraphs cell_around(const story& in, std::size_t paragraph);
 // All rows without other paragraphs between them.
 paragraphs table_around(const story& in, std::size_t paragraph);
 
-// Whether a cell that begins `left` units from the edge of the text is one with that above.
-bool is_joined_at(const table_row& row, std::int32_t left);
+// The cell that begins about `left` units from the edge of the text; null when there is none. Programs round
+// edges.
+const table_cell* cell_at(const table_row& row, std::int32_t left);
+inline bool is_joined_at(const table_row& row, std::int32_t left) {
+    const table_cell* found = cell_at(row, left);
+    return found && found->joins_above;
+}
+
+// A cell that is one with that above, but has none there, stands alone: else nobody would see its text.
+// `above` is null for the first row of a table. Answers whether something has changed.
+bool separate_cells(table_row& row, const table_row* above);
+// The same for rows of a document, from the one at or behind a paragraph on to that behind `last`.
+void separate_cells(document& of, band in, std::size_t first, std::size_t last);
 
 // The same paragraphs with rows of their own, so that they can stand beside those that they were copied from.
 story with_own_rows(const story& of);

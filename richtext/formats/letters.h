@@ -6,19 +6,25 @@
 
 namespace rich_text {
 
-// Of Hebrew, Arabic and their like, which documents call complex.
-bool is_complex(char16_t unit);
+// Hebrew, Arabic and their like are complex, as documents call it. Blanks, digits and signs look like what
+// stands before them.
+enum class script : std::uint8_t { neutral, western, complex, asian };
+script script_of(char16_t unit);
 
-struct complex_format {
+// What letters of a script have in place of the usual format, as far as it is told.
+struct script_format {
     bool is_told = false, bold = false, italic = false;
     face_name face;
     std::int32_t size = 0;
 };
 
 void add_letters(story_builder& to, std::u16string_view text, const text_format& format,
-                 const complex_format& complex);
+                 const script_format& complex, const script_format& asian);
 
 // Nothing when there are no symbols.
 std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16string_view face);
+
+// The same for the number or bullet of a list, of which others show nothing.
+std::u16string readable_mark(std::u16string_view mark, std::u16string_view face);
 
 }  // namespace rich_text

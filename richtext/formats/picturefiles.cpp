@@ -12,7 +12,6 @@ namespace {
 
 constexpr std::string_view metafile_key("\xD7\xCD\xC6\x9A", 4);
 constexpr std::size_t metafile_header = 22;
-constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
 void add(std::string& to, std::uint32_t number, int size) {
     for (int each = 0; each < size; ++each) to += static_cast<char>(number >> each * 8);
@@ -50,7 +49,8 @@ std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::in
         return static_cast<std::uint32_t>(std::clamp(units / units_per_twip, 1, most));
     };
     std::string file(metafile_key);
-    add(file, 0, 6);  // no handle; it begins at 0, 0
+    add(file, 0, 2);  // no handle
+    add(file, 0, 4);  // it begins at 0, 0
     add(file, measure(width), 2);
     add(file, measure(height), 2);
     add(file, per_inch, 2);
@@ -73,11 +73,16 @@ std::string png_of_picture(std::string_view file) {
 }
 
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width, std::int32_t height) {
-    if (width <= 0 || height <= 0) {
+    // Others are written as PNG, and have to be known for that.
+    const picture_kind kind = kind_of_picture(file);
+    const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
+    if (width <= 0 || height <= 0 || !is_kept) {
         const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
         if (!shown) return nullptr;
-        width = shown->area().width * units_per_pixel;
-        height = shown->area().height * units_per_pixel;
+        if (width <= 0 || height <= 0) {
+            width = shown->area().width * units_per_pixel;
+            height = shown->area().height * units_per_pixel;
+        }
     }
     auto made = std::make_shared<inset>();
     made->bytes = shared_bytes(std::move(file));

@@ -4,24 +4,66 @@
 #include <iterator>
 #include <utility>
 
+#include "richtext/document/tables.h"
+
 namespace rich_text {
 
 namespace {
 
 constexpr std::int32_t usual_cell_width = units_per_inch;
 
+// Whatever a document tells, sums of lengths stay numbers.
+paragraph_format limited(paragraph_format format) {
+    for (std::int32_t* each : {&format.left_indent, &format.right_indent, &format.first_indent,
+                               &format.space_before, &format.space_after, &format.spacing.amount})
+        *each = std::clamp(*each, -longest_length, longest_length);
+    for (tab_stop& each : format.tabs) each.place = std::clamp(each.place, -longest_length, longest_length);
+    return format;
+}
+
+void limit_widths(table_row& row) {
+    row.left = std::clamp(row.left, -longest_length, longest_length);
+    std::int32_t edge = row.left;
+    for (table_cell& each : row.cells) edge += each.width = std::clamp(each.width, 0, longest_length - edge);
+}
+
 bool is_control(char16_t unit) { return unit < u' ' && unit != u'\t'; }
+
+template <class Goes>
+std::u16string without(std::u16string_view text, Goes goes) {
+    std::u16string made;
+    std::remove_copy_if(text.begin(), text.end(), std::back_inserter(made), goes);
+    return made;
+}
+
+std::u16string clean_name(std::u16string_view name) {
+    return without(name, [](char16_t unit) { return unit < u' '; });
+}
 
 }  // namespace
 
-page_setup usable(const page_setup& told, const page_setup& usual) {
+face_name clean_face(std::u16string_view name) {
+    return face_name(clean_name(name.substr(0, name.find(u';'))));
+}
+
+contents finished(contents read, const reading& how) {
     constexpr std::int32_t least = units_per_inch / 2, most = 50 * units_per_inch;
     const auto is_usable = [](std::int32_t size, std::int32_t before, std::int32_t behind) {
         return size <= most && std::min(before, behind) >= 0 && size - before - behind >= least;
     };
-    const bool all = is_usable(told.width, told.left, told.right) &&
-                     is_usable(told.height, told.top, told.bottom) && std::min(told.header, told.footer) >= 0;
-    return all ? told : usual;
+    const page_setup& page = read.page;
+    const bool has_room = is_usable(page.width, page.left, page.right) &&
+                          is_usable(page.height, page.top, page.bottom) &&
+                          std::min(page.header, page.footer) >= 0;
+    if (!has_room) {
+        const bool first_differs = page.first_differs;
+        read.page = how.page;
+        read.page.first_differs = first_differs;
+    }
+    const contents empty(how.usual);
+    for (const band each : {band::first_header, band::first_footer})
+        if (!read.page.first_differs) read.of(each) = empty.of(each);
+    return read;
 }
 
 std::shared_ptr<const inset> inset_of_number(inset::kind which) {
@@ -35,7 +77,7 @@ void story_builder::add(std::u16string_view text, const text_format& format) {
     if (std::none_of(text.begin(), text.end(), is_control))
         current_.text += text;
     else
-        std::remove_copy_if(text.begin(), text.end(), std::back_inserter(current_.text), is_control);
+        current_.text += without(text, is_control);
     const std::size_t size = current_.text.size();
     if (size == old_size) return;
     if (old_size == 0) current_.runs.clear();
@@ -49,19 +91,23 @@ void story_builder::add(std::shared_ptr<const inset> shown, const text_format& f
     add({&inset_letter, 1}, with);
 }
 
-void story_builder::begin_field(std::u16string_view name) {
+void story_builder::begin_field(std::u16string_view given) {
+    std::u16string name = clean_name(given);
     if (field_)
         ++field_->inner;
-    else
-        field_ = {current_.text.size(), std::u16string(name)};
+    else if (!name.empty())
+        field_ = {current_.text.size(), std::move(name)};
 }
 
 void story_builder::end_field(const text_format& usual) {
     if (!field_ || field_->inner-- > 0) return;
     text_format format = field_->begin < current_.text.size() ? format_of(current_, field_->begin) : usual;
     format.inset = nullptr;
-    current_.fields.push_back(
-        {field_->begin, current_.text.size(), std::move(field_->name), std::move(format)});
+    // Beyond any letter, a change of data would take forever.
+    constexpr std::size_t most_fields = 1000;
+    if (current_.fields.size() < most_fields)
+        current_.fields.push_back(
+            {field_->begin, current_.text.size(), std::move(field_->name), std::move(format)});
     field_.reset();
 }
 
@@ -76,7 +122,7 @@ std::shared_ptr<paragraph> story_builder::take_current(const paragraph_format& f
     auto made = std::make_shared<paragraph>(std::move(current_));
     current_ = {};
     if (made->text.empty()) made->runs = {{0, usual}};
-    made->format = format;
+    made->format = limited(format);
     return made;
 }
 
@@ -120,11 +166,13 @@ void story_builder::end_row(table_row row, std::span<const table_cell> cells,
         else if (cells.empty())
             defined.width = usual_cell_width;
         if (is_joined(cell))
-            row.cells.back().width += defined.width;
+            row.cells.back().width = std::min(row.cells.back().width + defined.width, longest_length);
         else
             row.cells.push_back(defined);
         places.push_back(row.cells.size() - 1);
     }
+    limit_widths(row);
+    separate_cells(row, done_.empty() ? nullptr : done_.back()->row.get());
     const auto shared = std::make_shared<const table_row>(std::move(row));
     for (std::shared_ptr<paragraph>& each : row_) {
         const std::size_t cell = std::min(each->cell, cells_ - 1);  // text may stand behind the last one

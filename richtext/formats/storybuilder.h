@@ -8,8 +8,14 @@
 
 namespace rich_text {
 
-// The paper that a document tells, as long as it has room for text.
-page_setup usable(const page_setup& told, const page_setup& usual);
+inline constexpr std::int32_t longest_length = 1'000'000;  // 3.5 m
+
+// Names of fonts without what would end them elsewhere.
+face_name clean_face(std::u16string_view name);
+
+// The usual paper takes the place of one that has no room for text, and bands of the first page go when that
+// has none of its own.
+contents finished(contents read, const reading& how);
 
 // Where the number of a page stands, or that of all.
 std::shared_ptr<const inset> inset_of_number(inset::kind which);
@@ -31,7 +37,6 @@ class story_builder {
     // Takes as many cells as have ended; without any there is no row. `joined` tells which of them are one
     // with the cell before.
     void end_row(table_row row, std::span<const table_cell> cells, const std::vector<bool>& joined = {});
-    std::size_t cells() const { return cells_; }  // that have ended since the last row
 
     // The last paragraph has ended, or ends now.
     story take(const paragraph_format& format, const text_format& usual, extent what);

@@ -24,6 +24,7 @@ std::optional<contents> read_as(std::string_view bytes, std::int32_t format, con
         case file_format::utf16be: return read_text(bytes, how);
         case file_format::rtf: return read_rtf(bytes, how);
         case file_format::html: return read_html(bytes, how);
+        case file_format::doc: return read_document(bytes, how);
         default: return std::nullopt;
     }
 }

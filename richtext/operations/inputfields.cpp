@@ -7,11 +7,6 @@ using namespace rich_text;
 
 namespace {
 
-std::u16string current_name(const rich_control& control) {
-    const auto found = control.current_field();
-    return found ? field_of(control.edited().all(), *found).name : u"";
-}
-
 std::u16string data_of_name(rich_control& control, const char16_t* name) {
     const letter_printing* const printing = control.letters().told_printing();
     const contents& all = printing ? printing->letter() : control.edited().all();
@@ -41,11 +36,11 @@ std::int32_t RTC_IFGetData(HWND window, const char16_t* name, char16_t* data, st
 }
 
 std::int32_t RTC_IFGetCurrentNameLength(HWND window) {
-    return with(window, [](rich_control& control) { return length_of(current_name(control)); });
+    return with(window, [](rich_control& control) { return length_of(control.name_of_field()); });
 }
 
 std::int32_t RTC_IFGetCurrentName(HWND window, char16_t* name, std::int32_t size) {
-    return with(window, [&](rich_control& control) { return fill(name, size, current_name(control)); });
+    return with(window, [&](rich_control& control) { return fill(name, size, control.name_of_field()); });
 }
 
 std::int32_t RTC_IFDeleteCurrent(HWND window) {

@@ -32,6 +32,11 @@ std::optional<found_field> rich_control::current_field() const {
     return field_at(document_.all(), edited_band(), selected().begin);
 }
 
+std::u16string rich_control::name_of_field() const {
+    const auto found = current_field();
+    return found ? field_of(document_.all(), *found).name : u"";
+}
+
 bool rich_control::choose_field(location where, std::u16string_view name) {
     const range now = selected();
     const place from = where == location::next ? now.end : now.begin;

@@ -32,7 +32,8 @@ draw::colour colour_of_letters(std::uint32_t number) {
 text_format with_font(text_format format, const draw::font& font) {
     const draw::font_request& given = font.request();
     const int em = given.pixels > 0 ? given.pixels : font.height() * 4 / 5;
-    format.face = face_name(given.face);
+    // Others read the document, too, and know no usual face.
+    format.face = face_name(given.face.empty() ? u"Tahoma" : given.face);
     format.size = em * units_per_pixel;
     format.bold = given.weight >= 600;
     format.italic = given.italic;

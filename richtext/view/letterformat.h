@@ -28,7 +28,6 @@ class common_format {
 draw::colour colour_of_letters(std::uint32_t number);
 
 // In the font of a window, which has whole pixels.
-inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 text_format with_font(text_format format, const draw::font& font);
 
 // Only the parts that the record names.

@@ -28,7 +28,7 @@ int rich_control::pixels_around(std::int64_t units) const { return pixels_below(
 
 void rich_control::place_bars() {
     bars_.show(window(), bars::tools, settings_.tool_bar);
-    bars_.show(window(), bars::ruler, settings_.ruler);
+    bars_.show(window(), bars::ruler, settings_.ruler && !is_preview_);
     bars_.show(window(), bars::status, settings_.status_bar);
     bars_.show(window(), bars::down, settings_.vertical_bar);
     bars_.show(window(), bars::across, settings_.horizontal_bar);
@@ -88,6 +88,13 @@ const layout& rich_control::on_papers() {
     return *papers_;
 }
 
+// The one that people look at, if it has this header or footer.
+std::size_t rich_control::page_with(band which) const {
+    if (which == band::first_header || which == band::first_footer) return 0;
+    const bool is_on_first = which == band::body || !document_.page().first_differs;
+    return page_ == 0 && !is_on_first && shown_.papers().pages() > 1 ? 1 : page_;
+}
+
 std::size_t rich_control::page() {
     return edited_band() == band::body ? on_papers().page_of(caret()) : page_;
 }
@@ -128,6 +135,7 @@ bool rich_control::scroll_pages(int pages) {
 void rich_control::preview(bool shows) {
     if (std::exchange(is_preview_, shows) == shows) return;
     select(caret(), caret(), false);
+    place_bars();
     lay_out();
     if (!shows) show_caret();
 }
@@ -215,6 +223,10 @@ void rich_control::composing(std::u16string_view text) {
 
 void rich_control::paint(draw::painter& on) {
     const draw::rectangle room = text_area();
+    if (bars_.shows(bars::down) && bars_.shows(bars::across))
+        gui::theme::paint(
+            on, gui::theme::part::scroll_corner, gui::theme::state::normal,
+            {room.right, room.bottom, area().right, room.bottom + GetSystemMetrics(SM_CYHSCROLL)});
     const auto inside = on.clip(room);
     const draw::point from = origin();
     const draw::rectangle seen = on.clipped();

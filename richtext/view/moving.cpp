@@ -122,12 +122,11 @@ void rich_control::press_picture(draw::point at) {
     }
 }
 
-// Once for each field that people bring the caret into.
-void rich_control::tell_field() {
-    const auto found = field_at(document_.all(), edited_band(), caret());
-    const std::u16string name = found ? field_of(document_.all(), *found).name : u"";
-    if (std::exchange(told_field_, name) == name || name.empty()) return;
-    const told_name arguments{name.c_str()};
+// Once people have brought the caret into another field.
+void rich_control::tell_field(const std::u16string& before) {
+    const std::u16string now = name_of_field();
+    if (now == before || now.empty()) return;
+    const told_name arguments{now.c_str()};
     tell(told::field_selected, &arguments);
 }
 

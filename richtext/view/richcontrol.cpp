@@ -112,7 +112,10 @@ void rich_control::edit(band wanted) {
     if (wanted == edited_band()) return;
     document_.select({wanted, {}, {}});
     next_format_.reset();
-    if (!shows_papers()) lay_out();
+    if (shows_papers())
+        page_ = page_with(wanted);
+    else
+        lay_out();
     show_caret();
     invalidate();
 }
@@ -219,9 +222,9 @@ std::optional<std::intptr_t> rich_control::answer_text(std::uint32_t number, std
 // Answers whether the control has taken it.
 bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
-        case WM_CONTEXTMENU:
+        case WM_CONTEXTMENU:  // without a menu it is the parent's
             if (settings_.has_menu) open_menu(second);
-            return true;
+            return settings_.has_menu;
         case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);
         case WM_KEYDOWN:
             tell_key(first);
@@ -257,10 +260,10 @@ std::intptr_t rich_control::handle(std::uint32_t number, std::uintptr_t first, s
     if (const auto result = answer_text(number, first, second)) return *result;
     if (const auto result = answer_message(number, first, second)) return *result;
     if (gone()) return 0;
-    const selection before = document_.selected();
+    const std::u16string field = name_of_field();
     const auto format = is_in_gridlet_ ? std::optional(format_for_next()) : std::nullopt;
     const bool taken = answer_input(number, first, second);
-    if (!gone() && document_.selected() != before) tell_field();
+    if (!gone()) tell_field(field);
     if (!gone() && format && format_for_next() != *format) tell(told::other_format);
     return taken || gone() ? 0 : control::handle(number, first, second);
 }

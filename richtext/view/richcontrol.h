@@ -73,6 +73,7 @@ class rich_control : public gui::text_control<place> {
     bool choose_field(location where, std::u16string_view name);  // any one without a name
     bool put_field(std::u16string_view name);
     std::optional<found_field> current_field() const;
+    std::u16string name_of_field() const;  // of the current one; empty without one
 
     bool undo() { return go_back(false); }
     bool can_undo() const { return document_.can_undo(); }
@@ -195,7 +196,7 @@ class rich_control : public gui::text_control<place> {
     void move_page(bool forth, bool selects) override;
     void press_band(draw::point at);
     void press_picture(draw::point at);
-    void tell_field();
+    void tell_field(const std::u16string& before);
 
     // looking.cpp
     draw::rectangle text_area() const { return text_area_; }
@@ -203,6 +204,7 @@ class rich_control : public gui::text_control<place> {
     void place_bars();
     layout_options wanted_options() const;
     void lay_out();
+    std::size_t page_with(band which) const;
     bool shows_papers() const { return settings_.has_bands || is_preview_; }
     std::int32_t units_of(int pixels) const;
     int pixels_below(std::int64_t units) const;
@@ -241,7 +243,6 @@ class rich_control : public gui::text_control<place> {
     std::optional<text_format> next_format_;
     std::optional<at_field> typed_beside_;  // where the letter before the caret went
     std::optional<search> searched_;
-    std::u16string told_field_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
          was_typed_ = false;  // since it was read or saved; since the last event `modified`

@@ -4,23 +4,6 @@
 
 namespace rich_text {
 
-namespace {
-
-// The same unit where fields have other data.
-std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t unit) {
-    std::size_t before = 0, after = 0;  // ends of the last field that lies before it
-    for (std::size_t number = 0; number < from.fields.size(); ++number) {
-        const field &old = from.fields[number], &now = to.fields[number];
-        if (unit <= old.begin) break;
-        if (unit < old.end) return now.begin + std::min(unit - old.begin, now.end - now.begin);
-        before = old.end;
-        after = now.end;
-    }
-    return after + (unit - before);
-}
-
-}  // namespace
-
 void shown_document::take_all() {
     contents_.page = of_.page();
     for (const band each : all_bands) {
@@ -31,6 +14,7 @@ void shown_document::take_all() {
 }
 
 void shown_document::lay_out(const layout_options& options) {
+    if (options == layout_.options() && contents_.page == of_.page()) return;
     contents_.page = of_.page();
     layout_.lay_out(options);
 }

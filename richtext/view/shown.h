@@ -18,8 +18,6 @@ class shown_document {
     explicit shown_document(const document& of) : of_(of) { take_all(); }
 
     void lay_out(const layout_options& options);
-    // Everything anew, after another page setup.
-    void lay_out() { layout_.lay_out(); }
     // These answer what looks other than before.
     draw::rectangle follow(const change& made);
     draw::rectangle compose(band in, place where, std::u16string_view text);  // empty: no more

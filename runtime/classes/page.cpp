@@ -95,8 +95,8 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
     for (const member& one : declared.members) {
         auto* own = std::get_if<attribute>(&one.fact);
         if (!own || !calls.is_built(own->get)) continue;
-        const bool is_known = std::ranges::any_of(fields, [&](const member* each) {
-            return name_for_people(std::get<field>(each->fact)) == own->name;
+        const bool is_known = std::ranges::any_of(fields, [&](const member* shown) {
+            return name_for_people(std::get<field>(shown->fact)) == own->name;
         });
         if (!is_known)
             by_functions.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});

@@ -2,7 +2,6 @@
 
 std::uint32_t richtext::give(COB_THIS* session, answer what) {
     switch (what.type) {
-        case type_string: return sysfunc::give(session, {0, value_word::heap, type_string});
         case type_long: return sysfunc::give_long(session, what.number);
         case type_int: return sysfunc::give_int(session, static_cast<std::int16_t>(what.number));
         case type_boolean: return sysfunc::give_boolean(session, what.number != 0);

@@ -50,8 +50,8 @@ std::uint32_t read_name(COB_THIS* session) {
     constexpr std::int32_t longest = 255;
     if (!session->current_object) return sysfunc::give_null(session, type_string);
     const HWND control = current_control(session);
-    if (!control || !find<Entry>()) return give(session, no_text);
-    return sysfunc::give_text(session, *filled_text(longest, [&](char16_t* name, std::int32_t size) {
+    if (!control || !find<Entry>()) return sysfunc::give_text(session, {});
+    return sysfunc::give_text(session, filled_text(longest, [&](char16_t* name, std::int32_t size) {
                                   (void)call<Entry>(control, name, read,
                                                     size);  // an empty text when it fails
                               }));

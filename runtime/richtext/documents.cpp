@@ -11,7 +11,7 @@ using rich_text::file_format::ansi;
 using system_type::encoding, system_type::filetype;
 namespace message = rich_text::message;
 
-constexpr answers status_or_text{a_small_number(-1), no_text};
+constexpr answers status_or_zero{a_small_number(-1), 0};
 
 std::int32_t ask_control(HWND control, std::uint32_t what, std::intptr_t first = 0) {
     return static_cast<std::int32_t>(SendMessageW(control, what, static_cast<WPARAM>(first), 0));
@@ -29,7 +29,7 @@ void edit_other_band(HWND control, std::int32_t band) {
 std::u16string copy_selection(HWND control) {
     const std::int32_t length = call<entry::RTC_CopyRTFLength>(control, 1).value_or(0);
     if (length <= 0) return {};
-    return *filled_text(length, [&](char16_t* rtf, std::int32_t size) {
+    return filled_text(length, [&](char16_t* rtf, std::int32_t size) {
         (void)call<entry::RTC_CopyRTF>(control, rtf, 1, size);  // an empty text when it fails
     });
 }
@@ -37,7 +37,7 @@ std::u16string copy_selection(HWND control) {
 std::u16string copy_document(HWND control) {
     const std::int32_t length = ask_control(control, message::document_length);
     if (length <= 0) return {};
-    return *filled_text(length, [&](char16_t* rtf, std::int32_t size) {
+    return filled_text(length, [&](char16_t* rtf, std::int32_t size) {
         SendMessageW(control, message::copy_document, static_cast<WPARAM>(size),
                      reinterpret_cast<LPARAM>(rtf));
     });
@@ -103,13 +103,13 @@ OV_EXPORT std::uint32_t rtcCopyRTF(COB_THIS* session, std::uint32_t count) {
     const bool is_selection = !given.has_more() || given.enumerated();
     const std::optional<std::int16_t> band =
         given.has_more() ? std::optional(given.enumerated()) : std::nullopt;
-    if (given.has_null()) return give(session, no_text);
+    if (given.has_null()) return sysfunc::give_text(session, {});
     return ask_text(session, false, [&](HWND control) {
         if (band && is_selection && *band >= rich_text::bands::header)
             edit_other_band(control, *band);
         else if (band)
             FN_RTCSelectBand(control, *band);
-        return std::optional(is_selection ? copy_selection(control) : copy_document(control));
+        return is_selection ? copy_selection(control) : copy_document(control);
     });
 }
 
@@ -118,7 +118,7 @@ OV_EXPORT std::uint32_t rtcPasteRTF(COB_THIS* session, std::uint32_t count) {
     const std::u16string_view rtf = given.text();
     const std::int32_t asked = given.has_more() ? given.enumerated() : -1;
     const bool has_band = count > 1;
-    return ask(session, given.has_null(), {a_number(-1), no_text}, [&](HWND control) {
+    return ask(session, given.has_null(), {a_number(-1), 0}, [&](HWND control) {
         const std::int32_t band = has_band ? asked : ask_control(control, message::edited_band);
         if (band < rich_text::bands::body || band > rich_text::bands::footer) return std::optional(0);
         return std::optional(call<entry::RTC_PasteRTF>(control, rtf.data(), band, 1).value_or(0));
@@ -131,7 +131,7 @@ OV_EXPORT std::uint32_t rtcInsertDocument(COB_THIS* session, std::uint32_t count
     const std::u16string_view file = given.text();
     const std::int16_t replaces_all = given.enumerated(),
                        type = given.has_more() ? given.enumerated() : type_of_file(file, false);
-    return ask(session, given.has_null(), status_or_text, [&](HWND control) {
+    return ask(session, given.has_null(), status_or_zero, [&](HWND control) {
         return call<entry::RTC_InsertDocument>(control, file.data(), replaces_all, format_to_read(type));
     });
 }

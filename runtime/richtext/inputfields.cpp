@@ -6,7 +6,7 @@ namespace {
 
 using namespace richtext;
 
-std::optional<std::u16string> name_of_current(HWND control) {
+std::u16string name_of_current(HWND control) {
     return filled_text(
         call<entry::RTC_IFGetCurrentNameLength>(control), [&](char16_t* name, std::int32_t size) {
             (void)call<entry::RTC_IFGetCurrentName>(control, name, size);  // an empty text when it fails
@@ -65,12 +65,10 @@ OV_EXPORT std::uint32_t rtcInputFieldLocate(COB_THIS* session, std::uint32_t cou
     const std::int32_t location = code_of_location(given.enumerated());
     const bool has_name = given.has_more();
     const std::u16string_view name = has_name ? given.text() : std::u16string_view();
-    if (!given.has_null() && session->current_object && !current_control(session))
-        return sysfunc::give_text(session, {});
     return ask_text(session, given.has_null(), [&](HWND control) {
         const auto found =
             call<entry::RTC_IFLocate>(control, location, has_name ? name.data() : nullptr).value_or(-1);
-        return found == -1 ? std::u16string() : name_of_current(control).value_or(u"");
+        return found == -1 ? std::u16string() : name_of_current(control);
     });
 }
 

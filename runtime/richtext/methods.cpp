@@ -6,8 +6,7 @@ namespace {
 
 using namespace richtext;
 
-constexpr answers long_or_false{a_number(-1), a_truth(false)},
-    small_or_false{a_small_number(-1), a_truth(false)};
+constexpr answers long_or_zero{a_number(-1), 0}, small_or_zero{a_small_number(-1), 0};
 
 // Codes of the library by the values of an enumeration.
 template <std::size_t size>
@@ -36,13 +35,13 @@ std::int32_t indent_of(std::int16_t setting) {
 ASKS(rtcCanUndo, flag, RTC_UNDOCanUndo)
 ASKS(rtcUndo, small_status, RTC_UNDOUndo, 0)
 ASKS(rtcClearAll, long_status, RTC_ClearAll)
-ASKS(rtcCopy, long_or_false, RTC_Copy)
-ASKS(rtcCut, long_or_false, RTC_Cut)
+ASKS(rtcCopy, long_or_zero, RTC_Copy)
+ASKS(rtcCut, long_or_zero, RTC_Cut)
 ASKS(rtcPaste, small_status, RTC_Paste)
-ASKS(rtcFindNext, small_or_false, RTC_FindNext)
+ASKS(rtcFindNext, small_or_zero, RTC_FindNext)
 ASKS(rtcGetTextColor, long_status, RTC_GetTextColor)
 ASKS(rtcIsPreview, flag, RTC_IsPreview)
-ASKS(rtcLineCount, (answers{a_number(-1), a_small_number(-1)}), RTC_LineCount)
+ASKS(rtcLineCount, long_status, RTC_LineCount)
 ASKS(rtcPageCount, small_status, RTC_PageCount)
 ASKS(rtcScrollNextPage, long_status, RTC_ScrollNextPage)
 ASKS(rtcScrollPriorPage, long_status, RTC_ScrollPriorPage)
@@ -82,7 +81,7 @@ ASKS_SMALL(rtcSelectedStart, RTC_SelectedStart)
 OV_EXPORT std::uint32_t rtcClear(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int16_t unused = count == 1 ? given.enumerated() : std::int16_t{0};
-    return ask(session, false, long_or_false,
+    return ask(session, false, long_or_zero,
                [&](HWND control) { return call<entry::RTC_Clear>(control, unused); });
 }
 
@@ -115,7 +114,7 @@ OV_EXPORT std::uint32_t rtcShowHeadFoot(COB_THIS* session, std::uint32_t count) 
 
 OV_EXPORT std::uint32_t rtcGetAlignment(COB_THIS* session, std::uint32_t) {
     constexpr std::uint16_t type = system_type::alignment::id;
-    return ask(session, false, {{type, -1}, {type, 0}}, [](HWND control) {
+    return ask(session, false, {{type, -1}, 0}, [](HWND control) {
         const auto code = call<entry::RTC_GetAlignment>(control);
         const auto* const found = code ? std::ranges::find(alignments, *code) : std::end(alignments);
         return found == std::end(alignments) ? code
@@ -133,7 +132,7 @@ OV_EXPORT std::uint32_t rtcSetAlignment(COB_THIS* session, std::uint32_t count) 
 
 OV_EXPORT std::uint32_t rtcGetSpacing(COB_THIS* session, std::uint32_t) {
     constexpr std::uint16_t type = system_type::spacing::id;
-    return ask(session, false, {{type, -1}, {type, 0}},
+    return ask(session, false, {{type, -1}, 0},
                [](HWND control) { return call<entry::RTC_GetSpacing>(control); });
 }
 

@@ -2,6 +2,7 @@
 //
 // Scripts `install` it, tell what an entry or a message `answers`, and read what was `asked` since they did
 // so last: the name without RTC_ or the number of a message, then the arguments behind the window.
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <utility>
@@ -32,8 +33,8 @@ text digits(std::int64_t number) {
 }
 std::int32_t answer_of(const text& name, std::int32_t usual) {
     const auto found = answers.find(name);
-    return found == answers.end() ? usual
-                                  : std::stoi(std::string(found->second.begin(), found->second.end()));
+    if (found == answers.end()) return usual;
+    return std::atoi(std::string(found->second.begin(), found->second.end()).c_str());  // 0 for a text
 }
 void note(const text& what) { noted += noted.empty() || noted.back() == u';' ? what : u' ' + what; }
 
@@ -123,10 +124,12 @@ extern "C" void FN_RTCGTSetInstHandle(HMODULE module);
 
 OV_EXPORT void install() {
     gui::register_kind(rich_text::control_kind, procedure);
-    FN_RTCGTSetInstHandle(win::module_of(&noted));
+    FN_RTCGTSetInstHandle(win::hold_module(win::module_of(&noted)));  // the runtime releases it
     answers.clear();
     noted.clear();
 }
+// Another library may bring its windows afterwards.
+OV_EXPORT void leave() { UnregisterClassW(rich_text::control_kind, nullptr); }
 OV_EXPORT void answer(const char16_t* name, const char16_t* what) { answers[name] = what; }
 OV_EXPORT const char16_t* asked() {
     static text last;

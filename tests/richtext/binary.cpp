@@ -30,7 +30,7 @@ TEST(BinaryDocument, RefusesWhatItCantRead) {
     };
     EXPECT_TRUE(with(0, main[0]));
     EXPECT_FALSE(with(11, static_cast<char>(main[11] | 1)));  // encrypted
-    EXPECT_FALSE(with(2, 0x65) && with(3, 0));                // older
+    EXPECT_FALSE(with(3, 0));                                 // older
     EXPECT_FALSE(with(0x1A3, 0x7F));                          // a text that is not there
     EXPECT_FALSE(read_document("PK\3\4" + std::string(10, '\0')));
 }

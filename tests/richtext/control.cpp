@@ -66,11 +66,11 @@ TEST(RichControl, KeysAndToolsChangeFormats) {
     text.by.click({tools, {4 + 140 + 50 + 9 + 12, 16}});  // bold
     EXPECT_FALSE(RTC_GetTextBold(text.control));
     EXPECT_EQ(GetFocus(), text.control);
-    text.by.then([&] { text.by.click(u"24"); });
+    text.by.then([&] { text.by.press("End Enter"); });
     text.by.click({tools, {4 + 140 + 20, 16}});
     letter_format format{.size = sizeof(letter_format)};
     SendMessageW(text.control, message::get_letter_format, 0, reinterpret_cast<LPARAM>(&format));
-    EXPECT_EQ(format.height, 480);
+    EXPECT_EQ(format.height, 72 * 20);
     EXPECT_EQ(format.parts, 15U);
     text.by.press("Ctrl+Z Ctrl+Z");
     EXPECT_TRUE(RTC_GetTextBold(text.control));
@@ -127,9 +127,9 @@ TEST(RichControl, InputFieldsTakeWhatIsTypedInThem) {
     };
     text.by.type(u"Dear ");
     EXPECT_EQ(RTC_IFInsert(text.control, 36, u"name"), answer::done);
-    text.by.type(u", welcome");
-    EXPECT_EQ(text_of(text.control), u"Dear , welcome");
     RTC_IFChangeData(text.control, u"name", u"Ada\nLovelace");
+    text.by.type(u", welcome");
+    EXPECT_EQ(text_of(text.control), u"Dear Ada\nLovelace, welcome");
     EXPECT_EQ(data(), u"Ada\nLovelace");
     EXPECT_EQ(RTC_IFLocate(text.control, locations::first, nullptr), answer::done);
     text.by.type(u"Bob");
@@ -194,6 +194,7 @@ TEST(RichControl, MayEndInEachEvent) {
     for (int wanted = 1;; ++wanted) {
         written_text text(u"one two");
         set(text.control, RTC_Attr_ToolBar, 1);
+        set(text.control, RTC_Attr_PopMenu, 0);
         RTC_IFInsert(text.control, 36, u"name");
         int count = 0;
         text.form.also = [&](HWND from, int) {
@@ -206,7 +207,6 @@ TEST(RichControl, MayEndInEachEvent) {
         live([&] { text.by.double_click({text.control, {20, 50}}); });
         live([&] { text.by.drag({text.control, {20, 50}}, {text.control, {60, 50}}); });
         live([&] { text.by.right_click({text.control, {20, 50}}); });
-        live([&] { text.by.press("Escape"); });
         if (count < wanted) return;
         EXPECT_FALSE(IsWindow(text.control));
     }

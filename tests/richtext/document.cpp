@@ -267,6 +267,28 @@ TEST(RichText, TablesAreCopiedWithWholeRows) {
     EXPECT_EQ(tests::shown(changing.of(band::body)), "x¶y¶x¶y|xy||xy|xy|||y||x|||");
 }
 
+// One cell over three rows, of which the first goes.
+TEST(RichText, CellsStandAloneWithoutThoseAbove) {
+    story three = tests::table(3, 1, u"x");
+    for (std::size_t number : {1, 2}) {
+        auto row = std::make_shared<table_row>(*three[number]->row);
+        row->cells[0].joins_above = true;
+        auto joined = std::make_shared<paragraph>(*three[number]);
+        joined->row = row;
+        three[number] = joined;
+    }
+    document changing;
+    put_text(changing, band::body, {}, u"ab");
+    put_story(changing, band::body, {{0, 1}, {0, 1}}, three);
+    const story& now = changing.of(band::body);
+    const auto joins = [&](std::size_t paragraph) { return now[paragraph]->row->cells[0].joins_above; };
+    EXPECT_TRUE(!joins(1) && joins(2) && joins(3));
+    erase(changing, band::body, {{0, 0}, {1, 1}});
+    EXPECT_TRUE(!joins(1) && joins(2)) << tests::shown(now);
+    changing.undo();
+    EXPECT_TRUE(!joins(1) && joins(2) && joins(3));
+}
+
 TEST(RichText, LettersTypedInARowAreOneStep) {
     document typed;
     const auto type = [&](std::u16string_view letter) {

@@ -32,6 +32,7 @@ TEST(Rtf, ReadsWhatProgramsWrite) {
         {R"({\rtf1 \u8364?5 \uc2\u8364\'80\'80 5{\uc0\u8364 5}\u8364 ab5\u-10179 ??\u-8704 ??})",
          "€5 € 5€5€5😀"},
         {R"({\rtf1\uc1 \u8211\endash\tab\~\-\_\bullet\{\}\\})", "–~\u00A0\u00AD‑•{}\\"},
+        {R"({\rtf1{\field{\*\fldinst MERGEFIELD a}{\fldrslt b\u10 ?c}}})", "{a:b/c}"},
         // Groups that are no text, and those that nobody knows.
         {R"({\rtf1{\info{\title T}}{\*\unknown{\b x}}{\unknown y}{\stylesheet{\s1 N;}}\v hidden\v0 z})",
          "yz"},

@@ -38,6 +38,8 @@ class formatted_kind final : public item_kind {
         return make_editor(view, item, rich_text::gridlet_kind, ES_MULTILINE);
     }
 
+    draw::size least_room() const override { return {260, 90}; }
+
     editor_event event_of(std::uint16_t code) const override {
         return code == static_cast<std::uint16_t>(rich_text::told::other_format) ? editor_event::other_format
                                                                                  : item_kind::event_of(code);

@@ -110,7 +110,7 @@ void reader::put(std::u16string_view letters, const letter_look& look) {
     const std::optional<std::u16string> plain = without_symbols(letters, look.format.face.text());
     text_format format = look.format;
     if (plain) format.face = how_.usual.face;
-    add_letters(text(), plain ? *plain : letters, format, look.complex);
+    add_letters(text(), plain ? *plain : letters, format, look.complex, look.asian);
 }
 
 void reader::begin_result(const letter_look& look) {

@@ -58,8 +58,10 @@ std::u16string list_table::take_mark(std::uint32_t list, std::uint32_t number) {
     std::array<std::int32_t, levels>& counts = counts_[used_[list - 1]];
     ++counts[number];
     std::fill(counts.begin() + number + 1, counts.end(), 0);
+    constexpr std::size_t longest = 40;
     std::u16string mark;
     for (const char16_t each : own->text) {
+        if (mark.size() > longest) break;
         const level* told = each < levels && own->kind != bullet ? find(list, each) : nullptr;
         if (!told) {
             mark += each;

@@ -9,7 +9,7 @@ namespace {
 // Changes, as the file numbers them: of letters, paragraphs, rows and pages.
 namespace code {
 enum : std::uint32_t {
-    deleted = 0x0800,
+    deleted = 0x0800,  // by somebody whose changes are kept
     form_data = 0x0806,
     bold = 0x0835,
     italic = 0x0836,
@@ -26,6 +26,7 @@ enum : std::uint32_t {
     struck_twice = 0x2A53,
     size = 0x4A43,
     face = 0x4A4F,
+    asian_face = 0x4A50,
     complex_face = 0x4A5E,
     complex_size = 0x4A61,
     colour = 0x6870,
@@ -62,6 +63,9 @@ enum : std::uint32_t {
     cell_gap = 0x9602,
     cells = 0xD608,
     cell_grounds = 0xD612,
+    old_cell_grounds = 0xD609,
+    row_borders = 0xD605,
+    section_begin = 0x3009,
     first_page_differs = 0x300A,
     page_top = 0x9023,
     page_bottom = 0x9024,
@@ -135,10 +139,15 @@ line_spacing spacing_of(std::string_view told) {
     return {height < 0 ? kind::exact : kind::at_least, length_of(std::abs(height))};
 }
 
+// In place of those that a row has for its cells.
+constexpr std::int32_t no_border = -1;
+
 border border_of(std::string_view told) {
+    constexpr std::uint32_t untold = 0, none = 0xFF;
     border made;
     const std::uint32_t kind = number_at(told, 1, 1);
-    if (!kind || kind == 0xFF) return made;
+    if (kind == none) made.width = no_border;
+    if (kind == none || kind == untold) return made;
     made.width = std::max<std::int32_t>(number_at(told, 0, 1) * units_per_point / 8, 1);
     const draw::colour colour = colour_of_number(number_at(told, 2, 1));
     made.colour = colour.clear() ? draw::black : colour;
@@ -168,6 +177,13 @@ void define_cells(paragraph_look& to, std::string_view told) {
     }
 }
 
+// The old list has the number of the colour behind that of the pattern's own.
+void set_old_grounds(paragraph_look& to, std::string_view told) {
+    for (std::size_t each = 0; each < std::min(told.size() / 2, to.cells.size()); ++each)
+        if (to.cells[each].ground.clear())
+            to.cells[each].ground = colour_of_number(number_at(told, each * 2, 2) >> 5 & 31);
+}
+
 void set_grounds(paragraph_look& to, std::string_view told) {
     constexpr std::size_t size = 10;
     for (std::size_t each = 0; each < std::min(told.size() / size, to.cells.size()); ++each)
@@ -186,10 +202,8 @@ void apply(letter_look& to, std::string_view changes, const letter_look& style, 
             case code::italic: return switch_(format.italic, told, style.format.italic);
             case code::struck:
             case code::struck_twice: return switch_(format.struck, told, style.format.struck);
-            case code::deleted:
-                if (number_at(told, 0, 1)) to.is_hidden = true;
-                return;  // somebody has deleted it
             case code::hidden: return switch_(to.is_hidden, told, style.is_hidden);
+            case code::deleted: to.is_hidden |= number_at(told, 0, 1) != 0; return;
             case code::letter_style: to.style = number_at(told, 0, 2); return;
             case code::special: to.is_special = number_at(told, 0, 1) != 0; return;
             case code::form_data: to.is_form = number_at(told, 0, 1) != 0; return;
@@ -203,8 +217,10 @@ void apply(letter_look& to, std::string_view changes, const letter_look& style, 
             case code::highlight: format.ground = colour_of_number(number_at(told, 0, 1)); return;
             case code::ground: format.ground = colour_of(number_at(told, 4, 4)); return;
             case code::face: format.face = face_of(all, told); return;
-            case code::picture_place: to.picture = number_at(told, 0, 4); return;
+            case code::asian_face: to.asian.is_told = true, to.asian.face = face_of(all, told); return;
+            case code::picture_place: to.is_special = true, to.picture = number_at(told, 0, 4); return;
             case code::symbol:
+                to.is_special = true;
                 to.symbol_face = face_of(all, told);
                 to.symbol = static_cast<char16_t>(number_at(told, 2, 2));
                 return;
@@ -259,12 +275,32 @@ void apply(paragraph_look& to, std::string_view changes) {
             case code::more_changes: to.more_changes = number_at(told, 0, 4); return;
             case code::cells: return define_cells(to, told);
             case code::cell_grounds: return set_grounds(to, told);
+            case code::old_cell_grounds: return set_old_grounds(to, told);
+            case code::row_borders:
+                for (std::size_t side = 0; side < to.borders.size(); ++side)
+                    to.borders[side] = border_of(part_of(told, side * 4, 4));
+                return;
             case code::cell_gap: to.row.padding = std::max(length(), 0); return;
             case code::row_height: to.row.height = length(); return;
             case code::heading_row: to.row.is_heading = flag(); return;
             default: return;
         }
     });
+}
+
+// Borders of the row: above, left, below, right, and between cells across and down.
+void put_row_borders(paragraph_look& to) {
+    const auto set = [](border& side, const border& other) {
+        if (!side.width) side = other;
+        if (side.width == no_border) side.width = 0;
+    };
+    for (std::size_t each = 0; each < to.cells.size(); ++each) {
+        table_cell& cell = to.cells[each];
+        set(cell.top, to.borders[0]);
+        set(cell.left, to.borders[each ? 5 : 1]);
+        set(cell.bottom, to.borders[2]);
+        set(cell.right, to.borders[each + 1 < to.cells.size() ? 5 : 3]);
+    }
 }
 
 void apply(page_setup& to, std::string_view changes) {
@@ -283,6 +319,15 @@ void apply(page_setup& to, std::string_view changes) {
             default: return;
         }
     });
+}
+
+bool section_begins_page(std::string_view changes) {
+    constexpr std::uint32_t on_same_page = 0;
+    bool begins = true;
+    for_changes(changes, [&](std::uint32_t change, std::string_view told) {
+        if (change == code::section_begin) begins = number_at(told, 0, 1) != on_same_page;
+    });
+    return begins;
 }
 
 }  // namespace rich_text::binary

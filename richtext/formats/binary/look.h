@@ -8,7 +8,7 @@ namespace rich_text::binary {
 
 struct letter_look {
     text_format format;
-    complex_format complex;
+    script_format complex, asian;
     std::uint32_t style = 0;    // of letters
     std::uint32_t picture = 0;  // where it stands in the data
     char16_t symbol = 0;        // in place of the letter
@@ -28,6 +28,7 @@ struct paragraph_look {
     table_row row;
     std::vector<table_cell> cells;
     std::vector<bool> joined;
+    std::array<border, 6> borders;  // for cells that have none of their own
 };
 
 using faces = std::vector<face_name>;
@@ -36,7 +37,9 @@ using faces = std::vector<face_name>;
 void apply(letter_look& to, std::string_view changes, const letter_look& style, const faces& all);
 void apply(paragraph_look& to, std::string_view changes);
 
+void put_row_borders(paragraph_look& to);  // into the cells
 void apply(page_setup& to, std::string_view changes);
+bool section_begins_page(std::string_view changes);
 
 std::int32_t length_of(std::int32_t twips);
 

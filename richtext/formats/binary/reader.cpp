@@ -53,21 +53,23 @@ void reader::find_shapes() {
 }
 
 contents reader::read() {
-    read_page();
+    read_sections();
     read_bands();
     read(file_.text_of(section::body));
     done_.of(band::body) = text().take({}, how_.usual, extent::document);
-    return std::move(done_);
+    return finished(std::move(done_), how_);
 }
 
-void reader::read_page() {
+void reader::read_sections() {
     const place_table sections(file_.table_of(table::sections), 12);
-    if (!sections.count()) return;
-    const std::size_t place = number_at(sections[0], 2, 4);
-    if (place >= file_.main().size()) return;
-    page_setup told = done_.page;
-    apply(told, part_of(file_.main(), place + 2, number_at(file_.main(), place, 2)));
-    done_.page = usable(told, done_.page);
+    for (std::size_t each = 0; each < sections.count(); ++each) {
+        const std::size_t place = number_at(sections[each], 2, 4);
+        const std::size_t size = number_at(file_.main(), place, 2);
+        const std::string_view changes = part_of(file_.main(), place + 2, std::min(size, letters_left_));
+        letters_left_ -= changes.size();
+        sections_[sections.begin(each)] = section_begins_page(changes);
+        if (each == 0) apply(done_.page, changes);
+    }
 }
 
 void reader::read_bands() {
@@ -95,14 +97,21 @@ void reader::read(stretch where) {
         constexpr char16_t marks[] = {cell_end, page_end, paragraph_end, 0};
         const std::size_t mark = std::min(all.find_first_of(marks, where.begin), where.end);
         paragraph_ = look_of_paragraph(std::min(mark, where.end - 1));
-        const std::u16string number = in_note_ ? u"" : lists_.take_mark(paragraph_.list, paragraph_.level);
-        if (!number.empty())
-            put(without_symbols(number, u"Symbol").value_or(number),
-                look_of_letter(where.begin, paragraph_.style));
+        if (!in_note_) put_list_mark(where.begin);
         put_letters(where.begin, mark, paragraph_.style);
         if (mark < where.end) end_paragraph(mark);
         where.begin = mark + 1;
     }
+}
+
+// It looks like the text, but its symbols are those of its own font.
+void reader::put_list_mark(std::size_t letter) {
+    const std::u16string mark = lists_.take_mark(paragraph_.list, paragraph_.level);
+    if (mark.empty()) return;
+    const letter_look look = look_of_letter(letter, paragraph_.style);
+    letter_look own = look;
+    apply(own, lists_.find(paragraph_.list, paragraph_.level)->letters, look, styles_.faces());
+    put(readable_mark(mark, own.format.face.text()), look);
 }
 
 paragraph_look reader::look_of_paragraph(std::size_t mark) {
@@ -139,16 +148,24 @@ paragraph_look reader::look_of_paragraph(std::size_t mark) {
 
 void reader::end_paragraph(std::size_t mark) {
     const char16_t which = file_.text()[mark];
-    const paragraph_look& look = paragraph_;
+    paragraph_look& look = paragraph_;
     if (in_note_) return put(u" ", last_look_);
     const text_format letters = look_of_letter(mark, look.style).format;
     if (which == page_end) {
-        if (text().has_text()) text().end_paragraph(look.format, letters, look.in_table || box_in_cell_);
-        begins_page_ = in_ == band::body;
+        const auto section = sections_.find(mark + 1);
+        const bool is_section = section != sections_.end();
+        // A mark of its own behind a paragraph is no other one, but several in a row are.
+        const bool is_alone = mark > 0 && file_.text()[mark - 1] != page_end;
+        if (text().has_text() || (is_section && !is_alone))
+            text().end_paragraph(look.format, letters, look.in_table || box_in_cell_);
+        begins_page_ = in_ == band::body && (!is_section || section->second);
         return;
     }
     const bool ends_cell = which == cell_end && look.depth <= 1 && !box_in_cell_;
-    if (ends_cell && look.ends_row) return text().end_row(look.row, look.cells, look.joined);
+    if (ends_cell && look.ends_row) {
+        put_row_borders(look);
+        return text().end_row(look.row, look.cells, look.joined);
+    }
     if (look.ends_inner_row) return;
     if (ends_cell) return text().end_cell(look.format, letters);
     paragraph_format format = look.format;

@@ -30,10 +30,11 @@ class reader {
 
     void find_notes(table places, table texts, section in);
     void find_shapes();
-    void read_page();
+    void read_sections();
     void read_bands();
 
     void read(stretch where);
+    void put_list_mark(std::size_t letter);
     void end_paragraph(std::size_t mark);
     paragraph_look look_of_paragraph(std::size_t mark);
     const letter_look& look_of_letter(std::size_t letter, std::uint32_t style);
@@ -57,6 +58,7 @@ class reader {
     list_table lists_;
     shape_pictures shape_pictures_;
 
+    std::map<std::size_t, bool> sections_;  // by their first letter: whether they begin a page
     std::map<std::size_t, stretch> notes_;  // by the letter that stands for them
     std::map<std::size_t, shape> shapes_;
     std::map<std::uint32_t, stretch> boxes_;  // by their shapes

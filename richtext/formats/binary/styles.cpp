@@ -38,7 +38,7 @@ void style_table::read_faces(std::string_view fonts) {
         std::u16string name;
         for (std::size_t place = name_place; const std::uint32_t unit = number_at(one, place, 2); place += 2)
             name += static_cast<char16_t>(unit);
-        faces_.emplace_back(name);
+        faces_.push_back(clean_face(name));
         fonts.remove_prefix(std::min(size, fonts.size()));
     }
 }

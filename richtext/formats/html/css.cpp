@@ -69,7 +69,7 @@ std::string selector_of(std::string_view text) {
 }
 
 // No sheet tells more about one element, and each element looks at all of them.
-constexpr std::size_t most_declarations = 200;
+constexpr std::size_t most_declarations = 60;
 
 void add(declarations& to, const declarations& more) {
     const std::size_t room = most_declarations - std::min(to.size(), most_declarations);
@@ -145,8 +145,11 @@ void style_sheet::read(std::string_view given) {
         if (selectors == "@page") add(page_, told);
         if (selectors.starts_with('@')) continue;
         while (!selectors.empty())
-            if (const std::string each = selector_of(take_until(selectors, ",")); !each.empty())
+            if (const std::string each = selector_of(take_until(selectors, ","));
+                !each.empty() && told.size() <= room_) {
+                room_ -= told.size();
                 add(rules_[each], told);
+            }
     }
 }
 

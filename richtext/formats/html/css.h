@@ -30,6 +30,7 @@ class style_sheet {
   private:
     std::unordered_map<std::string, declarations> rules_;  // by "p", ".note" and "p.note"
     declarations page_;
+    std::size_t room_ = 100'000;  // for declarations: a rule of many may have many selectors
 };
 
 // `relative` is what 100 % and 1 em are, each in units; nothing for what is no length.

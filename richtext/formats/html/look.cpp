@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "../storybuilder.h"
 #include "win/utf8.h"
 
 namespace rich_text::html {
@@ -27,7 +28,7 @@ void set_face(look& to, std::string_view families) {
         const std::string_view name = without_quotes(each);
         if (is_one_of(name, {"serif", "sans-serif", "inherit", "initial", "cursive", "fantasy", "system-ui"}))
             continue;
-        to.format.face = name == "monospace" ? face_name(u"Courier New") : face_name(win::from_utf8(name));
+        to.format.face = name == "monospace" ? face_name(u"Courier New") : clean_face(win::from_utf8(name));
         return;
     }
 }

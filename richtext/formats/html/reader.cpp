@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "../letters.h"
 #include "../picturefiles.h"
 #include "../plaintext.h"
 #include "shr/base64.h"
@@ -46,7 +47,7 @@ std::optional<contents> reader::read(const xmlNode* root) {
     plain.format = how_.usual;
     read_element(root, plain, nullptr);
     done_.of(band::body) = text().take({}, how_.usual, extent::document);
-    return std::move(done_);
+    return finished(std::move(done_), how_);
 }
 
 void reader::read_styles(const xmlNode* from) {
@@ -60,7 +61,7 @@ void reader::read_styles(const xmlNode* from) {
 }
 
 void reader::read_page() {
-    page_setup told = done_.page;
+    page_setup& told = done_.page;
     const auto length = [](std::string_view value, std::int32_t usual) {
         return length_of(value, 0, 0).value_or(usual);
     };
@@ -77,7 +78,6 @@ void reader::read_page() {
         if (property == "margin-top") told.top = length(value, told.top);
         if (property == "margin-bottom") told.bottom = length(value, told.bottom);
     }
-    done_.page = usable(told, done_.page);
 }
 
 void reader::read_children(const xmlNode* of, const look& with, list* listed) {
@@ -233,7 +233,8 @@ void reader::put(std::u16string_view letters, const look& with) {
 
 void reader::put_word(std::u16string_view letters, const look& with) {
     put_pending(with);
-    text().add(letters, with.format);
+    const auto plain = without_symbols(letters, with.format.face.text());
+    text().add(plain ? *plain : letters, with.format);
 }
 
 // What only stands between others. Blanks at the begin of a line don't.

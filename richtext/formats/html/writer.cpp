@@ -53,12 +53,11 @@ std::string style_of(const paragraph_format& of) {
     std::string style = "margin:" + points(of.space_before) + ' ' + points(of.right_indent) + ' ' +
                         points(of.space_after) + ' ' + points(of.left_indent) + ';';
     if (of.first_indent) style += "text-indent:" + points(of.first_indent) + ';';
-    if (of.right_to_left) style += "direction:rtl;";
     if (of.alignment != alignment::left || of.right_to_left)
         style += std::string("text-align:") + alignments[static_cast<std::size_t>(of.alignment)] + ';';
     if (of.spacing.is != line_spacing::kind::percent)
         style += "line-height:" + points(of.spacing.amount) + ';';
-    else if (of.spacing.amount != 100)
+    else
         style += "line-height:" + std::to_string(of.spacing.amount) + "%;";
     if (of.begins_page) style += "page-break-before:always;";
     if (of.stays_with_next) style += "page-break-after:avoid;";
@@ -141,11 +140,12 @@ std::string writer::write() {
             "; margin-right: " + points(page.right) + "; margin-top: " + points(page.top) +
             "; margin-bottom: " + points(page.bottom) +
             " }\ntable { border-collapse: collapse }\n</style>\n</head>\n<body>\n";
-    put_band(band::first_header, "first header");
+    // Others know the usual ones, if these stand first and last.
     put_band(band::header, "header");
+    put_band(band::first_header, "first header");
     put_story(from_.of(band::body));
-    put_band(band::footer, "footer");
     put_band(band::first_footer, "first footer");
+    put_band(band::footer, "footer");
     return text_ += "</body>\n</html>\n";
 }
 
@@ -217,7 +217,8 @@ void writer::put_row(const story& in, const paragraphs& row, std::size_t table_e
 }
 
 void writer::put_paragraph(const paragraph& written) {
-    text_ += "<p style=\"" + style_of(written.format);
+    text_ += written.format.right_to_left ? "<p dir=\"rtl\" style=\"" : "<p style=\"";
+    text_ += style_of(written.format);
     if (has_more_blanks(written.text)) text_ += "white-space:pre-wrap;";
     text_ += "\">";
     std::size_t at = 0;

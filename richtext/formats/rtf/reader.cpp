@@ -30,7 +30,7 @@ const std::unordered_map<std::string_view, word>& all_words() {
 }  // namespace
 
 std::int32_t length_of(std::int32_t twips) {
-    constexpr std::int32_t longest = 200'000;
+    constexpr std::int32_t longest = longest_length / units_per_twip;
     return std::clamp(twips, -longest, longest) * units_per_twip;
 }
 
@@ -47,8 +47,7 @@ std::optional<contents> reader::read() {
     flush();
     in = band::body;
     done.of(band::body) = story().take(top().paragraph, top().format, how.what);
-    done.page = usable(done.page, how.page);
-    return std::move(done);
+    return finished(std::move(done), how);
 }
 
 void reader::read(const token& next) {
@@ -149,7 +148,8 @@ void reader::put_letter(char16_t letter) {
 }
 
 void reader::put_unicode(std::int32_t number) {
-    const char16_t unit = static_cast<char16_t>(number);
+    // In a field, programs write the end of a line so.
+    const char16_t unit = number == '\n' ? line_end : static_cast<char16_t>(number);
     put({&unit, 1});
     replacements_ = top().replacements;
 }
@@ -161,9 +161,8 @@ void reader::put(std::u16string_view text) {
             return;
         case target::fonts:
             font_name += text;
-            if (!font_name.ends_with(u';')) return;
-            font_name.pop_back();
-            fonts[told_font].face = face_name(std::exchange(font_name, {}));
+            if (text.find(u';') != text.npos)
+                fonts[told_font].face = clean_face(std::exchange(font_name, {}));
             return;
         case target::colours:
             for (auto ends = std::count(text.begin(), text.end(), u';'); ends > 0; --ends)
@@ -194,10 +193,11 @@ void reader::put_in_story(std::u16string_view text) {
         (begins_note ? note_began : list_mark_began) = true;
         if (begins_note) story().add(u" (", from.format);
     }
+    if (from.is_list_mark) return story().add(readable_mark(text, from.format.face.text()), list_format);
     const std::optional<std::u16string> letters = without_symbols(text, from.format.face.text());
-    text_format format = from.is_list_mark ? list_format : from.format;
+    text_format format = from.format;
     if (letters) format.face = plain().face;
-    add_letters(story(), letters ? *letters : text, format, from.complex);
+    add_letters(story(), letters ? *letters : text, format, from.complex, from.asian);
 }
 
 void reader::end_paragraph() {
@@ -227,6 +227,8 @@ const font* reader::find_font(std::int32_t number) const {
 }
 
 std::shared_ptr<const code_page> reader::page(std::uint32_t number) {
+    constexpr std::size_t most = 50;  // there are fewer, and looking for one takes its time
+    if (pages_.size() == most && !pages_.contains(number)) return pages_.begin()->second;
     std::shared_ptr<const code_page>& found = pages_[number];
     if (!found) found = std::make_shared<const code_page>(number);
     return found;

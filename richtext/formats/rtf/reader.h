@@ -31,18 +31,18 @@ struct font {
 
 struct group {
     text_format format;
-    complex_format complex;
+    script_format complex, asian;
     const font* letters = nullptr;
     paragraph_format paragraph;
     tab_stop next_tab;  // its kind and leader are told before its place
     target to = target::story;
     std::int32_t replacements = 1;  // letters behind \u, for those who don't know it
     bool in_table = false, is_hidden = false;
-    bool is_note = false;       // which stands in the line
-    bool is_in_cell = false;    // text of a box, whatever its paragraphs say
-    bool is_list_mark = false;  // a number or bullet, which looks like the paragraph
-    bool tells_complex = false, tells_other_fonts = false;  // what words as \af are about
-    void (*at_end)(class reader&) = nullptr;                // of this one alone
+    bool is_note = false;                     // which stands in the line
+    bool is_in_cell = false;                  // text of a box, whatever its paragraphs say
+    bool is_list_mark = false;                // a number or bullet, which looks like the paragraph
+    script told = script::western;            // what words as \af are about
+    void (*at_end)(class reader&) = nullptr;  // of this one alone
 };
 
 struct open_field {

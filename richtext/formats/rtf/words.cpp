@@ -15,11 +15,24 @@ void set_format(reader& to, std::int32_t number) {
     to.top().format.*Member = number != 0;
 }
 
-template <bool complex_format::*Member>
-void set_complex(reader& to, std::int32_t number) {
-    if (!to.top().tells_complex) return;
-    to.top().complex.*Member = number != 0;
-    to.top().complex.is_told = true;
+// That of the script which the words are about; null for the usual one.
+script_format* told_script(reader& to) {
+    group& top = to.top();
+    script_format* told = top.told == script::complex ? &top.complex
+                          : top.told == script::asian ? &top.asian
+                                                      : nullptr;
+    if (told) told->is_told = true;
+    return told;
+}
+
+template <bool script_format::*Member>
+void set_in_script(reader& to, std::int32_t number) {
+    if (script_format* told = told_script(to)) told->*Member = number != 0;
+}
+
+template <script Which>
+void tell(reader& to, std::int32_t) {
+    to.top().told = Which;
 }
 
 template <std::int32_t paragraph_format::*Member>
@@ -76,19 +89,22 @@ void set_font(reader& to, std::int32_t number) {
     }
 }
 
-void set_complex_font(reader& to, std::int32_t number) {
+void set_script_font(reader& to, std::int32_t number) {
     const font* found = to.find_font(number);
-    if (!found || !to.top().tells_complex || to.top().tells_other_fonts) return;
-    to.top().complex.face = found->face;
-    to.top().complex.is_told = true;
+    if (script_format* told = found ? told_script(to) : nullptr) told->face = found->face;
+}
+
+void set_script_size(reader& to, std::int32_t number) {
+    if (script_format* told = told_script(to)) told->size = size_of(number);
 }
 
 void make_plain(reader& to, std::int32_t) {
     group& top = to.top();
     top.format = to.plain();
-    top.complex = {};
+    top.complex = top.asian = {};
+    top.told = script::western;
     top.letters = to.find_font(to.usual_font);
-    top.is_hidden = top.tells_complex = top.tells_other_fonts = false;
+    top.is_hidden = false;
 }
 
 void add_tab(reader& to, std::int32_t number) {
@@ -146,23 +162,15 @@ const word_table& letter_words() {
         {"highlight", {0, set_ground}},
         {"v", {1, [](reader& to, std::int32_t number) { to.top().is_hidden = number != 0; }}},
         {"deleted", {1, [](reader& to, std::int32_t number) { to.top().is_hidden = number != 0; }}},
-        {"ab", {1, set_complex<&complex_format::bold>}},
-        {"ai", {1, set_complex<&complex_format::italic>}},
-        {"af", {0, set_complex_font}},
-        {"afs",
-         {24,
-          [](reader& to, std::int32_t number) {
-              if (to.top().tells_complex)
-                  to.top().complex.size = size_of(number), to.top().complex.is_told = true;
-          }}},
-        {"rtlch",
-         {0, [](reader& to,
-                std::int32_t) { to.top().tells_complex = true, to.top().tells_other_fonts = false; }}},
-        {"ltrch",
-         {0, [](reader& to, std::int32_t) { to.top().tells_complex = to.top().tells_other_fonts = false; }}},
-        {"loch", {0, [](reader& to, std::int32_t) { to.top().tells_other_fonts = true; }}},
-        {"hich", {0, [](reader& to, std::int32_t) { to.top().tells_other_fonts = true; }}},
-        {"dbch", {0, [](reader& to, std::int32_t) { to.top().tells_other_fonts = true; }}},
+        {"ab", {1, set_in_script<&script_format::bold>}},
+        {"ai", {1, set_in_script<&script_format::italic>}},
+        {"af", {0, set_script_font}},
+        {"afs", {24, set_script_size}},
+        {"rtlch", {0, tell<script::complex>}},
+        {"ltrch", {0, tell<script::western>}},
+        {"loch", {0, tell<script::western>}},
+        {"hich", {0, tell<script::western>}},
+        {"dbch", {0, tell<script::asian>}},
 
         {"u", {0, [](reader& to, std::int32_t number) { to.put_unicode(number); }}},
         {"uc",

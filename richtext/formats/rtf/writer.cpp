@@ -55,7 +55,7 @@ class writer {
     void put_border(const char* word, const border& written);
     void put_paragraph(const paragraph& written);
     void put_format(const paragraph_format& written);
-    void put_format(const text_format& written, std::u16string_view text = {});
+    void put_format(const text_format& written);
     void put_part(const paragraph& of, std::size_t begin, std::size_t end);
     void put_inset(const inset& shown);
     void put_picture(const inset& shown);
@@ -65,6 +65,7 @@ class writer {
     const contents& from_;
     const extent what_;
     std::string text_;
+    bool has_scripts_ = false;  // the paragraph, with formats of their own
     std::map<std::u16string, std::int32_t> fonts_;
     std::map<std::uint32_t, std::int32_t> colours_;
 };
@@ -178,6 +179,9 @@ void writer::put_paragraph(const paragraph& written) {
     text_ += "\\pard";
     if (written.row) text_ += "\\intbl";
     put_format(written.format);
+    has_scripts_ = std::any_of(written.text.begin(), written.text.end(), [](char16_t each) {
+        return script_of(each) == script::complex || script_of(each) == script::asian;
+    });
     std::size_t at = 0;
     for (const field& each : written.fields) {
         put_part(written, at, each.begin);
@@ -198,7 +202,7 @@ void writer::put_part(const paragraph& of, std::size_t begin, std::size_t end) {
         // Office programs look there for the number of a note, and lose what follows outside of a group.
         const bool is_raised = format.raised != raising::none;
         if (is_raised) text_ += '{';
-        put_format(format, text);
+        put_format(format);
         if (format.inset) {
             for (std::size_t unit = 0; unit < text.size(); ++unit) put_inset(*format.inset);
         } else {
@@ -236,17 +240,19 @@ void writer::put_format(const paragraph_format& written) {
     if (written.right_to_left) text_ += "\\rtlpar";
 }
 
-void writer::put_format(const text_format& written, std::u16string_view text) {
+void writer::put_format(const text_format& written) {
     const std::int32_t face = font(written.face),
                        size = (written.size * 2 + units_per_point / 2) / units_per_point;
     text_ += "\\plain";
-    if (std::any_of(text.begin(), text.end(), is_complex)) {
-        number("\\rtlch\\af", face);
+    for (const char* script : {"\\rtlch", "\\dbch"}) {
+        if (!has_scripts_) break;
+        text_ += script;
+        number("\\af", face);
         number("\\afs", size);
         if (written.bold) text_ += "\\ab";
         if (written.italic) text_ += "\\ai";
-        text_ += "\\ltrch";
     }
+    if (has_scripts_) text_ += "\\ltrch\\loch";
     number("\\f", face);
     number("\\fs", size);
     if (written.bold) text_ += "\\b";

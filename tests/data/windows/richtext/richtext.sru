@@ -6,6 +6,7 @@ end type
 
 type prototypes
     subroutine install () library "richtexttest.dll"
+    subroutine leave () library "richtexttest.dll"
     subroutine answer (string name, string what) library "richtexttest.dll"
     function string asked () library "richtexttest.dll"
     function long tell (long code, string name, long first, long second) library "richtexttest.dll"
@@ -15,7 +16,7 @@ public subroutine test_a_window_opens ()
     install()
     Open(open_letter)                        // => 1
     text = open_letter.text
-    asked()                                  // => Attr_PaperWidth 21000 1
+    asked()                                  // => Attr_BackColor 1073741824 1;Attr_PaperWidth 21000 1
 end subroutine
 
 public subroutine test_attributes ()
@@ -57,14 +58,14 @@ public subroutine test_attributes_before_there_is_a_window ()
     later.text.kept_documentname             // => Early
     asked()                                  // => ""
     later.text.linecount()                   // => long -1
-    later.text.selectedtext()                // => string ""
-    later.text.inputfieldlocate(firstfield)  // => string ""
+    later.text.selectedtext()                // => ""
+    later.text.inputfieldlocate(firstfield)  // => ""
     asked()                                  // => ""
 end subroutine
 
 public subroutine test_codes ()
-    text.setalignment(center)                // => int 7
-    text.setalignment(justify)               // => int 7
+    text.setalignment(center)                // => integer 7
+    text.setalignment(justify)               // => integer 7
     asked()                                  // => SetAlignment 2;SetAlignment 3
     answer("GetAlignment", "2")
     text.getalignment() = center             // => true
@@ -75,20 +76,20 @@ public subroutine test_codes ()
     text.getspacing() = onehalfspacing       // => true
     asked()                                  // => GetAlignment;GetAlignment;SetSpacing 2;GetSpacing
     text.getparagraphsetting(firstindent)    // => long 7
-    text.setparagraphsetting(rightindent, 500)   // => int 7
+    text.setparagraphsetting(rightindent, 500)   // => integer 7
     asked()                                  // => GetParagraphSetting 3;SetParagraphSetting 1 500
     text.gettextstyle(strikeout)             // => boolean true
-    text.settextstyle(true, false, false, true, false, true)   // => int 7
+    text.settextstyle(true, false, false, true, false, true)   // => integer 7
     asked()                                  // => GetTextStrikeOut;SetTextStyle 1 0 0 1 0 1
-    text.inputfieldlocate(lastfield)         // => string ""
+    text.inputfieldlocate(lastfield)         // => ""
     asked()                                  // => IFLocate 4 null;IFGetCurrentNameLength;IFGetCurrentName 8
     answer("IFLocate", "-1")
-    text.inputfieldlocate(priorfield, "town")    // => string ""
+    text.inputfieldlocate(priorfield, "town")    // => ""
     asked()                                  // => IFLocate 2 town
 end subroutine
 
 public subroutine test_search_and_editing ()
-    text.find("it", false, true, false, true)    // => int 7
+    text.find("it", false, true, false, true)    // => integer 7
     text.findnext()                          // => 7
     text.replacetext("that")                 // => 7
     asked()                                  // => Find it 0 1 0 1;FindNext;ReplaceText that
@@ -110,9 +111,9 @@ public subroutine test_numbers_and_texts ()
     text.textline()                          // => string A lin
     asked()                                  // => LineLength;TextLine 6
     answer("SelectedStart", "40000")
-    text.selectedstart()                     // => int -1
+    text.selectedstart()                     // => integer -1
     answer("LineLength", "32767")
-    text.linelength()                        // => int 32767
+    text.linelength()                        // => integer 32767
     answer("LineCount", "100000")
     text.linecount()                         // => long 100000
     asked()                                  // => SelectedStart;LineLength;LineCount
@@ -122,9 +123,9 @@ public subroutine test_places ()
     long line, character, to_line = 50, to_character
     answer("Position", "10")
     answer("3117", "2")
-    text.position(ref line, ref character) = footerband    // => true
+    text.position(line, character) = footerband    // => true
     line * 100 + character                   // => 1011
-    text.position(ref line, ref character, ref to_line, ref to_character) = footerband  // => true
+    text.position(line, character, to_line, to_character) = footerband  // => true
     to_line * 100 + to_character             // => 1213
     asked()                                  // => Position 0 0 0 0 2;3117;Position 0 0 0 0 4;3117
 
@@ -159,7 +160,7 @@ public subroutine test_rtf ()
     answer("3131", "40")
     text.copyrtf(true, headerband)           // => {rtf
     asked()                                  // => 3129;3131;3057;3130 30;3132 40;CopyRTFLength 1;CopyRTF 1 5
-    text.copyrtf(false)                      // => string ""
+    text.copyrtf(false)                      // => ""
     answer("3161", "5")
     answer("3160", "whole")
     text.copyrtf(false)                      // => string whole
@@ -171,7 +172,7 @@ end subroutine
 
 public subroutine test_files ()
     answer("GetExtension", "HTML")
-    text.insertdocument("a.HTML", true)      // => int 7
+    text.insertdocument("a.HTML", true)      // => integer 7
     answer("GetExtension", "pdf")
     text.insertdocument("a.pdf", false)      // => 7
     text.savedocument("a.pdf")               // => 7
@@ -201,8 +202,8 @@ public subroutine test_printing ()
     boolean unknown
     SetNull(unknown)
     answer("3014", "1")
-    text.print(2, "1-3", unknown, true)      // => int 1
-    text.printex(false)                      // => int 1
+    text.print(2, "1-3", unknown, true)      // => integer 1
+    text.printex(false)                      // => integer 1
     asked()                                  // => 3014 2 1 0 0 1-3;3014 1 1 1 1 null
 end subroutine
 
@@ -219,6 +220,7 @@ public subroutine test_null ()
 end subroutine
 
 public subroutine test_events ()
+    open_letter.told = ""
     tell(4, "a.rtf", 0, 0)                   // => 1
     tell(2, "town", 0, 0)                    // => 0
     tell(5, "", 2, 5)                        // => 0
@@ -226,23 +228,26 @@ public subroutine test_events ()
     tell(3, "", 0, 0)                        // => 0
     open_letter.told                         // => there is a.rtf;in town;header 2 5 7;key true 1;twice;
     open_letter.told = ""
-    text.setfocus()
     open_letter.beside.setfocus()
-    open_letter.told                         // => came;went;
+    text.setfocus()
+    open_letter.told                         // => went;came;
 end subroutine
 
 // Without a property record the library does not know the window.
 public subroutine test_an_unknown_window ()
     answer("UtilGetProp", "0")
     asked()
-    text.copy()                              // => 0
-    text.linecount()                         // => -1
-    text.paste()                             // => int -1
+    long number = text.copy()
+    number                                   // => 0
+    number = text.linecount()
+    number                                   // => -1
+    number = 5
+    number = text.pastertf("{x}")
+    number                                   // => 0
     text.selectedtext()                      // => ""
-    text.pastertf("{x}")                     // => 0
     text.getspacing() = singlespacing        // => true
     text.transparency = 50
     asked()                                  // => ""
-    answer("UtilGetProp", "1")
     Close(open_letter)
+    leave()
 end subroutine
