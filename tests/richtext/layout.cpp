@@ -113,6 +113,28 @@ TEST(Layout, PagesBeginWhereTheyShould) {
     EXPECT_EQ(top_of(12), 1000);
 }
 
+// A row that is higher than a page goes on on the next one, without losing a line.
+TEST(Layout, HighRowsGoOverPages) {
+    story body = tests::table(3, 2, u"short");
+    auto changed = std::make_shared<paragraph>(*body[2]);
+    changed->text = many(u"line\u2028", 40) + u"end";
+    changed->runs.back().end = changed->text.size();
+    body[2] = changed;
+    body.push_back(text(u"after"));
+    contents of = with_body(body);
+    of.page = {.width = 30000, .height = 20000, .left = 0, .right = 0, .top = 1000, .bottom = 1000};
+    const layout laid(of);
+    std::int32_t last = 0;
+    for (std::size_t unit = 0; unit < changed->text.size(); unit += 5) {
+        const draw::rectangle caret = laid.caret(band::body, {2, unit}),
+                              room = laid.room_of(band::body, laid.page_of({2, unit}));
+        EXPECT_GE(caret.top, std::max(last, room.top)) << unit;
+        EXPECT_LE(caret.bottom, room.bottom) << unit;
+        last = caret.bottom;
+    }
+    EXPECT_EQ(laid.pages(), 5U);
+}
+
 class random_document {
   public:
     explicit random_document(unsigned seed) : random_(seed) {
