@@ -48,9 +48,8 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     const story& text = of.of(which);
     const std::size_t first = first_joined(text, in.paragraph_below(part.top));
     std::size_t end = first;
-    for (; end < in.size() && in[end].top < part.bottom; ++end)
-        if (text[end]->row && (end == 0 || text[end - 1]->row != text[end]->row))
-            paint_row(on, text, in, end);
+    while (end < in.size() && in[end].top < part.bottom) ++end;
+    paint_rows(on, text, in, {first, end});
     for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
