@@ -53,6 +53,7 @@ struct table_cell {
 struct table_row {
     std::int32_t left = 0;     // from the left edge of the text to that of the first cell
     std::int32_t padding = 0;  // on the left and right of each cell's text
+    std::int32_t space = 0;    // above and below it
     std::int32_t height = 0;   // at least; below 0 exactly that
     bool is_heading = false;   // stands again on each page
     std::vector<table_cell> cells;

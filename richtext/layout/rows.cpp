@@ -109,7 +109,7 @@ class flow::row_maker {
 
     // Answers where the longest text ends.
     std::int32_t stack() {
-        std::int32_t bottom = below(top_, line_above(looks_));
+        std::int32_t bottom = below(below(top_, line_above(looks_)), space_);
         const std::int32_t begin = bottom;
         each_cell([&](const paragraphs& cell) {
             std::int32_t at = begin;
@@ -119,7 +119,7 @@ class flow::row_maker {
                 at = end_of(i);
             }
             const paragraphs shown = shown_at(cell);
-            if (shown.begin < shown.end) bottom = std::max(bottom, end_of(shown.end - 1));
+            if (shown.begin < shown.end) bottom = std::max(bottom, below(end_of(shown.end - 1), space_));
         });
         return bottom;
     }
@@ -140,7 +140,7 @@ class flow::row_maker {
         if (shown.begin == shown.end) return;
         const table_cell::place where = of_[shown.begin]->row->cells[of_[shown.begin]->cell].text;
         if (where == table_cell::place::top) return;
-        const std::int32_t room = std::max(bottom - end_of(shown.end - 1), 0);
+        const std::int32_t room = std::max(bottom - space_ - end_of(shown.end - 1), 0);
         for (std::size_t i = shown.begin; i < shown.end; ++i)
             in_.paragraphs_[i].text_top += where == table_cell::place::middle ? room / 2 : room;
     }
@@ -164,7 +164,7 @@ class flow::row_maker {
                 }
                 down = below(down, within);
             }
-            bottom = std::max(bottom, end_of(cell.end - 1));
+            bottom = std::max(bottom, below(end_of(cell.end - 1), space_));
         });
         return bottom;
     }
@@ -174,6 +174,7 @@ class flow::row_maker {
     const paragraphs row_;
     const table_row& looks_;
     const std::int32_t top_;
+    const std::int32_t space_ = std::clamp(looks_.space, 0, units_per_inch);  // above and below each text
 };
 
 void flow::lay_out_row(const story& of, std::size_t first, std::size_t end) {

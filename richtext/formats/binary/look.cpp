@@ -62,6 +62,8 @@ enum : std::uint32_t {
     row_height = 0x9407,
     cell_gap = 0x9602,
     cells = 0xD608,
+    cell_padding = 0xD632,
+    row_padding = 0xD634,
     cell_grounds = 0xD612,
     old_cell_grounds = 0xD609,
     row_borders = 0xD605,
@@ -184,6 +186,15 @@ void set_old_grounds(paragraph_look& to, std::string_view told) {
             to.cells[each].ground = colour_of_number(number_at(told, each * 2, 2) >> 5 & 31);
 }
 
+void set_padding(table_row& to, std::string_view told) {
+    constexpr std::uint32_t above = 1, left = 2, in_twips = 3;
+    const std::uint32_t sides = number_at(told, 2, 1);
+    const std::int32_t width = length_of(std::max(signed_at(told, 4), 0));
+    if (number_at(told, 3, 1) != in_twips) return;
+    if (sides & above) to.space = std::max(to.space, width);
+    if (sides & left) to.padding = std::max(to.padding, width);
+}
+
 void set_grounds(paragraph_look& to, std::string_view told) {
     constexpr std::size_t size = 10;
     for (std::size_t each = 0; each < std::min(told.size() / size, to.cells.size()); ++each)
@@ -274,6 +285,8 @@ void apply(paragraph_look& to, std::string_view changes) {
             case code::old_more_changes:
             case code::more_changes: to.more_changes = number_at(told, 0, 4); return;
             case code::cells: return define_cells(to, told);
+            case code::cell_padding:
+            case code::row_padding: return set_padding(to.row, told);
             case code::cell_grounds: return set_grounds(to, told);
             case code::old_cell_grounds: return set_old_grounds(to, told);
             case code::row_borders:

@@ -139,6 +139,7 @@ void set_margins(look& to, std::string_view value) {
 
 void set_padding(look& to, std::string_view value) {
     to.box.padding = std::clamp(length_of_side(to, value, left), 0, units_per_inch);
+    to.box.space = std::clamp(length_of_side(to, value, top), 0, units_per_inch);
 }
 
 using setter = void (*)(look&, std::string_view);
@@ -201,7 +202,14 @@ const std::unordered_map<std::string_view, setter>& block_properties() {
         {"border-right", [](look& to, std::string_view value) { to.box.cell.right = border_of(value); }},
         {"border-bottom", [](look& to, std::string_view value) { to.box.cell.bottom = border_of(value); }},
         {"padding", set_padding},
-        {"padding-left", set_padding},
+        {"padding-left",
+         [](look& to, std::string_view value) {
+             to.box.padding = std::clamp(length_in(to, value), 0, units_per_inch);
+         }},
+        {"padding-top",
+         [](look& to, std::string_view value) {
+             to.box.space = std::clamp(length_in(to, value), 0, units_per_inch);
+         }},
     };
     return all;
 }
@@ -237,6 +245,7 @@ void apply_element(look& to, std::string_view element, std::int32_t usual_size) 
     if (element == "center") paragraph.alignment = alignment::centre;
     if (is_one_of(element, {"b", "strong", "th"})) format.bold = true;
     if (element == "th") paragraph.alignment = alignment::centre;
+    if (is_one_of(element, {"td", "th"})) to.box.cell.text = table_cell::place::middle;
     if (is_one_of(element, {"i", "em", "cite", "dfn", "var", "address"})) format.italic = true;
     if (is_one_of(element, {"u", "ins"})) format.underlined = true;
     if (is_one_of(element, {"s", "strike", "del"})) format.struck = true;

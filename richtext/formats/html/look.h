@@ -9,7 +9,7 @@ namespace rich_text::html {
 // What a box has beside its text.
 struct box {
     std::optional<std::int32_t> width, height;
-    std::int32_t left_margin = 0, right_margin = 0, padding = 0;
+    std::int32_t left_margin = 0, right_margin = 0, padding = 0, space = 0;  // the last above and below
     table_cell cell;  // borders, ground, and where its text stands
 };
 

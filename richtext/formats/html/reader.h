@@ -26,7 +26,8 @@ class reader {
 
   private:
     struct row_cell {
-        const xmlNode* node = nullptr;  // null for one that a cell above covers
+        const xmlNode* node = nullptr;
+        bool is_covered = false;  // by a cell above, which is the node
         std::size_t column = 0, columns = 1, rows = 1;
     };
     using row_cells = std::vector<row_cell>;
@@ -49,7 +50,7 @@ class reader {
     std::vector<row_cells> cells_of(const std::vector<const xmlNode*>& rows);
     std::vector<std::int32_t> widths_of(const xmlNode* table, const std::vector<row_cells>& rows,
                                         const look& with) const;
-    table_cell read_cell(const row_cell& cell, const look& with, std::int32_t& padding);
+    table_cell read_cell(const row_cell& cell, const look& with, table_row& row);
 
     void put(std::u16string_view letters, const look& with);
     void put_word(std::u16string_view letters, const look& with);

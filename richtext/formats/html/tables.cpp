@@ -37,6 +37,7 @@ std::int32_t width_in(const std::vector<std::int32_t>& widths, std::size_t colum
 // Cells that reach down into rows below stand there, too, as ones without text.
 std::vector<reader::row_cells> reader::cells_of(const std::vector<const xmlNode*>& rows) {
     struct covering {
+        const xmlNode* node;
         std::size_t columns, rows;
     };
     std::map<std::size_t, covering> from_above;  // by their column
@@ -49,7 +50,7 @@ std::vector<reader::row_cells> reader::cells_of(const std::vector<const xmlNode*
             for (auto found = from_above.find(column); found != from_above.end() && most_covered_ > 0;
                  found = from_above.find(column)) {
                 --most_covered_;
-                cells.push_back({nullptr, column, found->second.columns, 1});
+                cells.push_back({found->second.node, true, column, found->second.columns, 1});
                 column += found->second.columns;
                 if (--found->second.rows == 0) from_above.erase(found);
             }
@@ -57,8 +58,8 @@ std::vector<reader::row_cells> reader::cells_of(const std::vector<const xmlNode*
         for (const xmlNode* each = row->children; each; each = each->next) {
             if (!is_cell(each) || column >= most_columns) continue;
             cover();
-            cells.push_back({each, column, span_of(each, "colspan"), span_of(each, "rowspan")});
-            if (cells.back().rows > 1) begun[column] = {cells.back().columns, cells.back().rows - 1};
+            cells.push_back({each, false, column, span_of(each, "colspan"), span_of(each, "rowspan")});
+            if (cells.back().rows > 1) begun[column] = {each, cells.back().columns, cells.back().rows - 1};
             column += cells.back().columns;
         }
         if (!cells.empty()) cover();
@@ -77,7 +78,7 @@ std::vector<std::int32_t> reader::widths_of(const xmlNode* table, const std::vec
     const std::int32_t padding = length_of(attribute(table, "cellpadding"), 0, 0).value_or(pixel);
     for (const row_cells& row : rows) {
         for (const row_cell& each : row) {
-            if (!each.node || each.columns != 1 || each.column >= widths.size() || widths[each.column])
+            if (each.is_covered || each.columns != 1 || each.column >= widths.size() || widths[each.column])
                 continue;
             const look cell = look_of(each.node, "td", {});
             const std::int32_t beside = cell.box.padding ? cell.box.padding : padding;
@@ -116,10 +117,10 @@ void reader::read_table(const xmlNode* node, const look& with) {
         table_row row;
         row.left = with.paragraph.left_indent;
         row.is_heading = headings[number];
-        row.padding = length_of(attribute(node, "cellpadding"), 0, 0).value_or(pixel);
+        row.padding = row.space = length_of(attribute(node, "cellpadding"), 0, 0).value_or(pixel);
         std::vector<table_cell> made;
         for (const row_cell& each : cells[number]) {
-            table_cell cell = read_cell(each, in_row, row.padding);
+            table_cell cell = read_cell(each, in_row, row);
             cell.width = width_in(widths, each.column, each.columns);
             for (rich_text::border* side : {&cell.left, &cell.top, &cell.right, &cell.bottom})
                 if (border > 0 && !side->width) side->width = pixel;
@@ -129,15 +130,15 @@ void reader::read_table(const xmlNode* node, const look& with) {
     }
 }
 
-table_cell reader::read_cell(const row_cell& cell, const look& with, std::int32_t& padding) {
-    if (!cell.node) {
-        text().close_cell(with.paragraph, with.format);
-        table_cell covered;
-        covered.joins_above = true;
-        return covered;
+table_cell reader::read_cell(const row_cell& cell, const look& with, table_row& row) {
+    look inner = look_of(cell.node, name_of(cell.node), with);
+    if (cell.is_covered) {
+        text().close_cell(inner.paragraph, inner.format);
+        inner.box.cell.joins_above = true;
+        return inner.box.cell;
     }
-    const look inner = look_of(cell.node, name_of(cell.node), with);
-    padding = std::max(padding, inner.box.padding);
+    row.padding = std::max(row.padding, inner.box.padding);
+    row.space = std::max(row.space, inner.box.space);
     read_children(cell.node, inner);
     end_block(inner);
     text().close_cell(inner.paragraph, inner.format);

@@ -170,7 +170,8 @@ void writer::put_story(const story& written) {
 
 void writer::put_table(const story& in, const paragraphs& table) {
     const std::vector<std::int32_t> edges = edges_of(in, table);
-    text_ += "<table cellspacing=\"0\" style=\"margin-left:" + points(in[table.begin]->row->left) + "\">\n";
+    text_ += "<table cellspacing=\"0\" cellpadding=\"0\" style=\"margin-left:" +
+             points(in[table.begin]->row->left) + "\">\n";
     for (std::size_t number = table.begin; number < table.end;) {
         const paragraphs row = row_around(in, number);
         const bool is_heading = in[number]->row->is_heading;
@@ -203,8 +204,8 @@ void writer::put_row(const story& in, const paragraphs& row, std::size_t table_e
         if (rows > 1) text_ += " rowspan=\"" + std::to_string(rows) + '"';
         if (const auto columns = column(edge) - column(left); columns > 1)
             text_ += " colspan=\"" + std::to_string(columns) + '"';
-        text_ += " style=\"width:" + points(std::max(look.width - 2 * its.padding, 0)) + ";padding:0 " +
-                 points(its.padding) + ';';
+        text_ += " style=\"width:" + points(std::max(look.width - 2 * its.padding, 0)) +
+                 ";padding:" + points(its.space) + ' ' + points(its.padding) + ';';
         if (look.text == table_cell::place::top) text_ += "vertical-align:top;";
         if (look.text == table_cell::place::bottom) text_ += "vertical-align:bottom;";
         if (!look.ground.clear()) text_ += "background:" + shown(look.ground) + ';';

@@ -41,8 +41,10 @@ void begin_definition(reader& to, std::int32_t) {
     to.told_border = nullptr;
 }
 
-void set_padding(reader& to, std::int32_t number) {
-    to.row.row.padding = std::max(to.row.row.padding, length_of(number));
+// The most of what cells say.
+template <std::int32_t table_row::*Room>
+void widen(reader& to, std::int32_t number) {
+    to.row.row.*Room = std::max(to.row.row.*Room, length_of(number));
 }
 
 void end_cell(reader& to, std::int32_t) {
@@ -67,9 +69,12 @@ const word_table& table_words() {
         {"trowd", {0, begin_definition}},
         {"trleft",
          {0, [](reader& to, std::int32_t number) { to.row.row.left = to.row.edge = length_of(number); }}},
-        {"trgaph", {0, set_padding}},
-        {"trpaddl", {0, set_padding}},
-        {"clpadl", {0, set_padding}},
+        {"trgaph", {0, widen<&table_row::padding>}},
+        {"trpaddl", {0, widen<&table_row::padding>}},
+        {"trpaddt", {0, widen<&table_row::space>}},
+        // All programs have followed the first, which took the one for the other.
+        {"clpadt", {0, widen<&table_row::padding>}},
+        {"clpadl", {0, widen<&table_row::space>}},
         {"trrh", {0, [](reader& to, std::int32_t number) { to.row.row.height = length_of(number); }}},
         {"trhdr", {0, [](reader& to, std::int32_t) { to.row.row.is_heading = true; }}},
         {"cellx", {0, end_cell_definition}},

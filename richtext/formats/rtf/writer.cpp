@@ -147,6 +147,9 @@ void writer::put_row(const story& in, std::size_t paragraph) {
     const table_row* below = end < in.size() ? in[end]->row.get() : nullptr;
     text_ += "\\trowd";
     length("\\trgaph", row.padding);
+    for (const char* side : {"t", "b"})
+        if (row.space)
+            text_ += std::string("\\trpaddf") + side + "3\\trpadd" + side + std::to_string(twips(row.space));
     length("\\trleft", row.left);
     length("\\trrh", row.height);
     if (row.is_heading) text_ += "\\trhdr";
