@@ -121,6 +121,7 @@ LRESULT procedure(HWND window, std::uint32_t number, WPARAM first, LPARAM second
 #undef ENTRY
 
 extern "C" void FN_RTCGTSetInstHandle(HMODULE module);
+extern "C" void FN_RTCFreeLibrary();
 
 OV_EXPORT void install() {
     gui::register_kind(rich_text::control_kind, procedure);
@@ -128,6 +129,8 @@ OV_EXPORT void install() {
     answers.clear();
     noted.clear();
 }
+OV_EXPORT void install_empty() { FN_RTCGTSetInstHandle(LoadLibraryW(u"dialtest.dll")); }
+OV_EXPORT void release() { FN_RTCFreeLibrary(); }
 // Another library may bring its windows afterwards.
 OV_EXPORT void leave() { UnregisterClassW(rich_text::control_kind, nullptr); }
 OV_EXPORT void answer(const char16_t* name, const char16_t* what) { answers[name] = what; }

@@ -6,6 +6,8 @@ end type
 
 type prototypes
     subroutine install () library "richtexttest.dll"
+    subroutine install_empty () library "richtexttest.dll"
+    subroutine release () library "richtexttest.dll"
     subroutine leave () library "richtexttest.dll"
     subroutine answer (string name, string what) library "richtexttest.dll"
     function string asked () library "richtexttest.dll"
@@ -233,6 +235,24 @@ public subroutine test_events ()
     open_letter.told                         // => went;came;
 end subroutine
 
+// One that lacks all entries, and none at all.
+public subroutine test_missing_entries ()
+    int i
+    for i = 1 to 2
+        if i = 1 then install_empty() else release()
+        text.linecount()                     // => -1
+        text.selectedtext()                  // => ""
+        text.hscrollbar = true
+        text.hscrollbar                      // => false
+        text.documentname                    // => ""
+        text.canundo()                       // => false
+        text.pastertf("{x}")                 // => 0
+    end for
+    install()
+    text.linecount()                         // => 7
+    asked()                                  // => LineCount
+end subroutine
+
 // Without a property record the library does not know the window.
 public subroutine test_an_unknown_window ()
     answer("UtilGetProp", "0")
@@ -250,4 +270,20 @@ public subroutine test_an_unknown_window ()
     asked()                                  // => ""
     Close(open_letter)
     leave()
+end subroutine
+
+// In a secured session.
+public subroutine insert_document ()
+    richtextedit alone = create richtextedit
+    alone.insertdocument("a.rtf", true)
+end subroutine
+
+public subroutine save_document ()
+    richtextedit alone = create richtextedit
+    alone.savedocument("a.rtf")
+end subroutine
+
+public subroutine insert_picture ()
+    richtextedit alone = create richtextedit
+    alone.insertpicture("a.png")
 end subroutine
