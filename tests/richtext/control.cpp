@@ -49,6 +49,7 @@ struct written_text {
 TEST(RichControl, KeysDoWhatTheyDoInEdits) {
     press_keys(control_kind, 0, keys_in_texts);
     press_keys(control_kind, 0, keys_in_lines);
+    press_keys(control_kind, 0, std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}}));
 }
 
 TEST(RichControl, KeysAndToolsChangeFormats) {
@@ -76,6 +77,16 @@ TEST(RichControl, KeysAndToolsChangeFormats) {
     EXPECT_TRUE(RTC_GetTextBold(text.control));
 }
 
+TEST(RichControl, CtrlEnterBeginsAPage) {
+    written_text text(u"one");
+    text.by.press("End Ctrl+Enter A");
+    EXPECT_EQ(text_of(text.control), u"one\r\na");
+    EXPECT_EQ(RTC_PageCount(text.control), 2);
+    EXPECT_EQ(RTC_SelectedPage(text.control), 2);
+    text.by.press("Ctrl+Z Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"one");
+}
+
 TEST(RichControl, TheRulerMovesIndentsAndStops) {
     written_text text(u"one\ttwo");
     set(text.control, RTC_Attr_RulerBar, 1);
@@ -91,10 +102,9 @@ TEST(RichControl, TheRulerMovesIndentsAndStops) {
         text.by.press("Ctrl+A");
         return text.rtf_of_selected().find(u"\\tx") != std::u16string::npos;
     };
-    const spot free_place(ruler, {begin + 5 * centimetre, 18});
-    text.by.click(free_place);
+    text.by.click({ruler, {begin + 5 * centimetre, 19}});
     EXPECT_TRUE(has_stop());
-    text.by.drag(free_place, {text.control, {100, 150}});
+    text.by.drag({ruler, {begin + 5 * centimetre, 12}}, {text.control, {100, 150}});
     EXPECT_FALSE(has_stop());
 }
 
