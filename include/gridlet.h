@@ -28,6 +28,10 @@ struct size;
 namespace gui {
 struct printer_choice;
 }
+namespace rich_text {
+class engine;
+class rows;
+}  // namespace rich_text
 
 namespace gridlet {
 
@@ -68,6 +72,8 @@ struct host {
     // none.
     virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
                                 std::u16string& title) = 0;
+    // For formatted texts; null when its library can't be loaded.
+    virtual rich_text::engine* rich_text() = 0;
 
   protected:
     ~host() = default;
@@ -185,6 +191,9 @@ struct semantic_functions {
     // What lies under the pointer there.
     virtual pointed_place under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;
+
+    // Its rows for documents whose fields they fill. They stay readable when the Gridlet has ended.
+    virtual std::shared_ptr<rich_text::rows> share_rows() = 0;
 
     // On pages that somebody else has opened. Each painter counts in pixels from the corner of the room; null
     // ends it.

@@ -56,6 +56,19 @@ std::int32_t edited_text::refuse(const element& column, std::u16string message) 
     return answer::refused;
 }
 
+// Of a formatted text the formats count, too, and nobody sees them.
+std::int32_t edited_text::refuse_length(const element& column, const std::u16string& label) {
+    const bool is_formatted = column[property::edit] == u"rich";
+    const std::u16string most = quillon::digits(column.type.detail), text = edited_->text, name = column.name;
+    if (is_formatted)
+        of_.notify(event::richtextlimiterror,
+                   {number_value(of_.get_row()), text_value(name), text_value(text)});
+    const element* const its_column = of_.find_column({edited_ ? edited_->column : 0});
+    if (!its_column) return answer::refused;
+    return refuse(*its_column, label + u" takes up to " + most +
+                                   (is_formatted ? u" characters with its formats" : u" characters"));
+}
+
 std::int32_t edited_text::check(const element& column, std::size_t place, value& item) {
     const type to = column.type.type;
     const std::u16string text = edited_->text;  // a script may change it
@@ -65,8 +78,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
         return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
     if (to == type::text && column.type.detail >= 0 &&
         text.size() > static_cast<std::size_t>(column.type.detail))
-        return refuse(column,
-                      label + u" takes up to " + quillon::digits(column.type.detail) + u" characters");
+        return refuse_length(column, label);
     if (column.is(property::required) && shr::trimmed(text).empty())
         return refuse(column, label + u" must have a value");
     const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());

@@ -40,6 +40,7 @@ class edited_text {
     };
 
     std::int32_t refuse(const element& column, std::u16string message);
+    std::int32_t refuse_length(const element& column, const std::u16string& label);
     // Whether the text may stand in the item; its value is then in `item`.
     std::int32_t check(const element& column, std::size_t place, value& item);
 

@@ -85,6 +85,7 @@ class object final : public contents {
     std::int32_t print_on(const draw::size& room, const next_page& next) override;
     std::int32_t get_pdf(std::string& pdf) override;
 
+    std::shared_ptr<rich_text::rows> share_rows() override;
     void show_in(HWND window) override;
     pointed_place under_pointer() override;
     void mark_current_row(const row_mark& mark) override;
@@ -114,6 +115,9 @@ class object final : public contents {
 
     // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
     bool with_view(const std::function<void(view_control&)>& work) const;
+    HWND editor() const;  // of the current item; null while none is edited
+    std::int32_t read_letters(rich_text::letter_format& format) const;
+    std::int32_t change_letters(rich_text::letter_format format);
     std::int32_t scroll_page(std::int32_t by);
 
     std::u16string entry_;  // the name of the one that has the definition; empty for none

@@ -105,7 +105,13 @@ editor_event item_editor::event_of(std::uint16_t code) const {
     return is_own ? editor_event::nothing : event;
 }
 
-void item_editor::place(const draw::rectangle& area) {
+void item_editor::place(draw::rectangle area, const draw::rectangle& room) {
+    const draw::size least = kind_->least_room();
+    if (area.height() < least.height && room.contains(area.corner())) {
+        area.bottom = area.top + least.height;
+        area = area.moved(0, std::max(std::min(room.bottom - area.bottom, 0), room.top - area.top));
+    }
+    area.right = std::max(area.right, area.left + least.width);
     SetWindowPos(window_, HWND_TOP, area.left, area.top, area.width(), area.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }

@@ -25,7 +25,8 @@ class item_editor {
     // False for what somebody has typed and not found in its list.
     bool is_offered() const { return kind_->is_offered(window_); }
     void set_text(const std::u16string& text);
-    void place(const draw::rectangle& area);
+    // Over the item; one that wants more stays in the room.
+    void place(draw::rectangle item, const draw::rectangle& room);
     void drop_down() { kind_->drop_down(window_); }
     // Closes an open list. False when another row has not been chosen there.
     bool take_choice();

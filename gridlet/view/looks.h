@@ -2,6 +2,7 @@
 // row is marked. Whoever keeps it holds the Gridlet.
 #pragma once
 
+#include "formattedtexts.h"
 #include "gridlet/definition/shown.h"
 #include "gridlet/operations/children.h"
 #include "gridlet/operations/grouptree.h"
@@ -38,6 +39,11 @@ class looks {
     // What people read there. Row 0: without a row.
     std::u16string text_in_band(const element_place& shown, std::int32_t row);
     std::u16string text_of(const element& column, const value& item);
+    // Null for a plain one.
+    std::shared_ptr<const rich_text::shown_text> formatted_text(std::u16string_view stored,
+                                                                const draw::font_request& font) {
+        return formatted_.find(of_.host().rich_text(), stored, font);
+    }
     // A graph of the band's group, or of all rows.
     graph graph_in_band(const element& shown, const band_place& band);
     void set_page(std::int32_t page, std::int32_t pages);
@@ -55,6 +61,7 @@ class looks {
     std::uint64_t marks_ = 0;                        // of rows that are marked
     std::map<const element*, column_look> columns_;  // that were shown
     std::uint64_t columns_of_ = 0;                   // the version of the definition that they belong to
+    formatted_texts formatted_;
     gridlet::layout layout_;
 };
 

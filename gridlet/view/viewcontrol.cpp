@@ -5,6 +5,7 @@
 #include "gui/keys.h"
 #include "gui/windowclass.h"
 #include "items/childfield.h"
+#include "sharedrows.h"
 
 namespace gridlet {
 
@@ -35,6 +36,7 @@ LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM 
     const std::vector<HWND> all = mine().all;
     for (HWND each : all)
         if (std::ranges::count(mine().all, each)) view_procedure(each, look_message, 0, 0);
+    documents_look_again();
     return 0;
 }
 
@@ -48,7 +50,7 @@ void register_view() {
 
 void views_look_again() {
     views_of_thread& views = mine();
-    if (views.all.empty() || std::exchange(views.is_waiting, true)) return;
+    if ((views.all.empty() && !has_documents()) || std::exchange(views.is_waiting, true)) return;
     if (!IsWindow(views.wakes))
         views.wakes =
             CreateWindowExW(0, u"ovgt190wakes", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
@@ -218,6 +220,7 @@ void view_control::look_again() {
         row_ = row, column_ = column;
         invalidate();
         update_bars();
+        documents_look_again();
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
@@ -278,7 +281,7 @@ void view_control::place_editor() {
     draw::rectangle place = place_of_item(row, *item);
     const draw::rectangle room = rows_area();
     if (place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
-    editor_.place(place);
+    editor_.place(place, room);
 }
 
 void view_control::typed() {
@@ -305,6 +308,12 @@ void view_control::focus_left() {
     if (!gone()) invalidate();
 }
 
+void view_control::tell_formatted(event happened) {
+    const element* const column = of_->find_column({edited_column_});
+    if (column && (*column)[property::edit] == u"rich")
+        notify(happened, {number_value(of_->get_row()), text_value(std::u16string(column->name))});
+}
+
 void view_control::answer_editor(std::uint16_t code) {
     switch (editor_.event_of(code)) {
         case editor_event::nothing: return;
@@ -314,7 +323,11 @@ void view_control::answer_editor(std::uint16_t code) {
             if (!is_lost() && accept()) end_edit();
             return;
         case editor_event::closed: notify(event::closedropdown, {}); return;
-        case editor_event::left: return focus_left();
+        case editor_event::left:
+            tell_formatted(event::richtextlosefocus);
+            if (!is_lost()) focus_left();
+            return;
+        case editor_event::other_format: return tell_formatted(event::richtextcurrentstylechanged);
     }
 }
 

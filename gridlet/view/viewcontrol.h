@@ -43,6 +43,7 @@ class view_control : public gui::control, private screen_look {
     };
     spot spot_at(draw::point place);
     spot spot_under_pointer();
+    HWND editor() const { return editor_.window(); }  // null while no item is edited
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
 
   protected:
@@ -79,6 +80,7 @@ class view_control : public gui::control, private screen_look {
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t down);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
+    void tell_formatted(event happened);  // of the text that is edited, when it may be formatted
     void answer_editor(std::uint16_t code);
     void focus_left();
     void typed();

@@ -274,8 +274,8 @@ int selection(request& r) {
     return r.reply("ii", to_characters(r.text(), first), to_characters(r.text(), last));
 }
 int select(request& r, int begin, int end) {
-    const bool done =
-        r.self.windows().select(r.about.window, to_units(r.text(), begin), to_units(r.text(), end));
+    const bool done = r.self.windows().select(r.about.window, r.what.before + to_units(r.text(), begin),
+                                              r.what.before + to_units(r.text(), end));
     return r.reply("b", static_cast<int>(done));
 }
 int set_caret(request& r) {

@@ -120,12 +120,13 @@ scaled_font::scaled_font(const font_request& request, const typeface& face, cons
       }()) {
     const double ascent = wanted.ascent > 0 ? wanted.ascent : face.ascent();
     const double descent = wanted.ascent > 0 ? wanted.descent : face.descent();
-    // No screen and no page is larger, and no sum of widths overflows.
-    const int pixels = std::clamp(request.pixels ? request.pixels : 12, -10000, 10000);
+    // Widths have 16 bits, and no sum of them overflows.
+    const int pixels = std::clamp(request.pixels ? request.pixels : 12, -30000, 30000);
     em_ = pixels > 0 ? pixels : -pixels / (ascent + descent);
     stretch_ = wanted.stretch;
     ascent_ = static_cast<int>(std::lround(ascent * em_));
     height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
+    gap_ = static_cast<int>(std::lround(face.gap() * em_));
     // A replacement whose letters reach further down stands higher, as far as there is room above it.
     const int below = static_cast<int>(std::lround(face.descent() * em_)) - (height_ - ascent_);
     const int above = ascent_ - static_cast<int>(std::lround(face.ascent() * em_));
@@ -157,6 +158,8 @@ const scaled_font::page& scaled_font::make_page(unsigned high) const {
         return *made.release();
     return *first;  // another thread was faster
 }
+
+int font::plain_width(std::u16string_view text) const { return scaled_font::of(*this).plain_width(text); }
 
 int font::width(std::u16string_view text) const {
     const scaled_font& self = scaled_font::of(*this);

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace draw {
 
@@ -31,19 +32,24 @@ class font {
     const font_request& request() const { return request_; }
     int ascent() const { return ascent_; }  // from the top of a line to the foot of its letters
     int height() const { return height_; }  // of a line
+    int gap() const { return gap_; }        // that documents leave above each line
     int average_width() const { return average_width_; }
     int widest() const { return widest_; }  // of the usual letters
     // Width of one line; control characters take no room.
     int width(std::u16string_view) const;
+    // The same as long as all letters stand by themselves, else below 0.
+    int plain_width(std::u16string_view) const;
 
   protected:
     explicit font(const font_request& request) : request_(request) {}
 
     font_request request_;
-    int ascent_ = 0, height_ = 0, average_width_ = 0, widest_ = 0;
+    int ascent_ = 0, height_ = 0, gap_ = 0, average_width_ = 0, widest_ = 0;
 };
 
 // Never null.
 std::shared_ptr<const font> find_font(const font_request&);
+// Those that are on this machine, in order.
+std::vector<std::u16string> font_faces();
 
 }  // namespace draw

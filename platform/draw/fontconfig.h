@@ -18,7 +18,7 @@ inline const win::late_library& fontconfig_library() {
             f(PatternGetMatrix) f(ConfigSubstitute) f(DefaultSubstitute) f(FontMatch) f(WeightFromOpenType) \
                 f(ConfigGetConfigFiles) f(ConfigGetFontDirs) f(StrListNext) f(StrListDone)                  \
                     f(ObjectSetCreate) f(ObjectSetAdd) f(ObjectSetDestroy) f(PatternFilter) f(NameUnparse)  \
-                        f(NameParse) f(GetVersion)
+                        f(NameParse) f(GetVersion) f(FontList) f(FontSetDestroy)
 #define DRAW_MEMBER(name) LATE_MEMBER(fontconfig_library(), Fc##name, name)
 struct fontconfig_functions {
     DRAW_FONTCONFIG(DRAW_MEMBER)

@@ -148,6 +148,7 @@ void typeface::read_measures() {
     const double em = face_->units_per_EM ? face_->units_per_EM : 1;
     ascent_ = face_->ascender / em;
     descent_ = -face_->descender / em;
+    gap_ = std::max(0, face_->height - face_->ascender + face_->descender) / em;
     if (const auto* table = static_cast<const TT_OS2*>(freetype().Get_Sfnt_Table(face_, FT_SFNT_OS2));
         table && table->usWinAscent) {
         ascent_ = table->usWinAscent / em;

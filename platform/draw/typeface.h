@@ -65,6 +65,7 @@ class typeface {
     double advance(std::uint32_t glyph) const;   // of the em, unhinted
     double ascent() const { return ascent_; }    // of the em
     double descent() const { return descent_; }
+    double gap() const { return gap_; }                      // between two lines
     double average_width() const { return average_width_; }  // of usual English text
     double underline() const { return underline_; }          // below the foot of the letters
     double underline_height() const { return underline_height_; }
@@ -91,7 +92,7 @@ class typeface {
     int render_mode_ = 0;
     bool embolden_ = false, blue_first_ = false;
     double slant_ = 0;
-    double ascent_ = 0, descent_ = 0, average_width_ = 0, underline_ = 0, underline_height_ = 0;
+    double ascent_ = 0, descent_ = 0, gap_ = 0, average_width_ = 0, underline_ = 0, underline_height_ = 0;
 };
 
 }  // namespace draw

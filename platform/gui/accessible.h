@@ -84,6 +84,7 @@ struct accessible {
 
     std::optional<std::u16string> text;  // of what can be read letter by letter; positions count its units
     std::size_t caret = 0, anchor = 0;   // the selection lies between
+    std::size_t before = 0;              // of a part: units of the window's text that stand before its own
     struct range {
         double least, most, now;
     };

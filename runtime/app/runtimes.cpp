@@ -12,6 +12,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/processmanager.h"
 #include "reflect/reflection.h"
+#include "richtext/library.h"
 #include "systemtypes.h"
 #include "win/module.h"
 
@@ -153,6 +154,7 @@ void FN_Uninit(COB_THIS* session) {
     FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
+    objmgr::leave_window_systems(FN_RTCFreeLibrary);
     shr_heap_free(data->heap, data->command_line);
     delete data->windows;
     automation::end_use(session);

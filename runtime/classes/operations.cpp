@@ -19,10 +19,9 @@ constexpr char introduction[] =
 
 // What no Gridlet has, and what the runtime asks in its own way.
 bool is_of_engine(std::string_view exported) {
-    constexpr std::string_view others[] = {"RichText",        "Ink",           "OleActivate",
-                                           "HTMLAction",      "CultureFormat", "fnGenerateResultSet",
-                                           "SetWSObject",     "GetItemString", "UnformattedString",
-                                           "GetItemFormatted"};
+    constexpr std::string_view others[] = {"Ink",           "OleActivate",         "HTMLAction",
+                                           "CultureFormat", "fnGenerateResultSet", "SetWSObject",
+                                           "GetItemString", "UnformattedString",   "GetItemFormatted"};
     return std::ranges::none_of(others, [&](auto each) { return exported.find(each) != exported.npos; });
 }
 
@@ -42,9 +41,10 @@ std::string operation_name(std::string_view exported) {
 // Empty for what the list can't say.
 std::string plain_type(const std::vector<type_choice>& types) {
     static const std::map<std::u16string, std::string> known{
-        {u"int", "std::int32_t"},          {u"long", "std::int32_t"},       {u"boolean", "bool"},
-        {u"string", "std::u16string"},     {u"gridletbuffer", "buffer"},    {u"itemstatus", "status"},
-        {u"columnborder", "std::int32_t"}, {u"kernobject", "other_gridlet"}};
+        {u"int", "std::int32_t"},          {u"long", "std::int32_t"},        {u"boolean", "bool"},
+        {u"string", "std::u16string"},     {u"gridletbuffer", "buffer"},     {u"itemstatus", "status"},
+        {u"columnborder", "std::int32_t"}, {u"kernobject", "other_gridlet"}, {u"textstyle", "std::int32_t"},
+        {u"alignment", "std::int32_t"}};
     if (types.size() == 2 && types[0].name == u"string" && types[1].name == u"int") return "column_place";
     auto found = known.find(types[0].name);
     return types.size() == 1 && !types[0].is_array && found != known.end() ? found->second : "";

@@ -3,6 +3,7 @@
 //
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
+#include <deque>
 #include <map>
 #include <sstream>
 
@@ -40,8 +41,14 @@ std::string value_of(const std::u16string& type, const std::u16string& value) {
     return value.starts_with(u"0x") ? std::to_string(std::stoll(narrow(value), nullptr, 0)) : narrow(value);
 }
 
+// What a function writes begins in a field of its own.
+std::u16string_view name_for_people(const field& each) {
+    constexpr std::u16string_view kept = u"kept_";
+    return std::u16string_view(each.name).substr(each.name.starts_with(kept) ? kept.size() : 0);
+}
+
 std::string text_of(const field& each) {
-    return narrow(each.name) + (each.type.is_array ? "[]" : "") +
+    return narrow(std::u16string(name_for_people(each))) + (each.type.is_array ? "[]" : "") +
            (each.initial ? " = " + value_of(each.type.name, *each.initial) : "");
 }
 
@@ -84,6 +91,17 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
         one.group == u"font" ? void(font = "It has a font. ") : fields.push_back(&one);
     }
     if (!is_abstract(*each.ancestor)) font += "It has all that `" + narrow(declared.ancestor) + "` has. ";
+    std::deque<member> by_functions;
+    for (const member& one : declared.members) {
+        auto* own = std::get_if<attribute>(&one.fact);
+        if (!own || !calls.is_built(own->get)) continue;
+        const bool is_known = std::ranges::any_of(fields, [&](const member* shown) {
+            return name_for_people(std::get<field>(shown->fact)) == own->name;
+        });
+        if (!is_known)
+            by_functions.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});
+    }
+    for (const member& one : by_functions) fields.push_back(&one);
     if (!font.empty()) out << font.substr(0, font.size() - 1) << "\n\n";
     if (!begins.empty()) out << "    " << begins << "\n";
     write_fields(out, fields);

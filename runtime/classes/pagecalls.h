@@ -38,6 +38,7 @@ class page_calls {
   public:
     page_calls(const declarations& all, const std::filesystem::path& folder);
 
+    bool is_built(const std::string& exported) const { return !missing_.contains(exported); }
     // Without the events that all controls share.
     void write(std::ostream& out, const class_declaration& declared) const;
     // The events of the class that all controls share, or the others. Lists add to some that all share.

@@ -101,6 +101,11 @@ void FN_CtlSetLook(FN_CTLDATA& record) {
         const std::int32_t ground = fields.number(attribute::backcolor);
         look.see_through = (static_cast<std::uint32_t>(ground) & transparent_colour) != 0;
         look.background = colour_of_script(ground);
+    } else if (fields.has(attribute::kept_backcolor)) {
+        // What scripts give it goes to the control alone.
+        const gui::look now = gui::look_of(record.window);
+        look.see_through = now.see_through;
+        look.background = now.background;
     } else if (record.class_id() == datepicker::id) {
         constexpr int window_ground = 5;
         look.background = draw::colour::of_number(GetSysColor(window_ground));

@@ -1,4 +1,4 @@
-#include "typedtexts.h"
+#include "controls/typedtexts.h"
 
 #include "controls/controls.h"
 
@@ -12,6 +12,12 @@ void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
     if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
     SendMessageW(edit, EM_SETMODIFY, 0, 0);
     FN_EvtFire(control.session, control.object, 0, 0, event);
+}
+
+bool enter_presses_button(FN_CTLDATA& control) {
+    FN_CTLDATA* const around = control.window_around();
+    const HWND button = around ? around->as_window->enter_button : nullptr;
+    return button && IsWindowVisible(button) && IsWindowEnabled(button);
 }
 
 void set_tab_stops(FN_CTLDATA& control, std::uint32_t message) {

@@ -1,6 +1,6 @@
 // Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
 // asked or led by scripts. There is no ink, so its controls fail and have nothing.
-// Gridlets have no columns of ink, OLE objects or formatted text, and no web services to read from.
+// Gridlets have no columns of ink or OLE objects, and no web services to read from.
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
@@ -74,16 +74,6 @@ OV_ALWAYS(fnSaveInkPicture, give_int(session, -1))
 OV_ALWAYS(fngtOleActivate, give_int(session, -1))
 OV_ALWAYS(fngtSetHTMLAction, give_int(session, -1))
 OV_ALWAYS(fnGenerateResultSet, give_int(session, -1))
-OV_ALWAYS(fngtGetRichTextStyle, give_long(session, -1))
-OV_ALWAYS(fngtSetRichTextStyle, give_long(session, -1))
-OV_ALWAYS(fngtGetRichTextColor, give_long(session, -1))
-OV_ALWAYS(fngtSetRichTextColor, give_long(session, -1))
-OV_ALWAYS(fngtGetRichTextSize, give_long(session, -1))
-OV_ALWAYS(fngtSetRichTextSize, give_long(session, -1))
-OV_ALWAYS(fngtGetRichTextAlign, give_long(session, -1))
-OV_ALWAYS(fngtSetRichTextAlign, give_long(session, -1))
-OV_ALWAYS(fngtGetRichTextFaceName, give_long(session, -1))
-OV_ALWAYS(fngtSetRichTextFaceName, give_long(session, -1))
 OV_ALWAYS(fngtSetCultureFormat, give_int(session, 0))
 OV_ALWAYS(fnGetAdoConnection, give_null(session, system_type::oleobject::id))
 OV_ALWAYS(fnSetAdoConnection, give_boolean(session, false))

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "gridlets/gridlets.h"
+#include "richtext/library.h"
 #include "windows/windows.h"
 
 namespace gridlets {
@@ -34,6 +35,7 @@ class session_host final : public gridlet::host {
     }
     bool choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
                         std::u16string& title) override;
+    rich_text::engine* rich_text() override { return richtext::load_engine(); }
     bool read_definition(const std::u16string& entry, std::u16string& definition);
 
   private:

@@ -31,7 +31,16 @@ referred<std::int32_t> argument_reader::take(tag<std::int32_t&>) {
     referred<std::int32_t> made{0, given_.reference()};
     const value_record held = made.variable.look();
     has_null_ |= held.is_null();
-    if (!held.is_null()) made.value = ot_get_long_value(session_, &held);
+    if (!held.is_null())
+        made.value = is_class_type(held.type) ? held.as_int() : ot_get_long_value(session_, &held);
+    return made;
+}
+
+referred<bool> argument_reader::take(tag<bool&>) {
+    referred<bool> made{false, given_.reference()};
+    const value_record held = made.variable.look();
+    has_null_ |= held.is_null();
+    made.value = !held.is_null() && held.as_int();
     return made;
 }
 

@@ -15,7 +15,15 @@ struct referred {
     operator Type&() { return value; }
 };
 
-inline void write_back(referred<std::int32_t>& given) { given.variable.set_long(given.value); }
+inline void write_back(referred<std::int32_t>& given) {
+    const std::uint16_t type = given.variable.type();
+    if (!is_class_type(type)) return given.variable.set_long(given.value);
+    given.variable.set(
+        {static_cast<std::uint16_t>(given.value), value_word::inline16 | value_flag::enumerated, type});
+}
+inline void write_back(referred<bool>& given) {
+    given.variable.set({given.value, value_word::inline16, type_boolean});
+}
 inline void write_back(referred<std::u16string>& given) { given.variable.set_text(given.value); }
 template <typename Type>
 void write_back(const Type&) {}
@@ -78,6 +86,7 @@ class argument_reader {
     gridlet::column_place take(tag<gridlet::column_place>);
     gridlet::other_gridlet take(tag<gridlet::other_gridlet>);
     referred<std::int32_t> take(tag<std::int32_t&>);
+    referred<bool> take(tag<bool&>);
     referred<std::u16string> take(tag<std::u16string&>);
     template <typename Type>
     std::optional<Type> take(tag<std::optional<Type>>) {

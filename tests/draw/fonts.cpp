@@ -30,6 +30,13 @@ TEST(Fonts, KeepTheMeasuresOfMissingFaces) {
     }
 }
 
+// With the gap a page of letters holds as many lines as in office programs.
+TEST(Fonts, DocumentsGetTheLinesOfOfficePrograms) {
+    const auto font = find_font({.face = u"Liberation Serif", .pixels = 1100});
+    EXPECT_EQ(font->height() + font->gap(), 1265);
+    EXPECT_EQ(find_font({.face = u"Times New Roman", .pixels = 1100})->gap(), font->gap());
+}
+
 TEST(Fonts, EqualRequestsShareOne) {
     const font_request request{.face = u"Arial", .pixels = 12, .weight = 700};
     EXPECT_EQ(find_font(request), find_font(request));

@@ -60,6 +60,7 @@ struct host : gridlet::host {
     bool choose_printer(gridlet::number, bool, gui::printer_choice&, std::u16string&) override {
         return false;
     }
+    rich_text::engine* rich_text() override { return nullptr; }
 };
 
 inline std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }

@@ -4,8 +4,8 @@
 
 #include <ctime>
 
-#include "form.h"
 #include "gui/clipboard.h"
+#include "keysintexts.h"
 
 namespace {
 
@@ -13,51 +13,6 @@ using namespace gui;
 using namespace tests;
 
 constexpr std::uint32_t one_line = ES_AUTOHSCROLL, several = ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
-
-std::pair<std::size_t, std::size_t> selected(HWND edit) {
-    const edit::selection found = edit::selected(edit);
-    return {found.begin, found.end};
-}
-using places = std::pair<std::size_t, std::size_t>;
-
-// What keys do to a text; | stands for the caret, [ and ] around a selection.
-struct key_case {
-    const char16_t* before;
-    const char* keys;
-    const char16_t* after;
-};
-
-void begin_with(HWND edit, std::u16string text) {
-    std::size_t from = text.find(u'|'), to = from;
-    if (from == std::u16string::npos) {
-        from = text.find(u'[');
-        text.erase(from, 1);
-        to = text.find(u']');
-        text.erase(to, 1);
-    } else {
-        text.erase(from, 1);
-    }
-    SetWindowTextW(edit, text.c_str());
-    edit::select(edit, {from, to});
-}
-std::u16string with_marks(HWND edit) {
-    std::u16string text = text_of(edit);
-    const auto [from, to] = selected(edit);
-    if (from == to) return text.insert(from, u"|");
-    return text.insert(to, u"]").insert(from, u"[");
-}
-
-void press_keys(std::uint32_t style, std::span<const key_case> cases) {
-    form form;
-    user user;
-    const HWND edit = form.add(u"edit", style, u"", {10, 10, 200, 132});
-    SetFocus(edit);
-    for (const key_case& each : cases) {
-        begin_with(edit, each.before);
-        user.press(each.keys);
-        EXPECT_EQ(with_marks(edit), each.after) << each.keys;
-    }
-}
 
 TEST(Edits, TheMiddleButtonPastesWhatIsChosen) {
     form form;
@@ -80,48 +35,16 @@ TEST(Edits, TheMiddleButtonPastesWhatIsChosen) {
 }
 
 TEST(Edits, Keys) {
-    press_keys(one_line, std::to_array<key_case>({
-                             {u"|", "A Shift+B", u"aB|"},
-                             {u"ab|c", "Backspace", u"a|c"},
-                             {u"ab|c", "Delete", u"ab|"},
-                             {u"a[bc]d", "Delete", u"a|d"},
-                             {u"a[bc]d", "X", u"ax|d"},
-                             {u"a[bc]d", "Left", u"a|bcd"},
-                             {u"a[bc]d", "Right", u"abc|d"},
-                             {u"a|bcd", "Shift+Right Shift+Right", u"a[bc]d"},
-                             {u"abc|d", "Shift+Home", u"[abc]d"},
-                             {u"ab|cd", "End", u"abcd|"},
-                             {u"one two|", "Ctrl+Left", u"one |two"},
-                             {u"one two|", "Ctrl+Left Ctrl+Left", u"|one two"},
-                             {u"|one, two", "Ctrl+Right", u"one|, two"},
-                             {u"one  |two", "Ctrl+Backspace", u"|two"},
-                             {u"|one two", "Ctrl+Delete", u"|two"},
-                             {u"a|b", "Ctrl+A", u"[ab]"},
-                             {u"a|b", "Enter Tab Escape Up Down", u"a|b"},
-                             {u"a\U0001F600|b", "Backspace", u"a|b"},
-                             {u"a|\U0001F600b", "Right", u"a\U0001F600|b"},
-                             {u"e\u0301|", "Left", u"|e\u0301"},
-                             {u"|", "A B Ctrl+Z", u"|"},
-                             {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
-                             {u"[one] two", "A B Ctrl+Z", u"[one] two"},
-                             {u"[one] two", "Delete Delete Ctrl+Z", u"[ ]two"},
-                         }));
+    press_keys(u"edit", one_line, keys_in_texts);
+    press_keys(u"edit", one_line,
+               std::to_array<key_case>({{u"a|b", "Enter Tab Escape Up Down", u"a|b"},
+                                        {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
+                                        {u"[one] two", "Delete Delete Ctrl+Z", u"[ ]two"}}));
 }
 
 TEST(Edits, KeysInSeveralLines) {
-    press_keys(several, std::to_array<key_case>({
-                            {u"ab|cd", "Enter", u"ab\r\n|cd"},
-                            {u"ab\r\n|cd", "Backspace", u"ab|cd"},
-                            {u"ab|\r\ncd", "Delete", u"ab|cd"},
-                            {u"ab|\r\ncd", "Right", u"ab\r\n|cd"},
-                            {u"ab\r\nc|d", "Up", u"a|b\r\ncd"},
-                            {u"abcd|\r\nx\r\nabcd", "Down Down", u"abcd\r\nx\r\nabcd|"},
-                            {u"abcd|\r\nx\r\nabcd", "Down Home", u"abcd\r\n|x\r\nabcd"},
-                            {u"ab\r\nc|d", "Shift+Up", u"a[b\r\nc]d"},
-                            {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
-                            {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
-                            {u"a|", "Tab B", u"a\tb|"},
-                        }));
+    press_keys(u"edit", several, keys_in_texts);
+    press_keys(u"edit", several, keys_in_lines);
 }
 
 TEST(Edits, KeysInWrappedLines) {

@@ -29,7 +29,7 @@ struct item_look {
 };
 
 // What has happened in the window over an item.
-enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left };
+enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left, other_format };
 
 class item_kind {
   public:
@@ -60,6 +60,7 @@ class item_kind {
     virtual void prepare(looks& in, std::u16string_view column) const;
     // A child of the view. Null: this item takes a plain field.
     virtual HWND make_window(HWND view, const placed_item& item) const;
+    virtual draw::size least_room() const { return {}; }  // of the window, where the item is smaller
     virtual std::u16string text_in(HWND editor) const;
     virtual bool is_offered(HWND editor) const;  // false for letters that lead to nothing in its list
     virtual void set_text(HWND editor, const std::u16string& text) const;

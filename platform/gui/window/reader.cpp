@@ -196,7 +196,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
         what.role = found.parent  ? accessible_role::pane
                     : found.owner ? accessible_role::dialog
                                   : accessible_role::window;
-    if (what.name.empty() && what.text)
+    if (what.name.empty() && (what.text || what.role == accessible_role::document))
         name_by_label(window, what);
     else if (what.name.empty())
         what.name = found.parent ? without_mark(text_of(window), what.shortcut) : text_of(window);

@@ -5,7 +5,7 @@
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/dates/days.h"
-#include "toldvalues.h"
+#include "controls/toldvalues.h"
 #include "windows/windows.h"
 
 namespace {

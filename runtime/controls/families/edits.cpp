@@ -1,7 +1,7 @@
 // Edits of one line and of several.
 #include "edits.h"
 
-#include "../typedtexts.h"
+#include "controls/typedtexts.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "systemtypes.h"
@@ -36,10 +36,7 @@ void set_placeholder(FN_CTLDATA& edit) {
 // Enter belongs to the text unless there is a button that it presses.
 bool enter_makes_line(FN_CTLDATA& edit) {
     if (!has_lines(edit)) return false;
-    if (visible_fields(edit).is_true(attribute::ignoredefaultbutton)) return true;
-    FN_CTLDATA* around = edit.window_around();
-    const HWND button = around ? around->as_window->enter_button : nullptr;
-    return !button || !IsWindowVisible(button) || !IsWindowEnabled(button);
+    return visible_fields(edit).is_true(attribute::ignoredefaultbutton) || !enter_presses_button(edit);
 }
 
 // Letters that keys have already done something else with.

@@ -1,5 +1,5 @@
 // List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
-#include "../typedtexts.h"
+#include "controls/typedtexts.h"
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/combobox/combobox.h"

@@ -3,7 +3,7 @@
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
-#include "toldvalues.h"
+#include "controls/toldvalues.h"
 
 namespace {
 

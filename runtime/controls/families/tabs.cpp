@@ -3,7 +3,7 @@
 
 #include "ctlmethods/ctlmethods.h"
 #include "innercontrols.h"
-#include "toldvalues.h"
+#include "controls/toldvalues.h"
 
 namespace {
 

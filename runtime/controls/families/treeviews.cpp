@@ -5,7 +5,7 @@
 #include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
 #include "sysfunc/units.h"
-#include "toldvalues.h"
+#include "controls/toldvalues.h"
 
 namespace {
 

@@ -56,6 +56,9 @@ OV_EXPORT void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::ui
 
 namespace objmgr {
 
+// A session that has had such data goes. The call comes with the last one, before another can begin.
+void leave_window_systems(void (*as_last)());
+
 // Neither a stop nor a suspension keeps from running what runs meanwhile. What that sets itself stays.
 class free_run {
   public:

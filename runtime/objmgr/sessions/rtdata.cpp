@@ -1,10 +1,22 @@
 // The record of a session's window system, and what running scripts ask of it.
 #include "app/rtdata.h"
 
+#include <mutex>
+
 #include "app/app.h"
 #include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "win/sync.h"
+
+namespace {
+
+// Sessions that have a window system, in the whole process.
+struct {
+    std::mutex lock;
+    std::size_t count = 0;
+} window_systems;
+
+}  // namespace
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
     void* block = shr_heap_alloc(heap, sizeof(FN_RTDATA), 0);
@@ -18,7 +30,14 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     data->host_module = host;
     session->rtdata = data;
     data->windows = new session_windows;
+    const std::lock_guard guard(window_systems.lock);
+    ++window_systems.count;
     return data;
+}
+
+void objmgr::leave_window_systems(void (*as_last)()) {
+    const std::lock_guard guard(window_systems.lock);
+    if (!--window_systems.count) as_last();
 }
 
 HMODULE FN_GetExeInstance(COB_THIS* session) {

@@ -58,7 +58,7 @@ void edit_control::set_text(std::u16string_view text) {
     wished_x_ = -1;
     first_line_ = 0;
     across_ = 0;
-    first_half_ = 0;
+    forget_half_letter();
     update_bars();
     update_caret();
     invalidate();
@@ -173,7 +173,7 @@ void edit_control::tell_change() {
     if (!gone()) tell_parent(EN_CHANGE);
 }
 
-bool edit_control::go_back(bool forth) {
+bool edit_control::change_back(bool forth) {
     const text_change* const found = forth ? history_.forth() : history_.back();
     if (!found) return false;
     const text_change change = *found;  // telling may change the list
@@ -272,7 +272,7 @@ std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std
         case EM_UNDO: {
             const bool forth = went_back_ && history_.can_go_forth();
             went_back_ = !forth && history_.can_go_back();
-            return go_back(forth);
+            return change_back(forth);
         }
         case EM_SETTABSTOPS: {
             const auto* const stops = reinterpret_cast<const std::int32_t*>(second);
@@ -317,7 +317,7 @@ void edit_control::take_focus(bool is_here) {
         hide_caret(window());
         composing_.clear();
         history_.pause();
-        first_half_ = 0;
+        forget_half_letter();
     }
     tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);
 }
@@ -350,7 +350,7 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             return 0;
 
         case WM_CONTEXTMENU: open_menu(second); return 0;
-        case WM_COMMAND: take_command(first); return 0;
+        case WM_COMMAND: take_command(first & 0xFFFF); return 0;
         case WM_KEYDOWN: {
             const std::size_t old_begin = begin(), old_end = end();
             if (!press(first)) break;

@@ -1,0 +1,10 @@
+// Documents that show rows of Gridlets in their fields (richtext.h).
+#pragma once
+
+namespace gridlet {
+
+// Those of this thread, after rows, items or the current row may have changed.
+bool has_documents();
+void documents_look_again();
+
+}  // namespace gridlet

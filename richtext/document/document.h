@@ -1,0 +1,102 @@
+// A document that is being edited, with what is selected in it, and all changes since it was made or read.
+//
+// Only `replace` changes a story. Whatever calls it can be taken back, without knowing of that.
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <span>
+
+#include "contents.h"
+
+namespace rich_text {
+
+// Paragraphs from `from` on: so many have gone, so many are new.
+struct change {
+    band in = band::body;
+    std::size_t from = 0, removed = 0, added = 0;
+};
+
+class document {
+  public:
+    explicit document(const text_format& usual = {});
+    document(const document&) = delete;
+    document& operator=(const document&) = delete;
+
+    const contents& all() const { return contents_; }
+    const story& of(band which) const { return contents_.of(which); }
+    const page_setup& page() const { return contents_.page; }
+    void set_page(const page_setup& page);  // can't be taken back
+
+    // The format of texts that bring none, and of a document without text.
+    const text_format& usual() const { return usual_; }
+    void set_usual(const text_format& format) { usual_ = format; }
+
+    // Everything is replaced, and nothing can be taken back.
+    void assign(contents given);
+
+    // Paragraphs [from, to) go; at least one has to be in the band afterwards. The selection moves along with
+    // the paragraphs that it stands in.
+    void replace(band in, std::size_t from, std::size_t to, std::span<const paragraph_pointer> by);
+    void replace(band in, std::size_t paragraph, const paragraph_pointer& by) {
+        replace(in, paragraph, paragraph + 1, std::span(&by, 1));
+    }
+
+    const selection& selected() const { return selected_; }
+    void select(const selection& wanted);  // the nearest places that there are
+
+    // All changes while there is one are taken back at once. Steps within a step are part of it. Letters that
+    // are typed or deleted in a row become one step, as long as nothing is selected or changed in between.
+    // Who selects something as a part of the change does so before the step ends.
+    enum class joining : std::uint8_t { never, letters };
+    class step {
+      public:
+        explicit step(document& of, joining with = joining::never);
+        ~step();
+        step(const step&) = delete;
+        step& operator=(const step&) = delete;
+
+      private:
+        document& of_;
+    };
+
+    bool can_undo() const { return done_ > 0; }
+    bool can_redo() const { return done_ < steps_.size(); }
+    // False when there is none. What was selected then is so again.
+    bool undo();
+    bool redo();
+    void forget_steps();
+    void set_undo_depth(std::size_t steps) { depth_ = steps; }  // 0: as many as fit into a limit
+
+    // Called after each change, one by one, and with `page` when that is another one.
+    std::function<void(const change&)> changed;
+    std::function<void()> page_changed;
+
+  private:
+    struct replacement {
+        band in;
+        std::size_t from;
+        story removed, added;
+    };
+    struct taken_step {
+        selection before, after;
+        std::vector<replacement> replacements;
+        bool joins = false;
+        std::size_t units = 0;  // of all that it keeps
+    };
+    void exchange(band in, std::size_t from, const story& removed, std::span<const paragraph_pointer> added);
+    void keep(taken_step ended);
+    static void add(std::vector<replacement>& to, replacement made);
+
+    contents contents_;
+    text_format usual_;
+    selection selected_;
+    std::deque<taken_step> steps_;
+    std::size_t done_ = 0;  // those before it are in the document
+    std::size_t units_ = 0;
+    std::size_t depth_ = 0;
+    int open_ = 0;  // steps that there are now, one in another
+    std::optional<taken_step> current_;
+};
+
+}  // namespace rich_text

@@ -1,0 +1,138 @@
+#include "fields.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "shr/text.h"
+#include "texts.h"
+
+namespace rich_text {
+
+namespace {
+
+bool fits(const field& each, std::u16string_view name) {
+    return name.empty() || is_same_name(each.name, name);
+}
+
+// Null when the paragraph has no such field.
+paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::u16string_view data,
+                            std::size_t& count) {
+    std::shared_ptr<paragraph> changed;
+    for (std::size_t number = 0; number < of.fields.size(); ++number) {
+        if (!is_same_name(of.fields[number].name, name)) continue;
+        if (!changed) changed = std::make_shared<paragraph>(of);
+        set_data(*changed, number, data);
+        ++count;
+    }
+    return changed;
+}
+
+template <class Replace>
+std::size_t change_data(const contents& in, std::u16string_view name, std::u16string_view given,
+                        std::span<const band> bands, Replace replace) {
+    const std::u16string data = with_line_ends(given);
+    std::size_t count = 0;
+    for (const band which : bands) {
+        for (std::size_t number = 0; number < in.of(which).size(); ++number)
+            if (const auto made = with_data(*in.of(which)[number], name, data, count))
+                replace(which, number, made);
+    }
+    return count;
+}
+
+}  // namespace
+
+bool is_same_name(std::u16string_view a, std::u16string_view b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char16_t one, char16_t other) {
+        return shr_fold_case(one) == shr_fold_case(other);
+    });
+}
+
+const field& field_of(const contents& in, const found_field& which) {
+    return in.of(which.in)[which.paragraph]->fields[which.number];
+}
+
+range range_of(const contents& in, const found_field& which) {
+    const field& found = field_of(in, which);
+    return {{which.paragraph, found.begin}, {which.paragraph, found.end}};
+}
+
+std::u16string data_of(const contents& in, const found_field& which) {
+    const field& found = field_of(in, which);
+    std::u16string data = in.of(which.in)[which.paragraph]->text.substr(found.begin, found.end - found.begin);
+    std::replace(data.begin(), data.end(), line_end, u'\n');
+    return data;
+}
+
+std::optional<found_field> field_at(const contents& in, band which, place where) {
+    const paragraph& around = *in.of(which)[where.paragraph];
+    const field* found = field_at(around, where.unit);
+    if (!found) return {};
+    return found_field{which, where.paragraph, static_cast<std::size_t>(found - around.fields.data())};
+}
+
+std::optional<found_field> locate(const contents& in, band which, location where, place from,
+                                  std::u16string_view name) {
+    const bool is_forward = where == location::first || where == location::next;
+    const story& searched = in.of(which);
+    const place start = where == location::first  ? place{}
+                        : where == location::last ? end_of(searched)
+                                                  : nearest(searched, from);
+    const auto is_beyond = [&](const found_field& each) {
+        const range its = range_of(in, each);
+        if (where == location::next) return its.begin > start;
+        return where != location::previous || its.end < start;
+    };
+    for (std::size_t paragraph = start.paragraph; paragraph < searched.size();
+         paragraph += is_forward ? 1 : -1) {
+        const std::size_t count = searched[paragraph]->fields.size();
+        for (std::size_t step = 0; step < count; ++step) {
+            const found_field each{which, paragraph, is_forward ? step : count - 1 - step};
+            if (fits(field_of(in, each), name) && is_beyond(each)) return each;
+        }
+    }
+    return {};
+}
+
+std::optional<found_field> find_field(const contents& in, std::u16string_view name) {
+    for (const band each : all_bands)
+        if (const auto found = locate(in, each, location::first, {}, name)) return found;
+    return {};
+}
+
+std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
+                        std::span<const band> bands) {
+    const document::step whole(of);
+    return change_data(
+        of.all(), name, data, bands,
+        [&](band in, std::size_t number, const paragraph_pointer& made) { of.replace(in, number, made); });
+}
+
+std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
+                        std::span<const band> bands) {
+    return change_data(
+        std::as_const(of), name, data, bands,
+        [&](band in, std::size_t number, const paragraph_pointer& made) { of.of(in)[number] = made; });
+}
+
+bool insert_field(document& of, band in, range where, std::u16string_view name) {
+    if (where.begin.paragraph != where.end.paragraph || name.empty()) return false;
+    const std::size_t begin = where.begin.unit, end = where.end.unit;
+    auto changed = std::make_shared<paragraph>(*of.of(in)[where.begin.paragraph]);
+    const bool has_other =
+        std::any_of(changed->fields.begin(), changed->fields.end(),
+                    [&](const field& each) { return each.begin < end && begin < each.end; });
+    if (has_other) return false;
+    add_field(*changed, begin, end, name);
+    of.replace(in, where.begin.paragraph, changed);
+    return true;
+}
+
+void remove_field(document& of, const found_field& which) {
+    auto changed = std::make_shared<paragraph>(*of.of(which.in)[which.paragraph]);
+    set_data(*changed, which.number, {});
+    changed->fields.erase(changed->fields.begin() + which.number);
+    of.replace(which.in, which.paragraph, changed);
+}
+
+}  // namespace rich_text

@@ -1,0 +1,36 @@
+// Numbers and bullets of a binary document, which become text.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+
+#include "file.h"
+
+namespace rich_text::binary {
+
+class list_table {
+  public:
+    explicit list_table(const file& from);
+
+    struct level {
+        std::int32_t start = 1;
+        std::uint32_t kind = 0;  // of its numbers
+        std::u16string text;     // in which U+0000 to U+0008 stand for the number of a level
+        char16_t behind = u'\t';
+        std::string_view paragraph;  // changes
+        std::string_view letters;
+    };
+    // Null when there is none.
+    const level* find(std::uint32_t list, std::uint32_t level) const;
+    // The next one's.
+    std::u16string take_mark(std::uint32_t list, std::uint32_t level);
+
+  private:
+    static constexpr std::size_t levels = 9;
+
+    std::vector<std::uint32_t> used_;  // the ids of those that paragraphs name, from 1 on
+    std::unordered_map<std::uint32_t, std::vector<level>> all_;
+    std::unordered_map<std::uint32_t, std::array<std::int32_t, levels>> counts_;
+};
+
+}  // namespace rich_text::binary

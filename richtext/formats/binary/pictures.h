@@ -1,0 +1,27 @@
+// Pictures of a binary document: in its data, or of shapes that stand beside the text.
+#pragma once
+
+#include <unordered_map>
+
+#include "../picturefiles.h"
+#include "file.h"
+
+namespace rich_text::binary {
+
+// Null for what is no picture.
+std::shared_ptr<const inset> picture_in_data(std::string_view data, std::size_t place);
+
+class shape_pictures {
+  public:
+    explicit shape_pictures(const file& from);
+
+    std::shared_ptr<const inset> find(std::uint32_t shape, std::int32_t width, std::int32_t height);
+
+  private:
+    std::string_view main_;
+    std::vector<std::uint32_t> places_;  // of the pictures, in the main part
+    std::unordered_map<std::uint32_t, std::shared_ptr<const inset>> read_;  // by their numbers
+    std::unordered_map<std::uint32_t, std::uint32_t> numbers_;              // of a shape's picture, from 1 on
+};
+
+}  // namespace rich_text::binary

@@ -1,0 +1,37 @@
+// Fonts and styles of a binary document. A style may stand on another one.
+#pragma once
+
+#include "look.h"
+
+namespace rich_text::binary {
+
+struct style {
+    letter_look letters;
+    paragraph_look paragraph;
+    std::string_view letter_changes;  // of its own, for styles of letters
+};
+
+class style_table {
+  public:
+    style_table(const file& from, const text_format& usual);
+
+    const style& operator[](std::size_t number) const { return number < all_.size() ? all_[number] : plain_; }
+    const binary::faces& faces() const { return faces_; }
+
+  private:
+    struct definition {
+        std::uint32_t base;
+        std::string_view paragraph, letters;
+        bool is_read = false;
+    };
+
+    void read_faces(std::string_view fonts);
+    std::vector<definition> definitions_in(std::string_view styles) const;
+    void resolve(std::vector<definition>& from, std::size_t number, int depth);
+
+    binary::faces faces_;
+    style plain_;
+    std::vector<style> all_;
+};
+
+}  // namespace rich_text::binary

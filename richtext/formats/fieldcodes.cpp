@@ -1,0 +1,68 @@
+#include "fieldcodes.h"
+
+#include <algorithm>
+
+#include "richtext/document/fields.h"
+
+namespace rich_text {
+
+namespace {
+
+bool is_blank(char16_t unit) { return unit <= u' '; }
+
+void skip_blanks(std::u16string_view& from) {
+    from.remove_prefix(std::find_if_not(from.begin(), from.end(), is_blank) - from.begin());
+}
+
+// The next word, or a text in quotes, in which \ stands before quotes and itself.
+std::u16string take_word(std::u16string_view& from) {
+    skip_blanks(from);
+    const bool is_quoted = from.starts_with(u'"');
+    if (is_quoted) from.remove_prefix(1);
+    std::u16string word;
+    while (!from.empty() && (is_quoted ? from.front() != u'"' : !is_blank(from.front()))) {
+        if (is_quoted && from.front() == u'\\' && from.size() > 1) from.remove_prefix(1);
+        word += from.front();
+        from.remove_prefix(1);
+    }
+    if (is_quoted && !from.empty()) from.remove_prefix(1);
+    return word;
+}
+
+// Without quotes it goes on until a switch such as \* begins.
+std::u16string take_name(std::u16string_view from) {
+    skip_blanks(from);
+    if (from.starts_with(u'"')) return take_word(from);
+    from = from.substr(0, from.find(u'\\'));
+    while (!from.empty() && is_blank(from.back())) from.remove_suffix(1);
+    return std::u16string(from);
+}
+
+}  // namespace
+
+field_code read_field_code(std::u16string_view code, std::u16string_view form_name) {
+    const std::u16string type = take_word(code);
+    const auto is = [&](std::u16string_view name) { return is_same_name(type, name); };
+    field_code read;
+    if (is(u"PAGE")) read.is = field_code::kind::page_number;
+    if (is(u"NUMPAGES")) read.is = field_code::kind::page_count;
+    if (is(u"MERGEFIELD")) read.name = take_name(code);
+    if (is(u"FORMTEXT")) read.name = form_name;
+    if (!read.name.empty()) read.is = field_code::kind::data;
+    // People click on it to type there. Its text stands behind the name of a macro.
+    if (is(u"MACROBUTTON") && !take_word(code).empty())
+        read.text = code.substr(std::min<std::size_t>(1, code.size()));
+    return read;
+}
+
+std::u16string quoted_field_name(std::u16string_view name) {
+    if (name.find_first_of(u" \"\\") == name.npos) return std::u16string(name);
+    std::u16string made = u"\"";
+    for (const char16_t each : name) {
+        if (each == u'"' || each == u'\\') made += u'\\';
+        made += each;
+    }
+    return made += u'"';
+}
+
+}  // namespace rich_text

@@ -1,0 +1,32 @@
+// How an element looks: what it has from the one around it, from its name, its attributes and from CSS.
+#pragma once
+
+#include "css.h"
+#include "richtext/document/paragraph.h"
+
+namespace rich_text::html {
+
+// What a box has beside its text.
+struct box {
+    std::optional<std::int32_t> width, height;
+    std::int32_t left_margin = 0, right_margin = 0, padding = 0, space = 0;  // the last above and below
+    table_cell cell;  // borders, ground, and where its text stands
+};
+
+struct look {
+    text_format format;
+    paragraph_format paragraph;
+    html::box box;  // of this element alone
+    bool keeps_blanks = false;
+    bool is_hidden = false;
+    bool in_table = false;
+};
+
+bool is_block(std::string_view element);
+
+// Of the element itself, with the usual size of letters.
+void apply_element(look& to, std::string_view element, std::int32_t usual_size);
+void apply_attribute(look& to, std::string_view element, std::string_view name, std::string_view value);
+void apply(look& to, bool is_block, const declarations& told);
+
+}  // namespace rich_text::html

@@ -1,0 +1,53 @@
+#include "plaintext.h"
+
+#include <algorithm>
+
+#include "formats.h"
+#include "richtext/document/texts.h"
+
+namespace rich_text {
+
+std::optional<std::u16string> decode_text(std::string_view bytes) {
+    using shr::encoding;
+    const encoding marked = shr::encoding_by_mark(bytes, encoding::ansi);
+    bytes.remove_prefix(shr::byte_order_mark(marked).size());
+    const encoding assumed = marked == encoding::ansi ? encoding::utf8 : marked;
+    std::u16string text(shr::most_units(assumed, bytes.size()), u'\0');
+    const shr::decoded decoded = shr::decode(assumed, bytes, text.data());
+    text.resize(decoded.length);
+    if (marked == encoding::ansi && decoded.has_bad_utf8) text = shr::decode(encoding::ansi, bytes);
+    if (text.find(u'\0') != text.npos) return {};
+    return text;
+}
+
+std::optional<contents> read_text(std::string_view bytes, const reading& how) {
+    const auto text = decode_text(bytes);
+    if (!text) return {};
+    contents read(how.usual);
+    read.page = how.page;
+    story& body = read.of(band::body);
+    body.clear();
+    for (std::u16string& each : split(*text))
+        body.push_back(std::make_shared<const paragraph>(plain_paragraph(std::move(each), how.usual)));
+    return read;
+}
+
+std::optional<std::string> write_text(const contents& from, shr::encoding as) {
+    std::u16string text;
+    for (const paragraph_pointer& each : from.of(band::body)) {
+        if (&each != &from.of(band::body).front()) text += u"\r\n";
+        for (std::size_t unit = 0; unit < each->text.size(); ++unit) {
+            const char16_t letter = each->text[unit];
+            if (letter == line_end)
+                text += u"\r\n";
+            else if (letter != inset_letter || !format_of(*each, unit).inset)
+                text += letter;
+        }
+    }
+    // UTF-8 is known without a mark.
+    std::string bytes(as == shr::encoding::utf8 ? std::string_view() : shr::byte_order_mark(as));
+    if (!shr::encode(as, text, bytes)) return {};
+    return bytes;
+}
+
+}  // namespace rich_text

@@ -1,0 +1,13 @@
+// What bytes say whose encoding nobody has told.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace rich_text {
+
+// By the byte-order mark, else UTF-8 if they are that, else ANSI. Nothing for what is no text.
+std::optional<std::u16string> decode_text(std::string_view bytes);
+
+}  // namespace rich_text

@@ -1,0 +1,81 @@
+// A story on an endless sheet: where each of its lines stands. Papers show one stretch of it after the other
+// (papers.h).
+//
+// Rows of tables are as one: their cells begin side by side, so what stands behind a paragraph in the story
+// is not always below it. `top` and `bottom` are those of the row then, and never go up.
+#pragma once
+
+#include "../document/tables.h"
+#include "lines.h"
+#include "tabs.h"
+
+namespace rich_text {
+
+struct laid_paragraph {
+    std::vector<text_line> lines;
+    std::int32_t top = 0, bottom = 0;  // with the room before and behind it, or of the whole row
+    std::int32_t text_top = 0;         // of its first line
+    std::int32_t left = 0;             // of its text
+    std::int32_t width = 0;
+    std::uint32_t first_line = 0;  // counted through the story
+
+    std::int32_t line_top(std::size_t line) const { return below(text_top, lines[line].top); }
+    std::int32_t text_bottom() const { return below(line_top(lines.size() - 1), lines.back().height); }
+};
+
+inline constexpr std::int32_t the_end = std::numeric_limits<std::int32_t>::max();
+struct stretch {
+    std::int32_t top = 0, bottom = 0;
+
+    friend bool operator==(const stretch&, const stretch&) = default;
+};
+constexpr std::int32_t height_of(const stretch& of) { return of.bottom - of.top; }
+
+// After a change: what is new, and how far down the rest has moved.
+struct moved_text {
+    stretch changed;
+    std::int32_t down = 0;
+};
+
+class flow {
+  public:
+    explicit flow(font_table& fonts) : fonts_(fonts) {}
+
+    void lay_out(const story& of, const text_room& in);
+    // Paragraphs [from, from + added) of the story are new, in place of as many as `removed`.
+    moved_text lay_out_again(const story& of, std::size_t from, std::size_t removed, std::size_t added);
+
+    const text_room& room() const { return room_; }
+    std::int32_t height() const { return height_above(paragraphs_.size()); }
+    std::size_t lines() const { return lines_above(paragraphs_.size()); }
+    std::size_t size() const { return paragraphs_.size(); }
+    const laid_paragraph& operator[](std::size_t paragraph) const { return paragraphs_[paragraph]; }
+
+    // The first one that reaches below `y`, or the last one.
+    std::size_t paragraph_below(std::int32_t y) const;
+    std::size_t paragraph_of_line(std::size_t line) const;
+
+  private:
+    std::size_t lay_out_block(const story& of, std::size_t first);
+    class row_maker;
+    void lay_out_row(const story& of, std::size_t first, std::size_t end);
+    static paragraphs whole_rows(const story& of, paragraphs in);
+    void move_rest(std::size_t first, std::int32_t down);
+    std::int32_t height_above(std::size_t paragraph) const {
+        return paragraph > 0 ? paragraphs_[paragraph - 1].bottom : 0;
+    }
+    std::uint32_t lines_above(std::size_t paragraph) const {
+        if (paragraph == 0) return 0;
+        const laid_paragraph& last = paragraphs_[paragraph - 1];
+        return last.first_line + static_cast<std::uint32_t>(last.lines.size());
+    }
+
+    font_table& fonts_;
+    text_room room_;
+    std::vector<laid_paragraph> paragraphs_;
+};
+
+// The line of a paragraph that a unit stands in.
+std::size_t line_of(const laid_paragraph& in, std::size_t unit);
+
+}  // namespace rich_text

@@ -1,0 +1,69 @@
+// What a layout consists of, and how its papers lie, for the files that its functions stand in.
+//
+// Each band is a flow of its own. Its places are those of the sheet moved by `origin`, which for the body is
+// another one on each page.
+#pragma once
+
+#include <array>
+
+#include "layout.h"
+#include "papers.h"
+#include "pictures.h"
+#include "pieces.h"
+
+namespace rich_text {
+
+constexpr bool is_header(band which) { return which == band::header || which == band::first_header; }
+
+struct line_place {
+    std::size_t paragraph = 0, line = 0;
+};
+
+struct layout::state {
+    const contents& of;
+    layout_options options;
+    mutable font_table fonts;  // finds them when they are first used
+    std::array<flow, all_bands.size()> flows{flow(fonts), flow(fonts), flow(fonts), flow(fonts), flow(fonts)};
+    papers pages;                         // of the body
+    std::array<stretch, 2> rows_of_body;  // on the first paper and all others
+    picture_shelf pictures;
+
+    explicit state(const contents& given) : of(given) {}
+
+    bool has_papers() const { return options.width <= 0; }
+    flow& flow_of(band which) { return flows[static_cast<std::size_t>(which)]; }
+    const flow& flow_of(band which) const { return flows[static_cast<std::size_t>(which)]; }
+
+    void lay_out();
+    void find_rows();
+    void lay_out_body();  // on papers
+
+    bool shows(band which, std::size_t page) const;
+    std::int32_t paper_top(std::size_t page) const;
+    stretch columns() const;  // between the margins, from left to right
+    const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }  // of the body on a paper
+    draw::point origin(band which, std::size_t page) const;
+    // The page that a line stands on; headers and footers stand on the wanted one.
+    std::size_t page_of(band which, std::int32_t line_top, std::size_t wanted) const;
+
+    // The letter of a line that is nearest to `x`.
+    place place_in(band which, line_place line, std::int32_t x, std::size_t page) const;
+
+    // A part of a band's own flow.
+    void paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
+               const painted_look& look);
+    void paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
+                         const page_numbers& on_page, const painted_look& look);
+    // A part of the sheet.
+    void paint_page(draw::painter& on, std::size_t page, const draw::rectangle& part,
+                    const painted_look& look);
+    void paint_body(draw::painter& on, std::size_t page, const draw::rectangle& part,
+                    const painted_look& look);
+
+    page_numbers numbers(std::size_t page) const;
+    letter_places letters(band in, std::size_t paragraph, const page_numbers& on) const {
+        return {*of.of(in)[paragraph], {flow_of(in)[paragraph].width, flow_of(in).room().height}, fonts, on};
+    }
+};
+
+}  // namespace rich_text

@@ -1,0 +1,103 @@
+#include "printing.h"
+
+#include "../document/fields.h"
+#include "gui/dialogs.h"
+#include "rowfields.h"
+
+namespace rich_text {
+
+namespace {
+
+// Papers count in 1/100 mm, and upright.
+draw::print_settings on_paper(const page_setup& page, draw::print_settings settings) {
+    const auto hundredths = [](std::int32_t length) {
+        return static_cast<int>((std::int64_t{length} * 2540 + units_per_inch / 2) / units_per_inch);
+    };
+    settings.landscape = page.width > page.height;
+    settings.width = hundredths(std::min(page.width, page.height));
+    settings.height = hundredths(std::max(page.width, page.height));
+    settings.units = units_per_inch;
+    return settings;
+}
+
+}  // namespace
+
+// The job, and what has gone into it.
+class letter_printing::work {
+  public:
+    work(const print_choice& how, const page_setup& page, std::int32_t letters)
+        : how_(how),
+          letters_(letters),
+          job_(draw::print_job::open(how.title, on_paper(page, how.settings))),
+          dialog_(how.dialog_over, u"Printing") {}
+
+    bool has_job() const { return job_ != nullptr; }
+    bool has(std::int32_t page) const { return how_.pages.has(page); }
+    bool goes_on(std::int32_t letter, std::int32_t page, std::int32_t pages) {
+        return letters_ > 1 ? dialog_.goes_on(u"Letter", letter, letters_)
+                            : dialog_.goes_on(u"Page", page, pages);
+    }
+    void paint(const layout& from, std::int32_t page) {
+        if (printed_++ > 0) job_->next_page();
+        from.paint_page(job_->page(), static_cast<std::size_t>(page - 1), {.on_paper = true});
+    }
+
+    std::int32_t end(bool is_whole) {
+        if (is_whole && printed_ > 0) return job_->close() ? answer::done : answer::failed;
+        job_->cancel();
+        return is_whole ? answer::nothing : answer::failed;
+    }
+
+  private:
+    const print_choice& how_;
+    const std::int32_t letters_;
+    const std::unique_ptr<draw::print_job> job_;
+    gui::long_work dialog_;
+    std::int32_t printed_ = 0;
+};
+
+letter_printing::letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell)
+    : of_(of), rows_(std::move(from)), tell_(std::move(tell)), letter_(of) {}
+
+std::int32_t letter_printing::print(const print_choice& how) {
+    const std::int32_t letters = rows_ ? rows_->count() : 1;
+    if (letters == 0) return answer::nothing;
+    work on(how, of_.page, letters);
+    if (!on.has_job()) return answer::failed;
+    for (std::int32_t row = 1; row <= letters; ++row)
+        if (!print_letter(row, on)) return on.end(false);
+    return on.end(true);
+}
+
+bool letter_printing::print_letter(std::int32_t row, work& on) {
+    letter_ = of_;
+    if (rows_) fill_fields(letter_, items_of(of_, *rows_, row));
+    layout_.lay_out();
+    const auto pages = static_cast<std::int32_t>(layout_.pages());
+    for (std::int32_t page = 1; page <= pages; ++page) {
+        if (!on.has(page)) continue;
+        const told_page told{page, pages, rows_ ? row : 0};
+        if (!on.goes_on(row, page, pages) || !tell_page(band::header, told) || !tell_page(band::footer, told))
+            return false;
+        on.paint(layout_, page);
+    }
+    return true;
+}
+
+bool letter_printing::tell_page(band which, const told_page& page) {
+    told_ = which;
+    const bool goes_on = !tell_ || tell_(which, page);
+    told_.reset();
+    return goes_on;
+}
+
+std::size_t letter_printing::change_data(std::u16string_view name, std::u16string_view data) {
+    if (!told_) return 0;
+    const std::array bands = told_ == band::header ? std::array{band::header, band::first_header}
+                                                   : std::array{band::footer, band::first_footer};
+    const std::size_t count = rich_text::change_data(letter_, name, data, bands);
+    for (const band each : bands) layout_.lay_out_in_its_room(each);
+    return count;
+}
+
+}  // namespace rich_text

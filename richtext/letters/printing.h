@@ -1,0 +1,56 @@
+// Prints a document, or with rows a letter for each of them, all in one job.
+//
+//     letter_printing printing(document.all(), rows, tell);
+//     printing.print({.title = u"Invoices"});
+//
+// Scripts run between the pages. They may change the data of fields in the header or footer that they are
+// told of
+// (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has answered.
+#pragma once
+
+#include <functional>
+
+#include "../layout/layout.h"
+#include "draw/printjob.h"
+#include "pagechoice.h"
+#include "richtext.h"
+
+namespace rich_text {
+
+struct print_choice {
+    std::u16string title;
+    draw::print_settings settings;  // the paper is that of the document
+    page_choice pages;              // of each letter
+    HWND dialog_over = nullptr;     // in which people can end it when it takes long; none without
+};
+
+class letter_printing {
+  public:
+    // Before each page, with band::header and then band::footer. False ends the printing.
+    using page_event = std::function<bool(band which, const told_page& page)>;
+
+    // Without rows it prints one letter, the document as it is.
+    letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell);
+
+    // One of `answer`; nothing is printed when there are no rows, or no such pages.
+    std::int32_t print(const print_choice& how);
+
+    bool is_telling() const { return told_.has_value(); }
+    // In an event: of all fields with this name in the header or footer that is told of.
+    std::size_t change_data(std::u16string_view name, std::u16string_view data);
+    const contents& letter() const { return letter_; }
+
+  private:
+    class work;
+    bool print_letter(std::int32_t row, work& on);
+    bool tell_page(band which, const told_page& page);
+
+    const contents of_;
+    const std::shared_ptr<rows> rows_;
+    const page_event tell_;
+    contents letter_;  // with the data of its row
+    layout layout_{letter_};
+    std::optional<band> told_;
+};
+
+}  // namespace rich_text

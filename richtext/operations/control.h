@@ -1,0 +1,31 @@
+// How operations reach the control that they are called for.
+#pragma once
+
+#include "../view/richcontrol.h"
+
+namespace rich_text {
+
+// The control lives as long as the call, whatever a script does meanwhile. `missing` is for windows that are
+// none; true counts as done, false as nothing.
+template <class Call>
+std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed) {
+    rich_control* const found = control_of(window);
+    if (!found) return missing;
+    std::int32_t result = missing;
+    gui::keep_control(window, [&] {
+        result = static_cast<std::int32_t>(call(*found));
+        found->tell_change();
+    });
+    return result;
+}
+
+// What fits into a buffer of so many units, with a zero behind it.
+inline std::int32_t fill(char16_t* buffer, std::int32_t size, std::u16string_view text) {
+    if (!buffer || size <= 0) return answer::failed;
+    gui::give_text(text, static_cast<std::uintptr_t>(size), reinterpret_cast<std::intptr_t>(buffer));
+    return answer::done;
+}
+
+inline std::int32_t length_of(std::u16string_view text) { return static_cast<std::int32_t>(text.size()); }
+
+}  // namespace rich_text

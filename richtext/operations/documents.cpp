@@ -1,0 +1,93 @@
+// Documents and pictures in files.
+#include "../formats/storedtext.h"
+#include "control.h"
+#include "shr/textfile.h"
+#include "win/file.h"
+#include "win/path.h"
+#include "win/replacement.h"
+
+using namespace rich_text;
+
+namespace {
+
+std::optional<std::string> read_file(const char16_t* path) {
+    if (!path || !*path) return std::nullopt;
+    win::file opened = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    return opened ? opened.read_rest() : std::nullopt;
+}
+
+std::optional<contents> read_as(std::string_view bytes, std::int32_t format, const reading& how) {
+    switch (format) {
+        case file_format::ansi:
+        case file_format::utf8:
+        case file_format::utf16le:
+        case file_format::utf16be: return read_text(bytes, how);
+        case file_format::rtf: return read_rtf(bytes, how);
+        case file_format::html: return read_html(bytes, how);
+        case file_format::doc: return read_document(bytes, how);
+        default: return std::nullopt;
+    }
+}
+
+// Nothing when the format can't hold the document, or is none that we write.
+std::optional<std::string> written_as(const contents& from, std::int32_t format) {
+    switch (format) {
+        case file_format::ansi: return write_text(from, shr::encoding::ansi);
+        case file_format::utf8: return write_text(from, shr::encoding::utf8);
+        case file_format::utf16le: return write_text(from, shr::encoding::utf16le);
+        case file_format::utf16be: return write_text(from, shr::encoding::utf16be);
+        case file_format::rtf:
+        case file_format::doc: return write_rtf(from);  // which office programs open by that name
+        case file_format::html: return write_html(from);
+        default: return std::nullopt;
+    }
+}
+
+// Asks whoever listens before a file is replaced.
+bool may_write(rich_control& control, const char16_t* path) {
+    if (!win::is_plain_file(path)) return true;
+    const told_name file{path};
+    return control.tell(told::file_exists, &file) != 1;
+}
+
+}  // namespace
+
+std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t replaces_all,
+                                std::int32_t format) {
+    return with(window, [&](rich_control& control) {
+        const auto bytes = read_file(file);
+        if (!bytes) return answer::failed;
+        const reading how{control.edited().usual(), control.edited().page(),
+                          replaces_all ? extent::document : extent::piece, files_beside(file)};
+        auto found = read_as(*bytes, format, how);
+        if (!found) return answer::failed;
+        if (replaces_all) {
+            control.replace_all(std::move(*found));
+        } else {
+            control.put(found->of(band::body));
+            control.edited().forget_steps();
+        }
+        return answer::done;
+    });
+}
+
+std::int32_t RTC_SaveDocument(HWND window, const char16_t* file, std::int32_t format) {
+    if (!file || !*file) return answer::failed;
+    return with(window, [&](rich_control& control) {
+        if (format == file_format::pdf)
+            return may_write(control, file) ? control.letters().save_pdf(file) : answer::nothing;
+        const auto bytes = written_as(control.edited().all(), format);
+        if (!bytes) return answer::failed;
+        if (!may_write(control, file)) return answer::nothing;
+        if (!win::save_file(file, *bytes)) return answer::failed;
+        if (!control.gone()) control.set_modified(false);
+        return answer::done;
+    });
+}
+
+std::int32_t RTC_InsertPicture(HWND window, const char16_t* file, std::int32_t percent) {
+    return with(window, [&](rich_control& control) {
+        auto bytes = read_file(file);
+        return bytes && control.put_picture(std::move(*bytes), percent) ? answer::done : answer::failed;
+    });
+}

@@ -1,0 +1,95 @@
+// Changes, and what is on the clipboard. Texts that scripts put in or take away can't be taken back: nobody
+// brings the note of the row before back into this one.
+#include "../document/editing.h"
+
+#include "../formats/storedtext.h"
+#include "control.h"
+
+using namespace rich_text;
+
+namespace {
+
+template <class Change>
+std::int32_t change_for_good(HWND window, Change change) {
+    return with(window, [&](rich_control& control) {
+        change(control);
+        control.edited().forget_steps();
+        return answer::done;
+    });
+}
+
+reading as_read_here(const rich_control& control, extent what) {
+    return {control.edited().usual(), control.edited().page(), what};
+}
+
+}  // namespace
+
+std::int32_t RTC_Clear(HWND window, std::int16_t) {
+    return change_for_good(window, [](rich_control& control) { control.put(std::u16string_view()); });
+}
+
+std::int32_t RTC_ClearAll(HWND window) {
+    return with(window, [](rich_control& control) {
+        contents empty(control.edited().usual());
+        empty.page = control.edited().page();
+        control.replace_all(std::move(empty));
+        return answer::done;
+    });
+}
+
+std::int32_t RTC_Copy(HWND window) {
+    return with(window, [](rich_control& control) { return control.copy(); });
+}
+
+std::int32_t RTC_Cut(HWND window) {
+    return with(window, [](rich_control& control) { return control.cut(); });
+}
+
+std::int32_t RTC_Paste(HWND window) {
+    return with(window, [](rich_control& control) { return control.paste(); });
+}
+
+std::int32_t RTC_ReplaceText(HWND window, const char16_t* text) {
+    return change_for_good(
+        window, [&](rich_control& control) { control.put(std::u16string_view(text ? text : u"")); });
+}
+
+std::int32_t RTC_UNDOCanUndo(HWND window) {
+    return with(
+        window, [](rich_control& control) { return control.can_undo(); }, 0);
+}
+
+std::int32_t RTC_UNDOUndo(HWND window, std::int32_t) {
+    return with(window, [](rich_control& control) { return control.undo(); });
+}
+
+std::int32_t RTC_CopyRTFLength(HWND window, std::int32_t) {
+    return with(window, [](rich_control& control) {
+        return static_cast<std::int32_t>(control.selected_as_rtf().size());
+    });
+}
+
+std::int32_t RTC_CopyRTF(HWND window, char16_t* rtf, std::int32_t, std::int32_t size) {
+    return with(window, [&](rich_control& control) {
+        const std::string selected = control.selected_as_rtf();
+        return fill(rtf, size, std::u16string(selected.begin(), selected.end()));
+    });
+}
+
+// An empty document gets everything, so that a stored one comes back with its paper, header and footer.
+std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number, std::int32_t) {
+    const auto in = band_of(number);
+    if (!rtf || !in) return answer::failed;
+    return with(window, [&](rich_control& control) {
+        const bool takes_all = *in == band::body && control.edited().all().is_empty();
+        control.edit(*in);
+        if (takes_all) {
+            control.replace_all(read_stored(rtf, as_read_here(control, extent::document)));
+            control.choose({control.end_of_text(), control.end_of_text()});
+        } else {
+            control.put(read_stored(rtf, as_read_here(control, extent::piece)).of(band::body));
+            control.edited().forget_steps();
+        }
+        return answer::done;
+    });
+}

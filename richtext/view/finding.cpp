@@ -1,0 +1,60 @@
+// Words, texts and input fields that somebody looks for; what is found is selected.
+#include "richcontrol.h"
+
+namespace rich_text {
+
+bool rich_control::find(const search& what, bool from_beginning) {
+    searched_ = what;
+    if (!from_beginning) return find_next();
+    return choose_found(rich_text::find(edited_story(), what, what.backwards ? end_of_text() : place{}));
+}
+
+// Does not begin anew at the end.
+bool rich_control::find_next() {
+    if (!searched_) return false;
+    const range now = selected();
+    return choose_found(
+        rich_text::find(edited_story(), *searched_, searched_->backwards ? now.begin : now.end));
+}
+
+bool rich_control::choose_found(const std::optional<range>& found) {
+    if (found) choose(*found);
+    return found.has_value();
+}
+
+bool rich_control::choose_word() {
+    const span word = around(caret(), gui::text_unit::word);
+    select(word.begin, word.end, true);
+    return word.begin != word.end;
+}
+
+std::optional<found_field> rich_control::current_field() const {
+    return field_at(document_.all(), edited_band(), selected().begin);
+}
+
+std::u16string rich_control::name_of_field() const {
+    const auto found = current_field();
+    return found ? field_of(document_.all(), *found).name : u"";
+}
+
+bool rich_control::choose_field(location where, std::u16string_view name) {
+    const range now = selected();
+    const place from = where == location::next ? now.end : now.begin;
+    const auto found = locate(document_.all(), edited_band(), where, from, name);
+    if (found) choose(range_of(document_.all(), *found));
+    return found.has_value();
+}
+
+// In place of what is selected, which becomes its first data. What is put in next stands behind it.
+bool rich_control::put_field(std::u16string_view name) {
+    const range where = selected();
+    if (!insert_field(document_, edited_band(), where, name)) return false;
+    letters_.show_row();
+    const auto made = field_at(document_.all(), edited_band(), where.begin);
+    const place end = made ? range_of(document_.all(), *made).end : where.end;
+    select(end, end, true);
+    typed_beside_ = at_field::stays_outside;
+    return true;
+}
+
+}  // namespace rich_text

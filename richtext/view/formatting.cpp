@@ -1,0 +1,174 @@
+// Formats as people choose them, by tool bar, menu and keys.
+#include <algorithm>
+
+#include "commands.h"
+#include "draw/font.h"
+#include "gui/dialogs.h"
+#include "gui/drawings.h"
+#include "richcontrol.h"
+
+namespace rich_text {
+
+namespace {
+
+constexpr int usual_sizes[]{8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72};
+
+bool text_format::*flag_of(command which) {
+    switch (which) {
+        case command::bold: return &text_format::bold;
+        case command::italic: return &text_format::italic;
+        case command::underlined: return &text_format::underlined;
+        case command::struck: return &text_format::struck;
+        default: return nullptr;
+    }
+}
+
+std::optional<alignment> alignment_of(command which) {
+    switch (which) {
+        case command::left: return alignment::left;
+        case command::centre: return alignment::centre;
+        case command::right: return alignment::right;
+        case command::justified: return alignment::justified;
+        default: return std::nullopt;
+    }
+}
+
+std::uint16_t id_of(command which, std::size_t further = 0) {
+    return static_cast<std::uint16_t>(static_cast<std::size_t>(which) + further);
+}
+
+// Asked once: fontconfig looks at all files.
+const std::vector<std::u16string>& known_faces() {
+    static const std::vector<std::u16string>& all = *new std::vector(draw::font_faces());
+    return all;
+}
+
+}  // namespace
+
+const std::vector<tool>& all_tools() {
+    static const std::vector<tool> all{{command::faces, nullptr, u"Font"},
+                                       {command::sizes, nullptr, u"Size"},
+                                       {},
+                                       {command::bold, "bold", u"Bold", 'B'},
+                                       {command::italic, "italic", u"Italic", 'I'},
+                                       {command::underlined, "underline", u"Underlined", 'U'},
+                                       {command::struck, "strikethrough", u"Strikeout"},
+                                       {command::colour, "foregroundcolor", u"Text colour"},
+                                       {},
+                                       {command::left, "left", u"Left"},
+                                       {command::centre, "center", u"Centred"},
+                                       {command::right, "right", u"Right"},
+                                       {command::justified, "justify", u"Justified"},
+                                       {},
+                                       {command::undo, "undo", u"Undo", 'Z'},
+                                       {command::redo, "redo", u"Redo", 'Y'}};
+    return all;
+}
+
+bool rich_control::has_format(command which) const {
+    if (const auto flag = flag_of(which)) {
+        bool all_have = true;
+        each_selected_format([&](const text_format& each) { all_have = all_have && each.*flag; });
+        return all_have;
+    }
+    return alignment_of(which) == edited_story()[selected().begin.paragraph]->format.alignment;
+}
+
+bool rich_control::can_do(command which) const {
+    if (!can_write()) return false;
+    if (which == command::undo) return document_.can_undo();
+    return which != command::redo || document_.can_redo();
+}
+
+std::u16string rich_control::value_of(command which) const {
+    const text_format format = format_for_next();
+    if (which == command::faces) return std::u16string(format.face.text());
+    const std::string size = std::to_string((format.size + units_per_point / 2) / units_per_point);
+    return {size.begin(), size.end()};
+}
+
+std::shared_ptr<gui::menu> rich_control::menu_of(command which) const {
+    const auto made = std::make_shared<gui::menu>();
+    const std::u16string now = value_of(which);
+    const auto add = [&](std::u16string text, std::uint16_t number) {
+        const bool is_now = text == now;
+        made->insert(-1, {.text = std::move(text), .command = number, .checked = is_now});
+    };
+    if (which == command::faces) {
+        for (std::size_t each = 0; each < known_faces().size(); ++each)
+            add(known_faces()[each], id_of(command::first_face, each));
+    } else {
+        for (const int size : usual_sizes) {
+            const std::string text = std::to_string(size);
+            add({text.begin(), text.end()}, id_of(command::first_size, static_cast<std::size_t>(size)));
+        }
+    }
+    return made;
+}
+
+bool rich_control::choose_colour() {
+    const draw::colour now = format_for_next().colour;
+    static thread_local gui::own_colours own{};
+    const auto chosen = gui::choose_colour(window(), now.clear() ? its_look().text : now, own);
+    if (!chosen || gone()) return false;
+    change_letters([&](text_format& format) { format.colour = *chosen; });
+    return true;
+}
+
+// False for what is no command of formats.
+bool rich_control::do_command(std::uint16_t number) {
+    const auto which = static_cast<command>(number);
+    const bool is_face =
+        number >= id_of(command::first_face) && number < id_of(command::first_face, known_faces().size());
+    const bool is_size = number > id_of(command::first_size) && number <= id_of(command::first_size, 300);
+    if (which < command::bold) return false;
+    if (!can_do(which)) return true;
+    if (const auto flag = flag_of(which)) {
+        const bool wanted = !has_format(which);
+        change_letters([&](text_format& format) { format.*flag = wanted; });
+    } else if (const auto alignment = alignment_of(which)) {
+        change_paragraphs([&](paragraph_format& format) { format.alignment = *alignment; });
+    } else if (which == command::undo || which == command::redo) {
+        go_back(which == command::redo);
+    } else if (which == command::colour) {
+        if (!choose_colour()) return true;
+    } else if (is_face) {
+        const face_name face(known_faces()[number - id_of(command::first_face)]);
+        change_letters([&](text_format& format) { format.face = face; });
+    } else if (is_size) {
+        const std::int32_t size = (number - id_of(command::first_size)) * units_per_point;
+        change_letters([&](text_format& format) { format.size = size; });
+    }
+    was_typed_ = true;
+    return true;
+}
+
+// Keys that change formats in all programs.
+bool rich_control::press_format(std::uintptr_t key) {
+    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0) return false;
+    if (key != 'B' && key != 'I' && key != 'U') return false;
+    const auto& tools = all_tools();
+    const auto found = std::ranges::find(tools, static_cast<char>(key), &tool::key);
+    return do_command(id_of(found->does));
+}
+
+void rich_control::add_to_menu(gui::menu& shown) {
+    shown.insert(-1, {.separator = true});
+    const auto below = [&](const char16_t* text, std::shared_ptr<gui::menu> menu) {
+        shown.insert(-1, {.text = text, .below = std::move(menu), .enabled = can_write()});
+    };
+    below(u"&Font", menu_of(command::faces));
+    below(u"Si&ze", menu_of(command::sizes));
+    for (const tool& each : all_tools()) {
+        if (each.does == command::none || !each.drawing || each.does >= command::undo) continue;
+        shown.insert(-1,
+                     {.text = each.text,
+                      .command = id_of(each.does),
+                      .shortcut = each.key ? gui::shortcut_control | static_cast<std::uint32_t>(each.key) : 0,
+                      .picture = gui::drawing_of(each.drawing),
+                      .enabled = can_do(each.does),
+                      .checked = has_format(each.does)});
+    }
+}
+
+}  // namespace rich_text

@@ -1,0 +1,73 @@
+// The status bar: where the caret stands, and what the document is called.
+#include "bars.h"
+#include "draw/painter.h"
+#include "gui/accessible.h"
+#include "gui/theme/theme.h"
+#include "gui/windowclass.h"
+#include "richcontrol.h"
+
+namespace rich_text {
+
+namespace {
+
+constexpr int margin = 8;
+
+std::u16string number(std::size_t value) {
+    const std::string digits = std::to_string(value);
+    return {digits.begin(), digits.end()};
+}
+
+std::vector<std::u16string> texts_of(rich_control& text) {
+    const auto [line, character] = text.counted(text.selected().end);
+    return {u"Page " + number(text.page() + 1) + u" of " + number(text.on_papers().pages()),
+            u"Line " + number(static_cast<std::size_t>(line)) + u", column " +
+                number(static_cast<std::size_t>(character)),
+            text.its_settings().document_name};
+}
+
+class status_bar final : public gui::control {
+  public:
+    using control::control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override {
+        if (gui::accessible* const what = number == WM_GETOBJECT ? gui::asked_by(first) : nullptr) {
+            what->role = gui::accessible_role::status_bar;
+            if (rich_control* const text = control_of(GetParent(window())))
+                for (const std::u16string& each : texts_of(*text)) what->name += each + u"  ";
+        }
+        return control::handle(number, first, second);
+    }
+
+  protected:
+    void paint(draw::painter& on) override {
+        gui::theme::paint(on, gui::theme::part::status_bar, gui::theme::state::normal, area());
+        rich_control* const text = control_of(GetParent(window()));
+        if (!text) return;
+        draw::text_options options;
+        options.down = draw::level::middle;
+        options.single = true;
+        options.too_long = draw::shorten::end;
+        int left = 0;
+        for (const std::u16string& each : texts_of(*text)) {
+            if (each.empty()) continue;
+            const int right = left + font().width(each) + 2 * margin;
+            on.write({left + margin, 0, std::min(right, area().right), area().bottom}, each, font(),
+                     gui::theme::colours().text, options);
+            gui::theme::paint(on, gui::theme::part::status_field, gui::theme::state::normal,
+                              {left, 0, right, area().bottom});
+            left = right;
+        }
+    }
+};
+
+std::unique_ptr<gui::control> make(HWND window) { return std::make_unique<status_bar>(window); }
+
+LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    return gui::control_procedure(window, message, first, second, make);
+}
+
+const bool is_known = gui::register_kind(status_bar_kind, procedure);
+
+}  // namespace
+
+}  // namespace rich_text

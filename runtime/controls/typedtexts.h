@@ -1,9 +1,0 @@
-// What edits, edit masks, lists and the edits of drop-downs have in common.
-#pragma once
-
-#include "app/controldata.h"
-
-// The event `modified`: once for what was typed, when the user has done with it.
-void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event);
-// By EM_SETTABSTOPS or LB_SETTABSTOPS. The attribute counts letters; a single 0 stands for none.
-void set_tab_stops(FN_CTLDATA& control, std::uint32_t message);

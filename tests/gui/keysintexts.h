@@ -1,0 +1,94 @@
+// What keys do in every control in which people write.
+#pragma once
+
+#include <span>
+
+#include "form.h"
+#include "gui/controls/edit/edit.h"
+
+namespace tests {
+
+inline std::pair<std::size_t, std::size_t> selected(HWND text) {
+    const gui::edit::selection found = gui::edit::selected(text);
+    return {found.begin, found.end};
+}
+using places = std::pair<std::size_t, std::size_t>;
+
+// | stands for the caret, [ and ] around a selection.
+struct key_case {
+    const char16_t* before;
+    const char* keys;
+    const char16_t* after;
+};
+
+inline void begin_with(HWND control, std::u16string text) {
+    std::size_t from = text.find(u'|'), to = from;
+    if (from == std::u16string::npos) {
+        from = text.find(u'[');
+        text.erase(from, 1);
+        to = text.find(u']');
+        text.erase(to, 1);
+    } else {
+        text.erase(from, 1);
+    }
+    SetWindowTextW(control, text.c_str());
+    gui::edit::select(control, {from, to});
+}
+inline std::u16string with_marks(HWND control) {
+    std::u16string text = text_of(control);
+    const auto [from, to] = selected(control);
+    if (from == to) return text.insert(from, u"|");
+    return text.insert(to, u"]").insert(from, u"[");
+}
+
+inline void press_keys(const char16_t* kind, std::uint32_t style, std::span<const key_case> cases) {
+    form form;
+    user user;
+    const HWND control = form.add(kind, style, u"", {10, 10, 200, 132});
+    SetFocus(control);
+    for (const key_case& each : cases) {
+        begin_with(control, each.before);
+        user.press(each.keys);
+        EXPECT_EQ(with_marks(control), each.after) << each.keys;
+    }
+}
+
+inline constexpr key_case keys_in_texts[]{
+    {u"|", "A Shift+B", u"aB|"},
+    {u"ab|c", "Backspace", u"a|c"},
+    {u"ab|c", "Delete", u"ab|"},
+    {u"a[bc]d", "Delete", u"a|d"},
+    {u"a[bc]d", "X", u"ax|d"},
+    {u"a[bc]d", "Left", u"a|bcd"},
+    {u"a[bc]d", "Right", u"abc|d"},
+    {u"a|bcd", "Shift+Right Shift+Right", u"a[bc]d"},
+    {u"abc|d", "Shift+Home", u"[abc]d"},
+    {u"ab|cd", "End", u"abcd|"},
+    {u"one two|", "Ctrl+Left", u"one |two"},
+    {u"one two|", "Ctrl+Left Ctrl+Left", u"|one two"},
+    {u"|one, two", "Ctrl+Right", u"one|, two"},
+    {u"one  |two", "Ctrl+Backspace", u"|two"},
+    {u"|one two", "Ctrl+Delete", u"|two"},
+    {u"a|b", "Ctrl+A", u"[ab]"},
+    {u"a\U0001F600|b", "Backspace", u"a|b"},
+    {u"a|\U0001F600b", "Right", u"a\U0001F600|b"},
+    {u"e\u0301|", "Left", u"|e\u0301"},
+    {u"|", "A B Ctrl+Z", u"|"},
+    {u"[one] two", "A B Ctrl+Z", u"[one] two"},
+};
+
+inline constexpr key_case keys_in_lines[]{
+    {u"ab|cd", "Enter", u"ab\r\n|cd"},
+    {u"ab\r\n|cd", "Backspace", u"ab|cd"},
+    {u"ab|\r\ncd", "Delete", u"ab|cd"},
+    {u"ab|\r\ncd", "Right", u"ab\r\n|cd"},
+    {u"ab\r\nc|d", "Up", u"a|b\r\ncd"},
+    {u"abcd|\r\nx\r\nabcd", "Down Down", u"abcd\r\nx\r\nabcd|"},
+    {u"abcd|\r\nx\r\nabcd", "Down Home", u"abcd\r\n|x\r\nabcd"},
+    {u"ab\r\nc|d", "Shift+Up", u"a[b\r\nc]d"},
+    {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
+    {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
+    {u"a|", "Tab B", u"a\tb|"},
+};
+
+}  // namespace tests

@@ -1,0 +1,283 @@
+// The control, as people and scripts use it.
+#include <gtest/gtest.h>
+
+#include "gui/accessible.h"
+#include "gui/clipboard.h"
+#include "gui/keysintexts.h"
+#include "richtext.h"
+
+namespace {
+
+using namespace rich_text;
+using namespace tests;
+
+using attribute = std::int32_t (*)(HWND, std::int32_t*, std::int32_t);
+
+void set(HWND control, attribute which, std::int32_t value) {
+    EXPECT_EQ(which(control, &value, mode::write), answer::done);
+}
+std::int32_t get(HWND control, attribute which) {
+    std::int32_t value = -100;
+    EXPECT_EQ(which(control, &value, mode::read), answer::done);
+    return value;
+}
+
+struct written_text {
+    explicit written_text(std::u16string_view begin, draw::size area = {400, 200}) : form({420, 240}) {
+        control = form.add(control_kind, WS_BORDER, u"", draw::rectangle::at({10, 10}, area));
+        SetFocus(control);
+        SetWindowTextW(control, std::u16string(begin).c_str());
+    }
+    std::u16string rtf_of_selected() const {
+        std::u16string text(static_cast<std::size_t>(RTC_CopyRTFLength(control, 1)) + 1, u'\0');
+        RTC_CopyRTF(control, text.data(), 1, static_cast<std::int32_t>(text.size()));
+        text.pop_back();
+        return text;
+    }
+    std::string position() const {
+        std::int32_t at[4]{};
+        RTC_Position(control, &at[0], &at[1], &at[2], &at[3], 4);
+        return std::to_string(at[0]) + "," + std::to_string(at[1]) + " " + std::to_string(at[2]) + "," +
+               std::to_string(at[3]);
+    }
+
+    tests::form form;
+    user by;
+    HWND control;
+};
+
+TEST(RichControl, KeysDoWhatTheyDoInEdits) {
+    press_keys(control_kind, 0, keys_in_texts);
+    press_keys(control_kind, 0, keys_in_lines);
+    press_keys(control_kind, 0, std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}}));
+}
+
+TEST(RichControl, KeysAndToolsChangeFormats) {
+    written_text text(u"one two");
+    set(text.control, RTC_Attr_ToolBar, 1);
+    text.by.press("Ctrl+A Ctrl+B End");
+    EXPECT_TRUE(RTC_GetTextBold(text.control));
+    text.by.press("Ctrl+I");
+    text.by.type(u" three");
+    EXPECT_TRUE(RTC_GetTextItalic(text.control));
+    text.by.press("Ctrl+Home Shift+Right");
+    EXPECT_TRUE(RTC_GetTextBold(text.control));
+    EXPECT_FALSE(RTC_GetTextItalic(text.control));
+    const HWND tools = WindowFromPoint({20 + 10 + 10, 20 + 10 + 10});
+    text.by.click({tools, {4 + 140 + 50 + 9 + 12, 16}});  // bold
+    EXPECT_FALSE(RTC_GetTextBold(text.control));
+    EXPECT_EQ(GetFocus(), text.control);
+    text.by.then([&] { text.by.press("End Enter"); });
+    text.by.click({tools, {4 + 140 + 20, 16}});
+    letter_format format{.size = sizeof(letter_format)};
+    SendMessageW(text.control, message::get_letter_format, 0, reinterpret_cast<LPARAM>(&format));
+    EXPECT_EQ(format.height, 72 * 20);
+    EXPECT_EQ(format.parts, 15U);
+    text.by.press("Ctrl+Z Ctrl+Z");
+    EXPECT_TRUE(RTC_GetTextBold(text.control));
+}
+
+TEST(RichControl, CtrlEnterBeginsAPage) {
+    written_text text(u"one");
+    text.by.press("End Ctrl+Enter A");
+    EXPECT_EQ(text_of(text.control), u"one\r\na");
+    EXPECT_EQ(RTC_PageCount(text.control), 2);
+    EXPECT_EQ(RTC_SelectedPage(text.control), 2);
+    text.by.press("Ctrl+Z Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"one");
+}
+
+TEST(RichControl, TheRulerMovesIndentsAndStops) {
+    written_text text(u"one\ttwo");
+    set(text.control, RTC_Attr_RulerBar, 1);
+    const HWND ruler = WindowFromPoint({20 + 10 + 200, 20 + 10 + 10});
+    constexpr int begin = 4, centimetre = 38;
+    const auto indent = [&](std::int32_t which) { return RTC_GetParagraphSetting(text.control, which); };
+    text.by.drag({ruler, {begin, 18}}, {ruler, {begin + centimetre, 18}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, -1000));
+    text.by.drag({ruler, {begin, 4}}, {ruler, {begin + 2 * centimetre, 4}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, 1000));
+
+    const auto has_stop = [&] {
+        text.by.press("Ctrl+A");
+        return text.rtf_of_selected().find(u"\\tx") != std::u16string::npos;
+    };
+    text.by.click({ruler, {begin + 5 * centimetre, 19}});
+    EXPECT_TRUE(has_stop());
+    text.by.drag({ruler, {begin + 5 * centimetre, 12}}, {text.control, {100, 150}});
+    EXPECT_FALSE(has_stop());
+}
+
+TEST(RichControl, PlacesCountFromOne) {
+    written_text text(u"first\r\nsecond line\r\n\r\nlast");
+    struct place_case {
+        std::int32_t from_line, from_character, to_line, to_character;
+        const char16_t* selected;
+        const char* position;
+    };
+    for (const place_case& each : std::to_array<place_case>({
+             {1, 2, 1, 4, u"irs", "1,2 1,4"},
+             {1, 4, 1, 2, u"irs", "1,2 1,4"},
+             {2, 8, 4, 2, u"line\r\n\r\nla", "2,8 4,2"},
+             {4, 2, 2, 8, u"line\r\n\r\nla", "2,8 4,2"},
+             {1, 1, 1, 6, u"first\r\n", "1,1 1,6"},
+             {2, 1, 99, 99, u"second line\r\n\r\nlast", "2,1 4,4"},
+             {2, 3, 0, 0, u"", "2,3 0,0"},
+         })) {
+        EXPECT_EQ(RTC_SelectText5(text.control, each.from_line, each.from_character, each.to_line,
+                                  each.to_character),
+                  answer::done);
+        std::u16string selected(static_cast<std::size_t>(RTC_SelectedLength(text.control)) + 1, u'\0');
+        RTC_SelectedText(text.control, selected.data(), static_cast<std::int32_t>(selected.size()));
+        selected.pop_back();
+        EXPECT_EQ(selected, each.selected);
+        EXPECT_EQ(text.position(), each.position);
+    }
+    EXPECT_EQ(RTC_SelectText5(text.control, 1, 1, 0, 4), answer::failed);
+    EXPECT_EQ(RTC_SelectText5(text.control, 0, 1, 1, 4), answer::failed);
+    EXPECT_EQ(RTC_SetCursorPosition(text.control, 9, 1), answer::failed);
+    EXPECT_EQ(RTC_SetCursorPosition(text.control, 3, 2), answer::done);
+    EXPECT_EQ(RTC_SelectText(text.control, 4, 0), answer::done);
+    EXPECT_EQ(text.position(), "2,3 2,6");
+    EXPECT_EQ(get(text.control, RTC_Attr_SelectStart), 10);
+    EXPECT_EQ(get(text.control, RTC_Attr_SelectLength), 4);
+}
+
+TEST(RichControl, InputFieldsTakeWhatIsTypedInThem) {
+    written_text text(u"");
+    std::string told;
+    text.form.also = [&](HWND from, int code) {
+        if (code != static_cast<int>(told::field_selected)) return;
+        const auto* const field =
+            reinterpret_cast<const told_name*>(SendMessageW(from, message::told_arguments, 0, 0));
+        told += std::string(field->name, field->name + std::char_traits<char16_t>::length(field->name)) + " ";
+    };
+    const auto data = [&] {
+        char16_t found[40];
+        RTC_IFGetData(text.control, u"NAME", found, 40);
+        return std::u16string(found);
+    };
+    text.by.type(u"Dear ");
+    EXPECT_EQ(RTC_IFInsert(text.control, 36, u"name"), answer::done);
+    RTC_IFChangeData(text.control, u"name", u"Ada\nLovelace");
+    text.by.type(u", welcome");
+    EXPECT_EQ(text_of(text.control), u"Dear Ada\nLovelace, welcome");
+    EXPECT_EQ(data(), u"Ada\nLovelace");
+    EXPECT_EQ(RTC_IFLocate(text.control, locations::first, nullptr), answer::done);
+    text.by.type(u"Bob");
+    EXPECT_EQ(data(), u"Bob");
+    text.by.press("Backspace Backspace Backspace");
+    text.by.type(u"Eve");
+    EXPECT_EQ(data(), u"Eve");
+    text.by.press("Home Right End");
+    EXPECT_EQ(told, "") << "the caret was there already";
+    text.by.press("Home Right Right Right Right Right Right");
+    EXPECT_EQ(told, "name ");
+    EXPECT_EQ(RTC_IFLocate(text.control, locations::next, u"other"), answer::failed);
+    EXPECT_EQ(RTC_IFDeleteCurrent(text.control), answer::done);
+    EXPECT_EQ(text_of(text.control), u"Dear , welcome");
+}
+
+TEST(RichControl, FormatsGoOverTheClipboard) {
+    written_text text(u"one two");
+    text.by.press("Ctrl+A Ctrl+B Ctrl+X");
+    EXPECT_EQ(text_of(text.control), u"");
+    const auto kinds = gui::kinds_on_clipboard();
+    EXPECT_EQ(kinds.front(), "text/rtf");
+    text.by.press("Ctrl+V Ctrl+V");
+    EXPECT_EQ(text_of(text.control), u"one twoone two");
+    text.by.press("Ctrl+A");
+    EXPECT_TRUE(RTC_GetTextBold(text.control));
+    const std::u16string rtf = text.rtf_of_selected();
+    text.by.press("Ctrl+Z Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"");
+    RTC_PasteRTF(text.control, rtf.c_str(), bands::body, 1);
+    EXPECT_EQ(text_of(text.control), u"one twoone two");
+    EXPECT_FALSE(RTC_UNDOCanUndo(text.control)) << "nobody brings back what a script has replaced";
+}
+
+TEST(RichControl, UnfinishedTextIsShownButNotThere) {
+    written_text text(u"ab");
+    text.by.press("End");
+    gui::memory_screen::get()->compose(u"ni");
+    text.by.wait();
+    EXPECT_EQ(text_of(text.control), u"ab");
+    gui::memory_screen::get()->compose(u"");
+    gui::memory_screen::get()->type(u"\u4F60");
+    text.by.wait();
+    EXPECT_EQ(text_of(text.control), u"ab\u4F60");
+}
+
+TEST(RichControl, ReadersHearParagraphs) {
+    written_text text(u"one\r\ntwo three");
+    text.by.press("Ctrl+End Shift+Left");
+    const gui::accessible all = gui::ask_window(text.control);
+    EXPECT_EQ(all.parts, 2);
+    EXPECT_EQ(all.current, 2);
+    EXPECT_FALSE(all.text);
+    const gui::accessible second = gui::ask_window(text.control, 2);
+    EXPECT_EQ(second.text, u"two three");
+    EXPECT_EQ(std::pair(second.anchor, second.caret), std::pair(std::size_t{9}, std::size_t{8}));
+    EXPECT_EQ(second.before, 5U);
+}
+
+// Whatever is told may end the control.
+TEST(RichControl, MayEndInEachEvent) {
+    for (int wanted = 1;; ++wanted) {
+        written_text text(u"one two");
+        set(text.control, RTC_Attr_ToolBar, 1);
+        set(text.control, RTC_Attr_PopMenu, 0);
+        RTC_IFInsert(text.control, 36, u"name");
+        int count = 0;
+        text.form.also = [&](HWND from, int) {
+            if (++count == wanted) DestroyWindow(from);
+        };
+        const auto live = [&](const auto& step) {
+            if (IsWindow(text.control)) step();
+        };
+        live([&] { text.by.press("A Left Ctrl+B End"); });
+        live([&] { text.by.double_click({text.control, {20, 50}}); });
+        live([&] { text.by.drag({text.control, {20, 50}}, {text.control, {60, 50}}); });
+        live([&] { text.by.right_click({text.control, {20, 50}}); });
+        if (count < wanted) return;
+        EXPECT_FALSE(IsWindow(text.control));
+    }
+}
+
+// With all bars, fields, and something selected.
+void write_letter(HWND text, user& by) {
+    for (const attribute each : {RTC_Attr_ToolBar, RTC_Attr_RulerBar, RTC_Attr_StatusBar,
+                                 RTC_Attr_InputFieldsVisible, RTC_Attr_HScrollBar})
+        set(text, each, 1);
+    by.press("Ctrl+B");
+    by.type(u"Your order");
+    by.press("Ctrl+B Enter");
+    by.type(u"Dear ");
+    EXPECT_EQ(RTC_IFInsert(text, 36, u"customer"), answer::done);
+    by.type(u", we have sent what you have asked for, and hope that it arrives in the best of states.");
+    by.press("Enter");
+    EXPECT_EQ(RTC_IFChangeData(text, u"CUSTOMER", u"Ada Lovelace"), answer::done);
+    RTC_SetAlignment(text, alignments::right);
+    RTC_SetTextColor(text, 0x2020C0);
+    by.type(u"Thank you");
+    by.press("Ctrl+Shift+Left");
+}
+
+TEST(RichControl, Looks) {
+    form form({640, 420});
+    user user;
+    const HWND text = form.add(control_kind, WS_BORDER, u"", {10, 10, 630, 410});
+    SetFocus(text);
+    write_letter(text, user);
+    for (const auto& [name, change] : {std::pair<std::string, attribute>{"richtext", nullptr},
+                                       {"richtext-papers", RTC_Attr_HeaderFooter}}) {
+        if (change) set(text, change, 1);
+        user.wait();
+        expect_picture(form.picture(1), name);
+        expect_picture(form.picture(1.5), name + "-fine");
+    }
+    RTC_Preview(text, 1);
+    expect_picture(form.picture(1), "richtext-preview");
+}
+
+}  // namespace

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include "gui/form.h"
+#include "richtext.h"
+#include "richtext/document/fields.h"
+#include "richtext/letters/printing.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace {
+
+using namespace rich_text;
+
+struct customers : rows {
+    std::vector<std::array<std::u16string, 2>> all{
+        {u"Ada", u"12.50"}, {u"Grace\nNavy", u"7.00"}, {u"Mary", u"1,000.00"}};
+    std::int32_t now = 1;
+
+    std::int32_t count() override { return static_cast<std::int32_t>(all.size()); }
+    std::int32_t current() override { return now; }
+    bool go_to(std::int32_t row) override { return now = row, true; }
+    std::optional<std::u16string> text(std::int32_t row, std::u16string_view column) override {
+        if (row < 1 || row > count()) return {};
+        if (is_same_name(column, u"customer")) return all[row - 1][0];
+        return column == u"amount" ? std::optional(all[row - 1][1]) : std::nullopt;
+    }
+    void tell(HWND) override {}
+};
+
+paragraph_pointer line(std::u16string_view before, std::u16string_view field) {
+    auto made = std::make_shared<paragraph>(plain_paragraph(std::u16string(before), {}));
+    add_field(*made, before.size(), before.size(), field);
+    return made;
+}
+
+paragraph_pointer page_number() {
+    text_format format;
+    format.inset = std::make_shared<const inset>(inset{.is = inset::kind::page_number});
+    return std::make_shared<paragraph>(plain_paragraph(std::u16string(1, inset_letter), format));
+}
+
+contents letter() {
+    contents made;
+    auto second = std::make_shared<paragraph>(plain_paragraph(u"Overleaf", {}));
+    second->format.begins_page = true;
+    made.of(band::body) = {line(u"Dear ", u"Customer"), line(u"You owe ", u"amount"), line(u"", u"other"),
+                           second};
+    made.of(band::header) = {line(u"Header ", u"note")};
+    made.of(band::footer) = {page_number()};
+    return made;
+}
+
+// Without empty lines; each page ends with a form feed.
+std::string text_of_pdf(const std::string& file) {
+    std::FILE* const from = popen(("pdftotext -layout " + file + " -").c_str(), "r");
+    std::string text;
+    for (int letter; (letter = std::fgetc(from)) != EOF;)
+        if (letter != '\n' || (!text.empty() && text.back() != '\n' && text.back() != '\f'))
+            text += static_cast<char>(letter);
+    pclose(from);
+    return text;
+}
+
+std::string text_of_bytes(const std::string& pdf) {
+    const std::string file = testing::TempDir() + "letters.pdf";
+    EXPECT_TRUE(win::save_file(win::from_utf8(file), pdf));
+    return text_of_pdf(file);
+}
+
+// A letter for each row, with page numbers of its own and what scripts put into the header before each page.
+TEST(Letters, EachRowHasItsOwn) {
+    const auto from = std::make_shared<customers>();
+    letter_printing* now = nullptr;
+    std::vector<std::string> told;
+    letter_printing printing(letter(), from, [&](band which, const told_page& page) {
+        told.push_back((which == band::header ? "h" : "f") + std::to_string(page.row) +
+                       std::to_string(page.page) + std::to_string(page.pages));
+        if (page.page == 2) now->change_data(u"note", which == band::header ? u"second" : u"wrong");
+        EXPECT_EQ(now->change_data(u"amount", u"wrong"), 0U);
+        return true;
+    });
+    now = &printing;
+    std::string pdf;
+    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::done);
+    const std::string second = "Header second\nOverleaf\n2\n\f";
+    EXPECT_EQ(text_of_bytes(pdf), "Header\nDear Ada\nYou owe 12.50\n1\n\f" + second +
+                                      "Header\nDear Grace\nNavy\nYou owe 7.00\n1\n\f" + second +
+                                      "Header\nDear Mary\nYou owe 1,000.00\n1\n\f" + second);
+    EXPECT_EQ(told, (std::vector<std::string>{"h112", "f112", "h122", "f122", "h212", "f212", "h222", "f222",
+                                              "h312", "f312", "h322", "f322"}));
+
+    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"2-")}),
+              answer::done);
+    EXPECT_EQ(text_of_bytes(pdf), second + second + second);
+    from->all.clear();
+    EXPECT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::nothing);
+    letter_printing alone(letter(), nullptr, {});
+    ASSERT_EQ(alone.print({.settings = {.bytes = &pdf}}), answer::done);
+    EXPECT_EQ(text_of_bytes(pdf), "Header\nDear\nYou owe\n1\n\fHeader\nOverleaf\n2\n\f");
+}
+
+TEST(Letters, EndWhenAnEventSaysSo) {
+    std::string pdf = "as before";
+    letter_printing printing(letter(), std::make_shared<customers>(),
+                             [](band, const told_page& page) { return page.row < 2; });
+    EXPECT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::failed);
+    EXPECT_EQ(pdf, "as before");
+}
+
+// In the control, where people can't write into what comes from the rows.
+TEST(Letters, FieldsShowTheCurrentRow) {
+    tests::form form;
+    tests::user user;
+    const HWND text = form.add(control_kind, WS_BORDER, u"", {10, 10, 400, 240});
+    SetFocus(text);
+    user.type(u"Dear ");
+    EXPECT_EQ(RTC_IFInsert(text, 36, u"Customer"), answer::done);
+    const auto from = std::make_shared<customers>();
+    EXPECT_EQ(RTC_GTShareData(text, from.get()), answer::done);
+    EXPECT_EQ(tests::text_of(text), u"Dear Ada");
+    user.type(u", hello");
+    user.press("Home");
+    for (int i = 0; i < 6; ++i) user.press("Right");
+    user.type(u"xx");
+    user.press("Delete");
+    EXPECT_EQ(tests::text_of(text), u"Dear Ada, hello");
+    from->now = 3;
+    SendMessageW(text, message::rows_may_differ, 0, 0);
+    EXPECT_EQ(tests::text_of(text), u"Dear Mary, hello");
+
+    const std::string file = testing::TempDir() + "control.pdf";
+    EXPECT_EQ(RTC_SaveDocument(text, win::from_utf8(file).c_str(), file_format::pdf), answer::done);
+    EXPECT_EQ(text_of_pdf(file), "Dear Ada, hello\n\fDear Grace\nNavy, hello\n\fDear Mary, hello\n\f");
+    from->all.clear();
+    SendMessageW(text, message::rows_may_differ, 0, 0);
+    EXPECT_EQ(tests::text_of(text), u"Dear , hello");
+    print_block all{.copies = 1};
+    EXPECT_EQ(SendMessageW(text, message::print, 0, reinterpret_cast<std::intptr_t>(&all)), answer::nothing);
+}
+
+TEST(Letters, PagesAreChosenAsPeopleWriteThem) {
+    const struct {
+        const char16_t* text;
+        const char* pages;  // of the first six
+    } cases[]{{u"", "123456"}, {u"2", "2"},          {u" 1 - 2, 5", "125"}, {u"4-", "456"},
+              {u"-2", "12"},   {u"99999999999", ""}, {u"x", nullptr},       {u"1 2", nullptr},
+              {u"-", nullptr}, {u"3,x", nullptr}};
+    for (const auto& [text, pages] : cases) {
+        const std::optional<page_choice> choice = page_choice::read(text);
+        ASSERT_EQ(choice.has_value(), pages != nullptr) << testing::PrintToString(std::u16string(text));
+        std::string found;
+        for (int page = 1; page <= 6 && choice; ++page)
+            if (choice->has(page)) found += std::to_string(page);
+        EXPECT_EQ(found, pages ? pages : "");
+    }
+}
+
+}  // namespace

@@ -1,0 +1,108 @@
+// Rich-text controls: with a library that writes down what it is asked, and as people and scripts use them.
+#include <filesystem>
+
+#include "compiler/commands.h"
+#include "gui/user.h"
+#include "run.h"
+
+namespace {
+
+void show(tests::user& user, const char* name) {
+    if (const char* folder = std::getenv("OV_SHOW"))
+        user.save_picture(std::string(folder) + "/richtext-" + name + ".png");
+}
+
+}  // namespace
+
+TEST(RichTexts, AskTheirLibrary) {
+    tests::user user;
+    script_program("windows/richtext").run();
+}
+
+TEST(RichTexts, TouchNoFilesInSecuredSessions) {
+    tests::user user;
+    const script_program program("windows/richtext");
+    script_run run(program);
+    run.session()->service_flags = 1;
+    for (const char* each : {"insert_document", "save_document", "insert_picture"})
+        EXPECT_EQ(run.call(each).substr(0, 8), "error 69") << each;
+    run.session()->service_flags = 0;
+}
+
+TEST(RichTexts, AreWrittenByPeopleAndScripts) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Notes"), result = GetDlgItem(window, 1002);
+        user.click(GetDlgItem(window, 1000));
+        user.type(u"Hello ");
+        user.press("Ctrl+B");
+        user.type(u"Ada");
+        show(user, "typed");
+        user.press("Tab");
+        EXPECT_EQ(tests::text_of(result), u"modified");
+        user.click(u"Words");
+        EXPECT_EQ(tests::text_of(result), u"Hello Ada|1|true");
+        user.click(u"Fill");
+        show(user, "filled");
+        EXPECT_EQ(tests::text_of(result).substr(0, 14), u"Ada|who|{\\rtf1");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/notes"), 0);
+}
+
+TEST(RichTexts, StandInItemsOfGridlets) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Notes"), result = GetDlgItem(window, 1002);
+        show(user, "items");
+        user.click(GetDlgItem(window, 1001));
+        user.press("Ctrl+Home F2 Ctrl+End");
+        user.type(u" and ");
+        user.press("F8");
+        user.type(u"more");
+        show(user, "item");
+        user.press("Ctrl+Home Ctrl+End");
+        EXPECT_EQ(tests::text_of(result), u"true 20 Tahoma true");
+        user.click(u"Save");
+        const std::u16string stored = tests::text_of(result);
+        EXPECT_EQ(stored.substr(0, 21), u"plain and more|{\\rtf1");
+
+        // Its formats take more room than the column has.
+        user.click(GetDlgItem(window, 1001));
+        user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
+        user.type(u"!");
+        user.press("Tab");
+        show(user, "too-long");
+        EXPECT_EQ(tests::text_of(result), u"too long in tag");
+        user.press("Escape Escape");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/notes"), 0);
+}
+
+TEST(RichTexts, AreLettersToTheCustomersOfTheExample) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    tests::user user;
+    user.then([&] { user.close(u"Invoices"); });
+    EXPECT_EQ(tests::run(source_folder("/examples/billing")), 0);
+    user.then([&] {
+        const HWND window = user.find(u"Reminders");
+        show(user, "letter");
+        EXPECT_TRUE(user.sees(u"1 of 2"));
+        user.click(u"Next");
+        show(user, "next-letter");
+        EXPECT_TRUE(user.sees(u"2 of 2"));
+        user.then([&] { user.press("Enter"); });
+        user.click(u"Save as PDF");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run(source_folder("/examples/reminders")), 0);
+    const std::string letters = output_of("pdftotext -layout reminders.pdf -");
+    std::filesystem::current_path(before);
+    const std::size_t second = letters.find('\f');
+    EXPECT_LT(letters.find("Dear Ada Lovelace"), second) << letters;
+    EXPECT_NE(letters.find("Dear Conor O'Brien", second), letters.npos) << letters;
+    EXPECT_EQ(std::ranges::count(letters, '\f'), 2);
+}
