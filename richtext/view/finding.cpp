@@ -39,7 +39,9 @@ std::u16string rich_control::name_of_field() const {
 
 bool rich_control::choose_field(location where, std::u16string_view name) {
     const range now = selected();
-    const place from = where == location::next ? now.end : now.begin;
+    place from = where == location::next ? now.end : now.begin;
+    // The next one may begin where that ends which is selected.
+    if (where == location::next && !now.is_empty() && from.unit) --from.unit;
     const auto found = locate(document_.all(), edited_band(), where, from, name);
     if (found) choose(range_of(document_.all(), *found));
     return found.has_value();
