@@ -132,6 +132,7 @@ class list_text {
 };
 
 class items;
+struct element;
 
 // The handles of a session. One that is given back is given again after all others.
 class handles {
@@ -167,7 +168,9 @@ class items {
     const std::vector<int>& in(int handle) const;
     const std::vector<int>& categories() const { return categories_; }
     const std::vector<int>& tab_buttons() const { return tab_buttons_; }
-    int application_button() const { return application_button_; }  // 0: none
+    int application_button() const {  // 0: none
+        return application_buttons_.empty() ? 0 : application_buttons_.front();
+    }
 
     // Answer the handle. An item that can't stand there, or whose menu or list is damaged, is refused.
     int insert_before(int before, int parent, const item& given);
@@ -176,19 +179,19 @@ class items {
     // Answer whether it could be done. An item keeps its kind, its handle and what it holds.
     bool set(int handle, const item& given);
     bool remove(int handle);
-    void clear();
     bool set_application_button(const item& given);  // in place of the one that is there
 
     // The category whose page shows: 0 when none can be seen.
     int active() const;
     void set_active(int category);
 
-    // All that there is as a description, and back. Reading replaces everything, or nothing.
+    // All that there is as a description, and back. Reading replaces everything, or nothing; all items then
+    // have new handles.
     enum class format : unsigned char { json, xml };
     std::u16string description(format how) const;
-    std::string description(format how, shr::encoding bytes) const;
+    [[nodiscard]] bool save(format how, std::u16string_view path, shr::encoding bytes) const;
     [[nodiscard]] bool describe(format how, std::u16string_view text);
-    [[nodiscard]] bool describe(format how, std::string_view bytes);
+    [[nodiscard]] bool load(format how, std::u16string_view path);
 
     // Kept and described with the items; no picture of the bar depends on them.
     std::array<int, 3> settings{};
@@ -205,18 +208,26 @@ class items {
     };
     struct branch;  // an item with all that it holds, before it has handles
 
+    static bool can_hold(std::optional<kind> above, kind which);
+    static bool read(const element& from, std::optional<kind> above, std::vector<branch>& to);
+    static std::size_t count(const std::vector<branch>& all);
+    void plant(const std::vector<branch>& all, int parent);
+    std::string description(format how, shr::encoding bytes) const;
+    bool describe(format how, std::string_view bytes);
+
     std::vector<int>* list_for(kind which, int parent);
+    int add(int parent, std::size_t place, const item& given);
     int insert(int parent, std::size_t place, const item& given);
-    void plant(branch& from, int parent);
     void forget(int handle);
+    void forget_all();
     void changed();
     template <class Test>
     int first(const Test& fits) const;
 
     std::shared_ptr<handles> handles_;
     std::unordered_map<int, node> nodes_;
-    std::vector<int> categories_, tab_buttons_;
-    int application_button_ = 0, active_ = 0;
+    std::vector<int> application_buttons_, tab_buttons_, categories_;
+    int active_ = 0;
     unsigned version_ = 0;
     std::function<void()> changed_;
 };

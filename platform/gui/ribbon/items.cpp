@@ -56,9 +56,7 @@ void handles::give_back(int handle) {
 
 items::items(std::shared_ptr<handles> of_session) : handles_(std::move(of_session)) {}
 
-items::~items() {
-    for (const auto& [handle, _] : nodes_) handles_->give_back(handle);
-}
+items::~items() { forget_all(); }
 
 void items::changed() {
     ++version_;
@@ -95,9 +93,9 @@ int items::first(const Test& fits) const {
         }
         return -1;
     };
-    if (application_button_ && fits(*find(application_button_))) return application_button_;
-    const int button = search(search, tab_buttons_);
-    return button > 0 ? button : search(search, categories_);
+    for (const std::vector<int>* const list : {&application_buttons_, &tab_buttons_, &categories_})
+        if (const int found = search(search, *list); found > 0) return found;
+    return -1;
 }
 
 int items::find_title(kind wanted, std::u16string_view title) const {
@@ -113,29 +111,47 @@ int items::find_tag(std::u16string_view tag, std::optional<kind> wanted) const {
         [&](const item& each) { return each.tag == tag && each.kind == wanted.value_or(each.kind); });
 }
 
-// Where an item of this kind stands in this parent; null when it can't.
-std::vector<int>* items::list_for(kind which, int parent) {
-    if (!parent && which == kind::category) return &categories_;
-    if (!parent && which == kind::tab_button) return &tab_buttons_;
-    const auto found = nodes_.find(parent);
-    if (found == nodes_.end()) return nullptr;
-    const kind above = found->second.content.kind;
-    const bool fits = which == kind::panel ? above == kind::category
-                      : which == kind::group || which == kind::large_button
-                          ? above == kind::panel
-                          : which >= kind::small_button && (above == kind::panel || above == kind::group);
-    return fits ? &found->second.items : nullptr;
+// Nothing above is the bar itself.
+bool items::can_hold(std::optional<kind> above, kind which) {
+    switch (which) {
+        case kind::application_button:
+        case kind::tab_button:
+        case kind::category: return !above;
+        case kind::panel: return above == kind::category;
+        case kind::group:
+        case kind::large_button: return above == kind::panel;
+        default: return above == kind::panel || above == kind::group;
+    }
 }
 
-int items::insert(int parent, std::size_t place, const item& given) {
+// Where an item of this kind stands in this parent; null when it can't.
+std::vector<int>* items::list_for(kind which, int parent) {
+    const item* const above = find(parent);
+    if ((parent && !above) || !can_hold(above ? std::optional(above->kind) : std::nullopt, which))
+        return nullptr;
+    switch (which) {
+        case kind::application_button: return &application_buttons_;
+        case kind::tab_button: return &tab_buttons_;
+        case kind::category: return &categories_;
+        default: return &nodes_.at(parent).items;
+    }
+}
+
+int items::add(int parent, std::size_t place, const item& given) {
     std::vector<int>* const list = list_for(given.kind, parent);
-    if (!list || !handles_->left()) return -1;
+    const bool is_second = given.kind == kind::application_button && application_button();
+    if (!list || is_second || !handles_->left()) return -1;
     const int handle = handles_->take(*this);
     list->insert(list->begin() + static_cast<std::ptrdiff_t>(std::min(place, list->size())), handle);
     item& made = nodes_.emplace(handle, node{given, parent, {}}).first->second.content;
     made.handle = handle;
     tidy(made);
-    changed();
+    return handle;
+}
+
+int items::insert(int parent, std::size_t place, const item& given) {
+    const int handle = add(parent, place, given);
+    if (handle > 0) changed();
     return handle;
 }
 
@@ -168,34 +184,24 @@ void items::forget(int handle) {
 bool items::remove(int handle) {
     const item* const found = find(handle);
     if (!found) return false;
-    if (handle == application_button_) {
-        application_button_ = 0;
-    } else {
-        std::vector<int>& list = *list_for(found->kind, parent_of(handle));
-        const auto next = list.erase(std::ranges::find(list, handle));
-        if (handle == active_) active_ = next != list.end() ? *next : list.empty() ? 0 : list.back();
-    }
+    std::vector<int>& list = *list_for(found->kind, parent_of(handle));
+    const auto next = list.erase(std::ranges::find(list, handle));
+    if (handle == active_) active_ = next != list.end() ? *next : list.empty() ? 0 : list.back();
     forget(handle);
     changed();
     return true;
 }
 
-void items::clear() {
+void items::forget_all() {
     for (const auto& [handle, _] : nodes_) handles_->give_back(handle);
     nodes_.clear();
-    categories_.clear();
-    tab_buttons_.clear();
-    application_button_ = active_ = 0;
-    changed();
+    for (std::vector<int>* const list : {&application_buttons_, &tab_buttons_, &categories_}) list->clear();
+    active_ = 0;
 }
 
 bool items::set_application_button(const item& given) {
-    if (given.kind != kind::application_button) return false;
-    if (application_button_) return set(application_button_, given);
-    if (!handles_->left()) return false;
-    application_button_ = handles_->take(*this);
-    nodes_.emplace(application_button_, node{given, 0, {}});
-    return set(application_button_, given);
+    if (const int there = application_button()) return set(there, given);
+    return given.kind == kind::application_button && insert_last(0, given) > 0;
 }
 
 // When the chosen one is hidden, the next one takes its place, else the one before it.
