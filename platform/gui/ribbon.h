@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -164,8 +165,10 @@ class items {
     // The first, from the beginning of the bar on. A title ignores case and `&`; an empty text finds nothing.
     int find_title(kind wanted, std::u16string_view title) const;
     int find_tag(std::u16string_view tag, std::optional<kind> wanted = {}) const;
-    int parent_of(int handle) const;  // 0 also when there is no such item
+    int parent_of(int handle) const;    // 0 also when there is no such item
+    bool is_enabled(int handle) const;  // it and what holds it
     const std::vector<int>& in(int handle) const;
+    std::vector<int> all() const;  // each one before what it holds
     const std::vector<int>& categories() const { return categories_; }
     const std::vector<int>& tab_buttons() const { return tab_buttons_; }
     int application_button() const {  // 0: none
@@ -251,8 +254,8 @@ class program {
 };
 
 // A bar lives as long as the program's object, and shows in a window of the kind "ribbonbar" while it has
-// one. The window's look has its font and ground.
-class bar {  // made by std::make_shared
+// one. The window's look has its font, and the ground behind the tabs.
+class bar : public std::enable_shared_from_this<bar> {  // made by std::make_shared
   public:
     bar(std::shared_ptr<handles> of_session, std::shared_ptr<program> owner);
     ~bar();
@@ -270,17 +273,39 @@ class bar {  // made by std::make_shared
     // The window then always has the best height.
     bool keeps_height() const { return keeps_height_; }
     void keep_height(bool keeps);
-    int best_height(const draw::font& font) const;
+    int best_height(const std::shared_ptr<const draw::font>& font) const;
 
     // True when a key message is a shortcut of an item, also in a menu. One that is disabled then does
     // nothing.
     bool take_shortcut(const MSG& message);
 
+    // For the windows that show it.
+    ribbon::program& owner() const { return *program_; }
+    std::shared_ptr<const draw::picture> picture(const std::u16string& name) const;
+    void act(int handle);        // as a click on a button or a check box
+    void highlight(int handle);  // 0: nothing is any more
+    void call(std::u16string event, std::vector<int> numbers) const;
+    void tell_page(bool is_shown) const;
+
   private:
-    friend class bar_control;
+    friend class bar_window;
+    int position_of(int category) const;
+    void fit_height();
+
     std::shared_ptr<program> program_;
     HWND window_ = nullptr;
     bool minimized_ = false, keeps_height_ = true;
+    int highlighted_ = 0;
+    struct shortcut {
+        std::uint32_t keys;
+        int item;
+        bool is_enabled;           // in its menu
+        std::u16string clicked;    // of an item there
+        std::vector<int> numbers;  // {} for the item itself
+    };
+    std::vector<shortcut> shortcuts_;
+    unsigned shortcuts_version_ = 0;
+    mutable std::map<std::u16string, std::shared_ptr<const draw::picture>> pictures_;
 };
 
 }  // namespace gui::ribbon

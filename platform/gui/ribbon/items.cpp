@@ -78,24 +78,35 @@ int items::parent_of(int handle) const {
     return found == nodes_.end() ? 0 : found->second.parent;
 }
 
+bool items::is_enabled(int handle) const {
+    const item* const found = find(handle);
+    return found && found->enabled && (!parent_of(handle) || is_enabled(parent_of(handle)));
+}
+
 const std::vector<int>& items::in(int handle) const {
     static const std::vector<int> none;
     const auto found = nodes_.find(handle);
     return found == nodes_.end() ? none : found->second.items;
 }
 
-template <class Test>
-int items::first(const Test& fits) const {
-    const auto search = [&](const auto& again, const std::vector<int>& list) -> int {
+std::vector<int> items::all() const {
+    std::vector<int> found;
+    const auto add = [&](const auto& again, const std::vector<int>& list) -> void {
         for (const int each : list) {
-            if (fits(*find(each))) return each;
-            if (const int below = again(again, in(each)); below > 0) return below;
+            found.push_back(each);
+            again(again, in(each));
         }
-        return -1;
     };
     for (const std::vector<int>* const list : {&application_buttons_, &tab_buttons_, &categories_})
-        if (const int found = search(search, *list); found > 0) return found;
-    return -1;
+        add(add, *list);
+    return found;
+}
+
+template <class Test>
+int items::first(const Test& fits) const {
+    const std::vector<int> each = all();
+    const auto found = std::ranges::find_if(each, [&](int one) { return fits(*find(one)); });
+    return found == each.end() ? -1 : *found;
 }
 
 int items::find_title(kind wanted, std::u16string_view title) const {
