@@ -10,7 +10,7 @@ namespace gui::ribbon {
 void page_window::show(std::shared_ptr<ribbon::bar> of, const page_content& what) {
     bar_ = std::move(of);
     content_ = what;
-    fields_.emplace(window(), bar_);
+    if (!fields_) fields_.emplace(window(), bar_);
     look_again();
 }
 

@@ -22,7 +22,7 @@ std::shared_ptr<working_bar> working_bar::begin(const std::shared_ptr<bar>& with
 }
 
 void working_bar::close_pages() {
-    if (const auto now = current()) now->close_beyond(0);
+    if (const auto now = current()) now->close_to(0);
 }
 
 HWND working_bar::window() const {
@@ -87,12 +87,17 @@ void working_bar::close_beyond(std::size_t count) {
         if (auto* const from = control_of<item_window>(last.from)) from->look_again();
         if (shows_category) bar_->tell_page(false);
     }
+}
+
+void working_bar::close_to(std::size_t count) {
+    const auto alive = shared_from_this();
+    close_beyond(count);
     end_when_idle();
 }
 
 void working_bar::close_page(HWND window) {
     const auto level = std::ranges::find(pages_, window, &opened::window);
-    if (level != pages_.end()) close_beyond(static_cast<std::size_t>(level - pages_.begin()));
+    if (level != pages_.end()) close_to(static_cast<std::size_t>(level - pages_.begin()));
 }
 
 void working_bar::end_when_idle() {
@@ -150,13 +155,13 @@ void working_bar::take(const input& what) {
     const auto alive = shared_from_this();
     if (what.kind == input_kind::button_down)
         for (std::size_t level = 0; level < pages_.size(); ++level)
-            if (opener_place(pages_[level]).contains(what.on_screen)) return close_beyond(level);
+            if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
     if (what.kind != input_kind::key_down) return;
     if (page_window* const page = page_with_focus()) {
         page->finish_field(page->field_with_focus(), what.key != VK_ESCAPE);
         if (!over_) give_back_focus();
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
-        close_beyond(pages_.size() - 1);
+        close_to(pages_.size() - 1);
     }
 }
 

@@ -50,6 +50,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     int level_at(draw::point on_screen) const;  // -1: none
     draw::rectangle opener_place(const opened& page) const;
     void close_beyond(std::size_t count);
+    void close_to(std::size_t count);  // and ends when nothing is left
     page_window* page_with_focus() const;
     void give_back_focus() const;
 
