@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "gui/accessible.h"
 #include "gui/ribbon/workingbar.h"
 #include "menuitems.h"
 #include "ribbonbar.h"
@@ -16,6 +17,50 @@ TEST(Ribbons, FitIntoNarrowWindows) {
         user.wait();
         expect_picture(shown.form.picture(1), "ribbon-" + std::to_string(width));
         expect_picture(shown.form.picture(1.5), "ribbon-" + std::to_string(width) + "-fine");
+    }
+}
+
+TEST(Ribbons, MirroredOnesBeginAtTheRight) {
+    ribbon_form shown({1180, 127}, WS_EX_LAYOUTRTL);
+    user user;
+    user.wait();
+    expect_picture(shown.form.picture(1), "ribbon-mirrored");
+}
+
+// Whatever the width, nothing overlaps, and a wider bar never shows less.
+TEST(Ribbons, NeverShowLessWhenTheyGetWider) {
+    ribbon_form shown;
+    const measures by{shown.bar->items, gui::theme::usual_font(),
+                      [&](const std::u16string& name) { return shown.program->picture(name); },
+                      [](draw::size units) { return units; }};
+    std::vector<int> before;
+    std::size_t tabs = 0;
+    for (int width = 150; width <= 1300; ++width) {
+        const page_layout page = lay_out_page(by, shown.bar->items.in(shown.bar->items.active()), width);
+        std::vector<int> widths(5);
+        int sum = 0;
+        for (std::size_t i = 0; i < page.panels.size(); ++i) {
+            widths[i] = page.panels[i].width;
+            sum += widths[i];
+            int right = 0;
+            for (const cell& each : page.panels[i].cells) {
+                EXPECT_LT(each.place.right, widths[i]);
+                EXPECT_TRUE(each.look != look::large || each.place.left >= right);
+                right = std::max(right, each.place.right);
+            }
+        }
+        EXPECT_LE(sum, width);
+        for (std::size_t i = 0; i < before.size(); ++i) EXPECT_GE(widths[i], before[i]) << width;
+        before = widths;
+        const tabs_layout row = lay_out_tabs(by, width);
+        int right = 0;
+        for (const cell& each : row.cells) {
+            EXPECT_GE(each.place.left, right) << width;
+            right = each.place.right;
+        }
+        EXPECT_LE(right, width);
+        EXPECT_GE(row.cells.size(), tabs) << width;
+        tabs = row.beyond.empty() ? row.cells.size() : row.cells.size() - 1;
     }
 }
 
@@ -85,8 +130,8 @@ TEST(Ribbons, MenusOpenBelowTheirButtons) {
     shown.user.click(shown.at(paste));
     shown.save("menu");
     shown.user.click(middle_of(open_item(u"Paste values").place));
-    EXPECT_EQ(shown.take(),
-              "unselected; menu_selected " + pastes + " -128 2; unselected; menu_clicked " + pastes + " -128 2; ");
+    EXPECT_EQ(shown.take(), "unselected; menu_selected " + pastes + " -128 2; unselected; menu_clicked " +
+                                pastes + " -128 2; ");
     shown.user.click(shown.at(colour, 5));
     EXPECT_EQ(shown.take(), "clicked " + std::to_string(colour) + "; ") << "its face acts";
     shown.user.click(shown.at(colour, 32));
@@ -125,8 +170,8 @@ TEST(Ribbons, AMinimisedBarOpensItsPageBelowTheTabs) {
     EXPECT_EQ(shown.take(), "shown 1; ");
     shown.save("page");
     shown.user.click(shown.at(kind::small_button, u"Cut"));
-    EXPECT_EQ(shown.take(),
-              "unselected; hidden 1; clicked " + std::to_string(shown.find(kind::small_button, u"Cut")) + "; ");
+    EXPECT_EQ(shown.take(), "unselected; hidden 1; clicked " +
+                                std::to_string(shown.find(kind::small_button, u"Cut")) + "; ");
     shown.user.click(shown.at(kind::category, u"Home"));
     shown.user.click(draw::point{30, 250});
     EXPECT_EQ(shown.take(), "shown 1; unselected; hidden 1; ") << "a press elsewhere closes it";
@@ -180,6 +225,156 @@ TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     GetClientRect(spin, &area);
     shown.user.click({spin, {area.right - 8, 4}});
     EXPECT_EQ(shown.take(), "zoomed " + zooms + " 101; ");
+}
+
+TEST(Ribbons, KeyTipsLeadToEveryItem) {
+    spots shown;
+    const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+    SetFocus(before);
+    shown.user.press("Alt");
+    shown.save("tips-tabs");
+    expect_picture(shown.user.picture(shown.form.window), "ribbon-tips");
+    shown.user.press("H");
+    shown.save("tips-page");
+    expect_picture(shown.user.picture(shown.form.window), "ribbon-tips-page");
+    shown.take();
+    shown.user.press("C");
+    EXPECT_TRUE(
+        shown.take().ends_with("clicked " + std::to_string(shown.find(kind::small_button, u"Cut")) + "; "));
+    EXPECT_FALSE(working_bar::current());
+    EXPECT_EQ(GetFocus(), before);
+    shown.user.press("F6 H Escape R");
+    EXPECT_EQ(shown.bar->items.active(), shown.find(kind::category, u"Reports"));
+    shown.user.press("Escape Escape");
+    EXPECT_FALSE(working_bar::current());
+    EXPECT_EQ(GetFocus(), before);
+    shown.user.press("Alt+H P");
+    EXPECT_FALSE(open_item(u"Paste values").name.empty());
+    shown.user.press("V");
+    EXPECT_TRUE(shown.take().ends_with("-128 2; "));
+    shown.user.press("Ctrl+F1");
+    EXPECT_TRUE(shown.bar->minimized());
+    shown.user.press("Alt H");
+    shown.save("tips-opened");
+    shown.user.press("C");
+    EXPECT_TRUE(
+        shown.take().ends_with("clicked " + std::to_string(shown.find(kind::small_button, u"Cut")) + "; "));
+}
+
+TEST(Ribbons, ArrowKeysMoveAndEnterActs) {
+    spots shown;
+    shown.user.press("Alt Right Right");
+    EXPECT_EQ(shown.take(), "");
+    shown.user.press("Left Left Down Right");
+    shown.save("marked");
+    shown.user.press("Enter");
+    EXPECT_TRUE(
+        shown.take().ends_with("clicked " + std::to_string(shown.find(kind::small_button, u"Cut")) + "; "));
+    shown.user.press("Alt Down Alt+Down Down Enter");
+    EXPECT_TRUE(shown.take().ends_with("-128 2; ")) << "the menu of the first button";
+    // A field takes the focus, and gives it back.
+    const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+    SetFocus(before);
+    shown.user.press("Alt Down Right Right Right Enter");
+    EXPECT_NE(GetFocus(), before);
+    shown.user.type(u"Arial");
+    shown.user.press("Enter");
+    EXPECT_EQ(GetFocus(), before);
+    EXPECT_EQ(shown.bar->items.find(shown.bar->items.find_tag(u"face"))->text, u"Arial");
+}
+
+TEST(Ribbons, ReadersFindAndPressEverything) {
+    spots shown;
+    shown.user.wait();
+    std::string names;
+    const HWND page = GetWindow(shown.window, GW_CHILD);
+    for (const HWND window : {shown.window, page})
+        for (int part = 1; part <= gui::ask_window(window).parts; ++part) {
+            const gui::accessible what = gui::ask_window(window, part);
+            names.append(what.name.begin(), what.name.end()).append(what.selected ? "! " : " ");
+            EXPECT_FALSE(what.action.empty());
+            if (what.name == u"Grid lines") {
+                EXPECT_EQ(what.description, u"View");
+                PostMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0);
+            }
+        }
+    EXPECT_TRUE(
+        names.starts_with("Application Home! Insert Reports Master data Window Help Minimise Paste Cut"));
+    shown.user.wait();
+    EXPECT_TRUE(shown.bar->items.find(shown.find(kind::check_box, u"Grid lines"))->checked);
+}
+
+// Each event in turn ends its item, the whole content, the window, and the bar itself.
+TEST(Ribbons, SurviveWhateverTheirEventsDo) {
+    const std::function<void(spots&)> ways[] = {
+        [](spots& shown) {
+            for (const int each : shown.bar->items.all()) shown.bar->items.remove(each);
+        },
+        [](spots& shown) {
+            EXPECT_TRUE(shown.bar->items.describe(
+                items::format::json, u"{\"ribbonbar\": {\"categories\": [{\"text\": \"New\"}]}}"));
+        },
+        [](spots& shown) { DestroyWindow(shown.window); },
+        [](spots& shown) { DestroyWindow(shown.form.window); },
+        [](spots& shown) {
+            DestroyWindow(shown.window);
+            shown.bar = nullptr;
+        },
+    };
+    const std::function<void(spots&)> uses[] = {
+        [](spots& shown) { shown.user.point_at(shown.at(kind::small_button, u"Copy")); },
+        [](spots& shown) { shown.user.click(shown.at(kind::small_button, u"Cut")); },
+        [](spots& shown) { shown.user.click(shown.at(kind::check_box, u"Totals")); },
+        [](spots& shown) { shown.user.click(shown.at(kind::category, u"Insert")); },
+        [](spots& shown) { shown.user.click(shown.at(minimise_part)); },
+        [](spots& shown) { shown.user.press("Alt H P Down Enter"); },
+        [](spots& shown) { shown.user.press("Alt Down Down Right Enter"); },
+        [](spots& shown) {
+            shown.user.click(shown.at(shown.bar->items.find_tag(u"face"), 20));
+            shown.user.type(u"x");
+            shown.user.press("Enter");
+        },
+        [](spots& shown) {
+            shown.user.click(shown.at(kind::combo_box, u"Sort by"));
+            shown.user.press("Down Enter");
+        },
+        [](spots& shown) {
+            const spot home = shown.at(kind::category, u"Home");
+            shown.bar->minimize(true);
+            shown.user.click(home);
+            shown.user.press("Escape");
+        },
+    };
+    for (std::size_t event = 0; event < 3; ++event)
+        for (const auto& way : ways)
+            for (const auto& use : uses) {
+                spots shown;
+                shown.user.wait();
+                std::size_t left = event;
+                const auto program = shown.program;
+                program->also = [&] {
+                    if (!left--) way(shown);
+                };
+                use(shown);
+                shown.user.wait();
+                program->also = nullptr;
+            }
+}
+
+TEST(RibbonKeys, AreFreeLettersOrNumbers) {
+    const struct {
+        std::vector<std::u16string> texts;
+        const char16_t* signs;
+    } cases[] = {
+        {{u"Save", u"Se&arch", u"Sort", u"\u00c4pfel"}, u"S A O \u00c4 "},
+        {{u"a", u"a", u"", std::u16string(no_sign)}, u"A 1 2  "},
+        {std::vector<std::u16string>(11, u"x"), u"X 01 02 03 04 05 06 07 08 09 10 "},
+    };
+    for (const auto& each : cases) {
+        std::u16string signs;
+        for (const std::u16string& sign : signs_for(each.texts)) signs += sign + u" ";
+        EXPECT_EQ(signs, each.signs);
+    }
 }
 
 }  // namespace

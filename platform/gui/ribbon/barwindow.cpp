@@ -119,7 +119,7 @@ void bar_window::open_menu(item_window& from, const cell& below) {
     from.look_again();
     menu_from_ = from.window();
     open_menus::begin(window(), menu_.shown,
-                      {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()});
+                      {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()}, from.by_key());
 }
 
 // Of those without room.

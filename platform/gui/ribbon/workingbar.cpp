@@ -22,10 +22,14 @@ std::shared_ptr<working_bar> working_bar::begin(const std::shared_ptr<bar>& with
 }
 
 void working_bar::close_pages() {
-    if (const auto now = current()) now->close_to(0);
+    const auto now = current();
+    if (!now) return;
+    now->end_keys();
+    now->close_to(0);
 }
 
 HWND working_bar::window() const {
+    if (keys_in_) return keys_in_;
     return page_with_focus() ? GetFocus() : pages_.empty() ? bar_->window() : pages_.back().window;
 }
 
@@ -81,6 +85,7 @@ void working_bar::close_beyond(std::size_t count) {
     while (pages_.size() > count) {
         const opened last = pages_.back();
         pages_.pop_back();
+        if (keys_in_ == last.window) end_keys();
         const bool shows_category = bar_->items.find(last.opener, kind::category);
         if (lies_in(last.window, GetFocus())) give_back_focus();
         DestroyWindow(last.window);
@@ -101,7 +106,7 @@ void working_bar::close_page(HWND window) {
 }
 
 void working_bar::end_when_idle() {
-    if (pages_.empty() && !page_with_focus() && mine().taker.get() == this) mine().taker.reset();
+    if (pages_.empty() && !keys_in_ && !page_with_focus() && mine().taker.get() == this) mine().taker.reset();
 }
 
 void working_bar::give_back_focus() const {
@@ -112,6 +117,7 @@ void working_bar::close() {
     const auto alive = shared_from_this();
     if (std::exchange(over_, true)) return;
     if (mine().taker == alive) mine().taker.reset();
+    end_keys();
     close_beyond(0);
     look_under_pointer_again();
 }
@@ -129,6 +135,7 @@ bool working_bar::lets_pass(const input& what) {
     if (GetCapture() || mine().taker.get() != this) return true;  // such as the open list of a field
     switch (what.kind) {
         case input_kind::button_down: {
+            if (keys_in_) return false;
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
             close_beyond(static_cast<std::size_t>(level) + 1);
@@ -136,7 +143,8 @@ bool working_bar::lets_pass(const input& what) {
         }
         case input_kind::key_down:
         case input_kind::key_up:
-            return page_with_focus() && what.key != VK_RETURN && what.key != VK_ESCAPE && what.key != VK_TAB;
+            return !keys_in_ && page_with_focus() && what.key != VK_RETURN && what.key != VK_ESCAPE &&
+                   what.key != VK_TAB;
         default: return true;
     }
 }
@@ -156,12 +164,19 @@ void working_bar::take(const input& what) {
     if (what.kind == input_kind::button_down)
         for (std::size_t level = 0; level < pages_.size(); ++level)
             if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
+    // The menu key ends it when it was pressed alone.
+    if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false)) return close();
     if (what.kind != input_kind::key_down) return;
-    if (page_window* const page = page_with_focus()) {
-        page->finish_field(page->field_with_focus(), what.key != VK_ESCAPE);
+    menu_key_ = what.key == VK_MENU;
+    if (keys_in_) return press_key(what);
+    if (page_window* const with_field = page_with_focus()) {
+        with_field->finish_field(with_field->field_with_focus(), what.key != VK_ESCAPE);
         if (!over_) give_back_focus();
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
         close_to(pages_.size() - 1);
+    } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {
+        begin_keys(*page, false);
+        press_key(what);
     }
 }
 
