@@ -48,15 +48,16 @@ bar_window* find_bar(HWND around) {
 
 item_window* working_bar::with_keys() const { return control_of<item_window>(keys_in_); }
 
-void working_bar::begin_keys(item_window& in, bool with_tips) {
+void working_bar::begin_keys(HWND in, bool with_tips, int marked) {
     const auto alive = shared_from_this();
-    const HWND next = in.window();
-    if (keys_in_ && keys_in_ != next)
-        if (item_window* const before = with_keys()) before->mark(0);
-    keys_in_ = next;
+    if (item_window* const before = keys_in_ != in ? with_keys() : nullptr) before->mark(0);
     tips_.hide();
-    if (with_tips) show_tips(in);
+    keys_in_ = in;
+    item_window* const now = with_keys();
+    if (!now || over_) return end_keys();
+    if (with_tips) show_tips(*now);
     mine().told_reader = false;
+    if (marked) now->mark(marked);
 }
 
 void working_bar::end_keys() {
@@ -128,24 +129,22 @@ bool working_bar::take_letter(char16_t letter) {
 // From an opened page to what has opened it, from a page to the tabs, and from these to where the user was.
 void working_bar::step_back() {
     const bool had_tips = tips_.shows();
-    auto* const shown = control_of<bar_window>(bar_->window());
-    if (!shown || keys_in_ == bar_->window()) return close();
-    item_window* back = shown;
+    if (keys_in_ == bar_->window()) return close();
+    HWND back = bar_->window();
     int opener = bar_->items.active();
     if (const auto level = std::ranges::find(pages_, keys_in_, &opened::window); level != pages_.end()) {
-        const opened page = *level;
+        back = level->from;
+        opener = level->opener;
         close_beyond(static_cast<std::size_t>(level - pages_.begin()));
-        back = control_of<item_window>(page.from);
-        opener = page.opener;
     }
-    if (over_ || !back) return;
-    begin_keys(*back, had_tips);
-    back->mark(opener);
+    begin_keys(back, had_tips, opener);
 }
 
 // To the next one that can act, in the order that people read.
 void working_bar::go_across(int step) {
-    item_window& in = *with_keys();
+    item_window* const shown = with_keys();
+    if (!shown) return;
+    item_window& in = *shown;
     tips_.hide();
     std::vector<int> all;
     for (const cell& each : in.cells())
@@ -177,36 +176,32 @@ void working_bar::go_down(int step) {
     if (nearest) return in.mark(nearest);
     auto* const shown = control_of<bar_window>(bar_->window());
     if (!shown) return;
-    auto* const page = control_of<item_window>(shown->page());
-    if (step > 0 && &in == shown && page && IsWindowVisible(shown->page())) {
-        begin_keys(*page, false);
+    if (step > 0 && &in == shown && IsWindowVisible(shown->page())) {
+        begin_keys(shown->page(), false);
         go_across(1);
-    } else if (step < 0 && &in == page) {
-        begin_keys(*shown, false);
-        shown->mark(bar_->items.active());
+    } else if (step < 0 && keys_in_ == shown->page()) {
+        begin_keys(shown->window(), false, bar_->items.active());
     }
 }
 
 // What opens something leads there; a tab leads to its page. All else ends the work with the bar.
 void working_bar::act(int handle, bool on_arrow) {
     const auto alive = shared_from_this();
-    item_window* in = with_keys();
-    if (!in || !in->cell_of(handle)) return;
     const bool had_tips = tips_.shows(), is_tab = bar_->items.find(handle, kind::category);
     const HWND acts_in = keys_in_;
     const std::size_t pages = pages_.size();
     tips_.hide();
-    in->mark(handle);
-    if (over_ || !(in = with_keys())) return;
-    in->act(handle, on_arrow, true);
+    if (item_window* const in = with_keys()) in->mark(handle);
+    if (item_window* const in = with_keys()) keep_control(acts_in, [&] { in->act(handle, on_arrow, true); });
     if (over_ || keys_in_ != acts_in) return;
     if (page_with_focus()) return end_keys();
     auto* const shown = control_of<bar_window>(bar_->window());
-    HWND next = pages_.size() > pages ? pages_.back().window : is_tab && shown ? shown->page() : nullptr;
     if (is_tab && shown) shown->refresh();
-    auto* const page = control_of<item_window>(next);
-    if (!page || over_) return;
-    begin_keys(*page, had_tips);
+    const HWND page = pages_.size() > pages ? pages_.back().window
+                      : is_tab && shown     ? shown->page()
+                                            : nullptr;
+    if (!page) return;
+    begin_keys(page, had_tips);
     if (!had_tips) go_across(1);
 }
 
@@ -224,14 +219,11 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
         return true;
     }
     const auto working = working_bar::begin(bar);
-    working->begin_keys(*found, true);
-    if (!letter) {
-        found->mark(bar->items.active());
-        return true;
-    }
-    const bool is_known = working->take_letter(letter);
-    if (!is_known) working->close();
-    return is_known;
+    working->leave_field();
+    working->begin_keys(bar->window(), true, letter ? 0 : bar->items.active());
+    if (!letter || working->take_letter(letter)) return true;
+    working->close();
+    return false;
 }
 
 }  // namespace gui

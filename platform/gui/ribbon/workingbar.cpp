@@ -109,6 +109,13 @@ void working_bar::end_when_idle() {
     if (pages_.empty() && !keys_in_ && !page_with_focus() && mine().taker.get() == this) mine().taker.reset();
 }
 
+void working_bar::leave_field() {
+    const auto alive = shared_from_this();
+    if (page_window* const page = page_with_focus())
+        keep_control(page->window(), [&] { page->finish_field(page->field_with_focus(), true); });
+    if (page_with_focus()) give_back_focus();
+}
+
 void working_bar::give_back_focus() const {
     if (auto* const shown = control_of<bar_window>(bar_->window())) shown->give_back_focus();
 }
@@ -118,6 +125,7 @@ void working_bar::close() {
     if (std::exchange(over_, true)) return;
     if (mine().taker == alive) mine().taker.reset();
     end_keys();
+    leave_field();
     close_beyond(0);
     look_under_pointer_again();
 }
@@ -136,6 +144,10 @@ bool working_bar::lets_pass(const input& what) {
     switch (what.kind) {
         case input_kind::button_down: {
             if (keys_in_) return false;
+            if (page_window* const page = page_with_focus()) {
+                const HWND field = page->field_of(page->field_with_focus());
+                if (outer_on_screen(field).contains(what.on_screen)) return true;
+            }
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
             close_beyond(static_cast<std::size_t>(level) + 1);
@@ -165,17 +177,20 @@ void working_bar::take(const input& what) {
         for (std::size_t level = 0; level < pages_.size(); ++level)
             if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
     // The menu key ends it when it was pressed alone.
-    if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false)) return close();
+    if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false))
+        return close();
     if (what.kind != input_kind::key_down) return;
     menu_key_ = what.key == VK_MENU;
     if (keys_in_) return press_key(what);
     if (page_window* const with_field = page_with_focus()) {
-        with_field->finish_field(with_field->field_with_focus(), what.key != VK_ESCAPE);
-        if (!over_) give_back_focus();
+        keep_control(with_field->window(), [&] {
+            with_field->finish_field(with_field->field_with_focus(), what.key != VK_ESCAPE);
+        });
+        if (page_with_focus()) give_back_focus();
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
         close_to(pages_.size() - 1);
     } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {
-        begin_keys(*page, false);
+        begin_keys(page->window(), false);
         press_key(what);
     }
 }

@@ -31,9 +31,10 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     bool has_open(int opener) const;
     void close_page(HWND window);
     void end_when_idle();
+    void leave_field();  // what was typed there counts
 
     // Keys choose among the items of a window of the bar; with tips, letters do, too.
-    void begin_keys(item_window& in, bool with_tips);
+    void begin_keys(HWND in, bool with_tips, int marked = 0);
     void end_keys();
     bool take_letter(char16_t letter);  // false when no tip has it
     void cells_changed(HWND in);
