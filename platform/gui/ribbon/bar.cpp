@@ -89,9 +89,10 @@ std::shared_ptr<const draw::picture> bar::picture(const std::u16string& name) co
 
 void bar::act(int handle) {
     const auto alive = shared_from_this();
+    if (!items.is_enabled(handle)) return;
+    working_bar::close_pages();  // which tells scripts
     const item* const which = items.find(handle);
-    if (!which || !items.is_enabled(handle)) return;
-    working_bar::close_pages();
+    if (!which) return;
     if (which->kind != kind::check_box) return call(which->clicked, {handle});
     // Off, on and, when there is one, the third state.
     item next = *which;

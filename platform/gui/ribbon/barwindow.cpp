@@ -118,7 +118,8 @@ void bar_window::open_menu(item_window& from, const cell& below) {
     menu_.button = below.handle;
     from.look_again();
     menu_from_ = from.window();
-    open_menus::begin(window(), menu_.shown,
+    const auto shown = menu_.shown;
+    open_menus::begin(window(), shown,
                       {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()}, from.by_key());
 }
 
@@ -196,8 +197,9 @@ std::intptr_t bar_window::handle(std::uint32_t number, std::uintptr_t first, std
             break;
         }
         case WM_DESTROY: {
-            working_bar::close_pages();
-            if (!gone()) bar_->window_ = nullptr;
+            if (const auto working = working_bar::current(); working && working->owner() == window())
+                working->close();
+            bar_->window_ = nullptr;
             break;
         }
         default: break;

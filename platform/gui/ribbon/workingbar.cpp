@@ -43,8 +43,10 @@ page_window* working_bar::page_with_focus() const {
 
 void working_bar::open_page(item_window& from, const cell& opener, page_content what) {
     const auto alive = shared_from_this();
-    const auto level = std::ranges::find(pages_, from.window(), &opened::window);
+    const HWND opened_from = from.window();
+    const auto level = std::ranges::find(pages_, opened_from, &opened::window);
     close_beyond(level == pages_.end() ? 0 : static_cast<std::size_t>(level - pages_.begin()) + 1);
+    if (over_ || !control_of<item_window>(opened_from)) return;
     const bool is_mirrored = style_of(bar_->window()).extended_style & WS_EX_LAYOUTRTL;
     const HWND made = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | (is_mirrored ? WS_EX_LAYOUTRTL : 0),
                                       u"ribbonpage", u"", WS_POPUP | WS_BORDER, 0, 0, 0, 0,
