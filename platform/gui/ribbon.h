@@ -275,7 +275,9 @@ class bar : public std::enable_shared_from_this<bar> {  // made by std::make_sha
 
     ribbon::items items;
 
-    bool show_in(HWND window);  // false when it is no such window, or has another bar
+    // In place of the bar that showed there. False when it is no such window, or this bar has one already.
+    bool show_in(HWND window);
+    void leave_window();  // which is empty then
     HWND window() const { return window_; }
 
     // As a click on its tab does. False when it can't be seen, or the program refuses.

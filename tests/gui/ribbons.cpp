@@ -45,7 +45,7 @@ TEST(Ribbons, NeverShowLessWhenTheyGetWider) {
             int right = 0;
             for (const cell& each : page.panels[i].cells) {
                 EXPECT_LT(each.place.right, widths[i]);
-                EXPECT_TRUE(each.look != look::large || each.place.left >= right);
+                EXPECT_TRUE(each.shape != shape::large || each.place.left >= right);
                 right = std::max(right, each.place.right);
             }
         }
@@ -193,6 +193,20 @@ TEST(Ribbons, APanelThatIsAButtonOpens) {
     EXPECT_TRUE(shown.bar->items.find(shown.find(kind::check_box, u"Grid lines"))->checked);
 }
 
+TEST(Ribbons, WhatHasNoRoomOpensAtTheEnd) {
+    spots shown({210, 127});
+    shown.save("narrow");
+    shown.user.click(shown.at(more_panels_part));
+    shown.save("beyond");
+    shown.user.click(shown.at(kind::small_button, u"Import"));
+    EXPECT_TRUE(shown.take().ends_with("clicked " +
+                                       std::to_string(shown.find(kind::small_button, u"Import")) + "; "));
+    shown.user.click(shown.at(more_tabs_part));
+    shown.user.click(middle_of(open_item(u"Window").place));
+    EXPECT_EQ(shown.bar->items.active(), shown.find(kind::category, u"Window"));
+    shown.save("last-tab");
+}
+
 TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     spots shown;
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
@@ -302,6 +316,7 @@ TEST(Ribbons, ReadersFindAndPressEverything) {
         names.starts_with("Application Home! Insert Reports Master data Window Help Minimise Paste Cut"));
     shown.user.wait();
     EXPECT_TRUE(shown.bar->items.find(shown.find(kind::check_box, u"Grid lines"))->checked);
+    EXPECT_EQ(gui::ask_window(shown.user.find(u"Date")).name, u"Sort by");
 }
 
 // Each event in turn ends its item, the whole content, the window, and the bar itself.

@@ -20,11 +20,17 @@ bar::~bar() { items.when_changed({}); }
 
 bool bar::show_in(HWND window) {
     auto* const shown = control_of<bar_window>(window);
-    if (!shown || window_ || shown->its_bar()) return false;
+    if (!shown || window_) return false;
+    if (const auto before = shown->its_bar()) before->leave_window();
     window_ = window;
     shown->show(shared_from_this());
     fit_height();
     return true;
+}
+
+void bar::leave_window() {
+    const auto alive = shared_from_this();
+    if (auto* const shown = control_of<bar_window>(std::exchange(window_, nullptr))) shown->show(nullptr);
 }
 
 int bar::position_of(int category) const {

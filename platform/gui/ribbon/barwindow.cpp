@@ -10,7 +10,11 @@ namespace gui::ribbon {
 using theme::state;
 
 void bar_window::show(std::shared_ptr<ribbon::bar> of) {
-    bar_ = std::move(of);
+    const auto before = std::exchange(bar_, std::move(of));
+    cells_.clear();
+    if (const HWND page = std::exchange(page_, nullptr)) DestroyWindow(page);
+    invalidate();
+    if (!bar_) return;
     page_ = CreateWindowExW(is_mirrored() ? WS_EX_LAYOUTRTL : 0, u"ribbonpage", u"", WS_CHILD, 0, 0, 0, 0,
                             window(), nullptr, nullptr, nullptr);
     look_again();
@@ -119,8 +123,8 @@ void bar_window::open_menu(item_window& from, const cell& below) {
     from.look_again();
     menu_from_ = from.window();
     const auto shown = menu_.shown;
-    open_menus::begin(window(), shown,
-                      {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()}, from.by_key());
+    open_menus::begin(window(), shown, {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()},
+                      from.by_key());
 }
 
 // Of those without room.
@@ -140,12 +144,12 @@ void bar_window::take_choice(std::uint16_t command) {
     const shown_menu::choice* const found = menu_.of_command(command);
     if (!found) return;
     const shown_menu::choice chosen = *found;
+    const auto bar = bar_;
     working_bar::close_pages();
-    if (chosen.numbers.size() == 1) {
-        bar_->choose(chosen.numbers.front());
-    } else {
-        bar_->call(chosen.clicked, chosen.numbers);
-    }
+    if (chosen.numbers.size() == 1)
+        bar->choose(chosen.numbers.front());
+    else
+        bar->call(chosen.clicked, chosen.numbers);
 }
 
 void bar_window::tell_highlighted(std::uintptr_t first, std::intptr_t second) {

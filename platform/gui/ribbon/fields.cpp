@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "draw/picturelist.h"
+#include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/controls/masks/editmask.h"
@@ -21,17 +22,26 @@ namespace {
 
 constexpr draw::size picture_size{small_picture, small_picture};
 
-// A spin whose text can't be typed: its buttons and arrow keys still step.
-LRESULT steps_only(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    static const WNDPROC usual = [] {
-        WNDCLASSEXW found{};
-        GetClassInfoExW(nullptr, u"editmask", &found);
-        return found.lpfnWndProc;
-    }();
-    const bool changes = message == WM_CHAR || message == WM_PASTE || message == WM_CUT ||
-                         message == WM_CLEAR ||
-                         (message == WM_KEYDOWN && (first == VK_DELETE || first == VK_INSERT));
-    return changes ? 0 : CallWindowProcW(usual, window, message, first, second);
+WNDPROC procedure_of(const char16_t* kind) {
+    WNDCLASSEXW found{};
+    GetClassInfoExW(nullptr, kind, &found);
+    return found.lpfnWndProc;
+}
+
+// Screen readers find a field by its label. A spin whose text can't be typed still steps.
+template <bool is_spin>
+LRESULT field_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    static const WNDPROC usual = procedure_of(is_spin ? u"editmask" : u"combobox");
+    const auto* const page = control_of<page_window>(GetParent(window));
+    const item* const which = page ? page->item_of_field(window) : nullptr;
+    accessible* const read =
+        which && message == WM_GETOBJECT && second == OBJID_CLIENT ? asked_by(first) : nullptr;
+    if (read) read->name = name_for_reader(*which);
+    const bool types = message == WM_CHAR || message == WM_PASTE || message == WM_CUT ||
+                       message == WM_CLEAR ||
+                       (message == WM_KEYDOWN && (first == VK_DELETE || first == VK_INSERT));
+    if (is_spin && types && which && !which->allow_edit) return 0;
+    return CallWindowProcW(usual, window, message, first, second);
 }
 
 std::shared_ptr<const draw::picture_list> pictures_of(const bar& of, std::u16string_view names) {
@@ -81,11 +91,12 @@ fields::field fields::make(const item& which) const {
     set_look(
         made.window,
         {.font = look_of(page_).font, .text = theme::colours().text, .background = theme::colours().window});
+    SetWindowLongPtrW(
+        made.window, GWLP_WNDPROC,
+        reinterpret_cast<std::intptr_t>(is_spin ? field_procedure<true> : field_procedure<false>));
     if (!is_spin) return made;
     edit_mask::set_mask(made.window, mask_kind::number, u"0");
     edit_mask::set_steps(made.window, 1);
-    if (!which.allow_edit)
-        SetWindowLongPtrW(made.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(steps_only));
     return made;
 }
 
@@ -103,6 +114,14 @@ void fields::fill_list(field& which, const item& now) {
         SendMessageW(which.window, CB_SETITEMDATA, static_cast<WPARAM>(place), std::max(0, row.picture));
     }
     which.shown.selected_position = 0;
+}
+
+// Font and colours of the bar may have changed.
+void fields::take_look(HWND window) const {
+    const theme::palette& colours = theme::colours();
+    const look now = look_of(window), its_look{look_of(page_).font, colours.text, colours.window};
+    if (now.font != its_look.font || now.text != its_look.text || now.background != its_look.background)
+        set_look(window, its_look);
 }
 
 // What has changed since the last time.
@@ -140,7 +159,9 @@ void fields::arrange(const std::vector<cell>& cells) {
             place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
         places.emplace_back(fields_.back().window, place);
         fill(fields_.back(), now);
-        EnableWindow(fields_.back().window, bar_->items.is_enabled(now.handle) && IsWindowEnabled(page_));
+        take_look(fields_.back().window);
+        EnableWindow(fields_.back().window,
+                     bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window()));
     }
     for (const field& each : before) DestroyWindow(each.window);
     for (const auto& [window, place] : places)

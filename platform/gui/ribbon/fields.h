@@ -31,6 +31,7 @@ class fields {
     };
 
     field make(const item& which) const;
+    void take_look(HWND window) const;
     void fill(field& which, const item& now);
     void fill_list(field& which, const item& now);
     field* find(int handle);

@@ -87,7 +87,7 @@ bool item_window::is_open(int handle) const {
 }
 
 bool item_window::can_act(int handle) const {
-    return enabled() && (handle < 0 || bar_->items.is_enabled(handle));
+    return IsWindowEnabled(bar_->window()) && (handle < 0 || bar_->items.is_enabled(handle));
 }
 
 item_window::spot item_window::at(draw::point place) {
@@ -114,7 +114,7 @@ bool item_window::acts_at_once(const spot& where) const {
 
 void item_window::act(int handle, bool on_arrow, bool by_key) {
     by_key_ = by_key;
-    const cell* const which = cell_of(handle);
+    const cell* const which = bar_ ? cell_of(handle) : nullptr;
     if (!which || !can_act(handle)) return;
     const auto alive = bar_;
     act_on(cell(*which), on_arrow);
@@ -213,7 +213,7 @@ std::intptr_t item_window::handle(std::uint32_t number, std::uintptr_t first, st
 std::u16string tip_of(const item& which, const cell& where) {
     const bool has_own = !which.tip.empty() || !which.tip_title.empty();
     std::u16string tip = which.tip_title;
-    if (!has_own && where.look == look::bare) tip = which.text;
+    if (!has_own && where.shape == shape::bare) tip = which.text;
     if (!has_own) std::erase(tip, u'&');
     if (tip.empty()) tip = which.tip;
     if (tip.empty()) return tip;

@@ -84,5 +84,6 @@ class item_window : public control {
 
 // Its tip: title, shortcut and text, or the text that it doesn't show.
 std::u16string tip_of(const item& which, const cell& where);
+std::u16string name_for_reader(const item& which);
 
 }  // namespace gui::ribbon

@@ -30,7 +30,7 @@ std::u16string text_for_sign(const bar& of, int handle) {
 draw::point place_of_tip(const item_window& in, const cell& which, bool is_mirrored) {
     constexpr int beside_edge = 13;
     const draw::rectangle place = in.on_screen(which);
-    const bool is_long = which.look == look::usual && place.width() > 3 * beside_edge;
+    const bool is_long = which.shape == shape::usual && place.width() > 3 * beside_edge;
     if (!is_long || control_of<bar_window>(in.window())) return {middle_of(place).x, place.bottom};
     return {is_mirrored ? place.right - beside_edge : place.left + beside_edge, place.bottom};
 }

@@ -75,12 +75,12 @@ class columns {
         const int text = split(by_, which.text, !which.menu.empty()).width;
         const int width = std::max(least_large, text + 2 * beside_text);
         made_.cells.push_back(
-            {which.handle, look::large, {x_, top_of(0), x_ + width, top_of(rows_in_column)}, {}});
+            {which.handle, shape::large, {x_, top_of(0), x_ + width, top_of(rows_in_column)}, {}});
         x_ += width;
     }
 
     void add_cell(const item& which, int top) {
-        cell made{which.handle, look::usual, {}, {}};
+        cell made{which.handle, shape::usual, {}, {}};
         const int left = x_ + row_width_, bottom = top + by_.row();
         int width = 0;
         if (is_field(which)) {
@@ -89,8 +89,8 @@ class columns {
             made.box = {left + width, top + 1, left + width + box.width, bottom - 1};
             width += box.width + around_field;
         } else if (is_button(which)) {
-            if (form_ == panel_form::bare && picture_of(by_, which)) made.look = look::bare;
-            width = button_width(by_, which, made.look != look::bare);
+            if (form_ == panel_form::bare && picture_of(by_, which)) made.shape = shape::bare;
+            width = button_width(by_, which, made.shape != shape::bare);
         } else {
             width =
                 3 * beside_text + theme::size_of(theme::part::check_mark).width + by_.text_width(which.text);
@@ -126,7 +126,7 @@ placed_panel as_button(const measures& by, const item& panel) {
     const int width = std::max(least_large, text + 2 * beside_text);
     const draw::rectangle place{beside_panel, above_rows, beside_panel + width,
                                 above_rows + rows_in_column * by.row()};
-    return {panel.handle, width + 2 * beside_panel + 1, {{panel.handle, look::large, place, {}}}, {}, true};
+    return {panel.handle, width + 2 * beside_panel + 1, {{panel.handle, shape::large, place, {}}}, {}, true};
 }
 
 }  // namespace
@@ -242,7 +242,7 @@ class tab_row {
         return left;
     }
 
-    void add(int handle, int left, int width, look how = look::usual) {
+    void add(int handle, int left, int width, shape how = shape::usual) {
         made_.cells.push_back({handle, how, {left, 0, left + width, by_.row_of_tabs()}, {}});
     }
 
@@ -264,7 +264,7 @@ class tab_row {
         for (const int each : buttons_) x -= button_width_of(each);
         for (const int each : buttons_) {
             const bool is_bare = !has_texts_ && picture_of(by_, *by_.items.find(each));
-            add(each, x, button_width_of(each), is_bare ? look::bare : look::usual);
+            add(each, x, button_width_of(each), is_bare ? shape::bare : shape::usual);
             x += button_width_of(each);
         }
         add(minimise_part, x, by_.row());

@@ -28,7 +28,7 @@ struct measures {
     int text_width(std::u16string_view text) const;  // ampersands only mark letters
 };
 
-enum class look : unsigned char {
+enum class shape : unsigned char {
     large,  // picture above the text
     usual,  // one row
     bare    // without its text
@@ -40,7 +40,7 @@ enum : int { minimise_part = -1, more_tabs_part = -2, more_panels_part = -3 };
 // An item, a part of the bar, or a panel that has become a button.
 struct cell {
     int handle = 0;
-    ribbon::look look = ribbon::look::usual;
+    ribbon::shape shape = ribbon::shape::usual;
     draw::rectangle place, box;  // the box of a field
 };
 

@@ -34,7 +34,7 @@ void page_window::lay_out(const measures& by) {
         x += panel.width;
     }
     if (!layout_.beyond.empty())
-        cells_.push_back({more_panels_part, look::usual, {x, 0, area().width(), by.page()}, {}});
+        cells_.push_back({more_panels_part, shape::usual, {x, 0, area().width(), by.page()}, {}});
 }
 
 int page_window::wanted_width() {

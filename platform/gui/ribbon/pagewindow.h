@@ -17,6 +17,9 @@ class page_window final : public item_window {
     int wanted_width();
     int wanted_height() const { return measure().page(); }
     void finish_field(int handle, bool takes_it);
+    const item* item_of_field(HWND field) const {
+        return fields_ ? bar_->items.find(fields_->item_of(field)) : nullptr;
+    }
     HWND field_of(int handle) const { return fields_ ? fields_->window_of(handle) : nullptr; }
     int field_with_focus() const { return fields_ ? fields_->item_of(GetFocus()) : 0; }
 

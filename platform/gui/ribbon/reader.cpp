@@ -21,6 +21,12 @@ std::u16string name_of_part(int part) {
 
 }  // namespace
 
+std::u16string name_for_reader(const item& which) {
+    const bool is_field = which.kind == kind::combo_box || which.kind == kind::spin;
+    const std::u16string& text = is_field ? which.label : which.text;
+    return without_marks(text.empty() ? which.tip_title : text);
+}
+
 std::vector<item_window::read_part> item_window::read_parts() {
     std::vector<read_part> parts;
     for (const cell& each : cells()) {
@@ -54,7 +60,7 @@ void item_window::describe(accessible& what, const read_part& part) {
         return;
     }
     const item& which = *found;
-    what.name = without_marks(which.text.empty() ? which.tip_title : which.text);
+    what.name = name_for_reader(which);
     what.shortcut = which.shortcut;
     // The panel's title comes first.
     for (int around = bar_->items.parent_of(which.handle); around; around = bar_->items.parent_of(around))

@@ -1,6 +1,7 @@
 // Keys that choose an item, or one of a menu, wherever it is. They are gathered when a key is pressed after a
 // change.
 #include <algorithm>
+#include <utility>
 
 #include "gui/menu.h"
 #include "gui/ribbon.h"

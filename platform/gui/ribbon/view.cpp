@@ -133,7 +133,7 @@ void put_picture(draw::painter& on, const draw::picture& which, const draw::rect
 draw::rectangle arrow_part(const cell& which, const item& what) {
     if (!what.default_command || what.menu.empty() || what.clicked.empty()) return {};
     draw::rectangle part = which.place;
-    if (which.look == look::large)
+    if (which.shape == shape::large)
         part.top += above_text;
     else
         part.left = part.right - arrow_width - 3;
@@ -146,10 +146,10 @@ void paint_item(draw::painter& on, const measures& by, const cell& which, const 
     item_painter painter(on, by, what, place, state);
     if (!which.box.empty())
         painter.paint_label(which.box.left - which.place.left);
-    else if (which.look == look::large)
+    else if (which.shape == shape::large)
         painter.paint_large();
     else
-        painter.paint_row(which.look != look::bare);
+        painter.paint_row(which.shape != shape::bare);
 }
 
 }  // namespace gui::ribbon
