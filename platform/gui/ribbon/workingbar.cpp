@@ -150,9 +150,16 @@ bool working_bar::lets_pass(const input& what) {
                 const HWND field = page->field_of(page->field_with_focus());
                 if (outer_on_screen(field).contains(what.on_screen)) return true;
             }
+            // Another control takes the focus by itself.
+            if (pages_.empty() && !outer_on_screen(bar_->window()).contains(what.on_screen)) return true;
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
-            close_beyond(static_cast<std::size_t>(level) + 1);
+            // Scripts are told of it, so this waits until the press has been taken.
+            const std::size_t next = static_cast<std::size_t>(level) + 1;
+            if (next < pages_.size())
+                post_call(bar_->window(), [above = pages_[next].window] {
+                    if (const auto now = current()) now->close_page(above);
+                });
             return true;
         }
         case input_kind::key_down:
