@@ -81,7 +81,8 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
         visible_fields(*window).set(attribute::windowstate,
                                     how == iconic || how == maximised ? static_cast<std::int32_t>(how) : 0);
     store_size(*window);
-    if (!window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
+    if (how != iconic) FN_CtlHolderSized(*window);
+    if (window && !window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
     if (!window) return 0;
     if (how != iconic) FN_WndToolBarSize(*window);
     if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);

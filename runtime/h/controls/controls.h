@@ -89,6 +89,8 @@ class control_family {
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
     // What it holds has been made.
     virtual void filled(FN_CTLDATA&) const {}
+    // The window that holds it has a new size, which its scripts have not heard of yet.
+    virtual void holder_sized(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
@@ -155,6 +157,9 @@ bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details);
 FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object);
 bool FN_CtlDetachDynamic(FN_CTLDATA* record);
 void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
+
+// Tells all controls of a window its new size.
+void FN_CtlHolderSized(FN_CTLDATA& window);
 
 // The steps of the common attributes.
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
