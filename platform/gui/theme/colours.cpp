@@ -1,5 +1,6 @@
 // Colours and sizes of the parts.
 #include "gui/numbers.h"
+#include "gui/programcolours.h"
 #include "gui/theme/theme.h"
 
 namespace gui::theme {
@@ -64,6 +65,25 @@ const palette& colours() { return light; }
 draw::colour system_colour(int number) {
     return number >= 0 && number < static_cast<int>(std::size(system_colours)) ? light.*system_colours[number]
                                                                                : draw::black;
+}
+
+draw::colour colour_of_program(std::uint32_t number) {
+    constexpr struct {
+        std::uint32_t flag;
+        int system_colour;
+    } flags[] = {{window_colour, COLOR_WINDOW},
+                 {window_text_colour, COLOR_WINDOWTEXT},
+                 {workspace_colour, COLOR_APPWORKSPACE},
+                 {button_face_colour, COLOR_BTNFACE}};
+    for (const auto& each : flags)
+        if (number & each.flag) return system_colour(each.system_colour);
+    if (!(number & numbered_colour)) return draw::colour::of_number(number);
+    // Links that were visited or not, and what else has a colour by convention.
+    constexpr std::uint32_t first_other = 128, others[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
+    const std::uint32_t index = number & colour_below_flags;
+    if (index < first_other) return system_colour(static_cast<int>(index));
+    return index - first_other < std::size(others) ? draw::colour::of_number(others[index - first_other])
+                                                   : draw::white;
 }
 
 const std::shared_ptr<const draw::font>& usual_font() {

@@ -67,6 +67,8 @@ struct palette {
 };
 const palette& colours();
 draw::colour system_colour(int number);  // a COLOR_ number; black for an unknown one
+// As programs give them: 0x00BBGGRR, or a name of programcolours.h.
+draw::colour colour_of_program(std::uint32_t number);
 
 // The font of whatever names none of its own.
 const std::shared_ptr<const draw::font>& usual_font();

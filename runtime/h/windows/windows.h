@@ -10,6 +10,7 @@
 #include "draw/font.h"
 #include "draw/geometry.h"
 #include "draw/picture.h"
+#include "gui/programcolours.h"
 
 namespace draw {
 class painter;
@@ -97,15 +98,7 @@ std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS* session, std::u16st
 std::string FN_ResBytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
 void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name);
 void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name);
-// Colours as scripts give them: 0x00BBGGRR, or with one of these flags.
-inline constexpr std::uint32_t mixed_colour = 0x01000000;  // by the user
-inline constexpr std::uint32_t window_text_colour = 0x02000000;
-inline constexpr std::uint32_t button_face_colour = 0x04000000;
-inline constexpr std::uint32_t numbered_colour = 0x08000000;  // below: the number of a system colour
-inline constexpr std::uint32_t workspace_colour = 0x10000000;
-inline constexpr std::uint32_t transparent_colour = 0x20000000;
-inline constexpr std::uint32_t window_colour = 0x40000000;
-inline constexpr std::uint32_t colour_below_flags = 0x00FFFFFF;
+// Colours as scripts give them, with the flags of programcolours.h; the answer has none.
 OV_EXPORT std::uint32_t FN_ResGetColor(std::uint32_t colour);
 inline draw::colour colour_of_script(std::int32_t colour) {
     return draw::colour::of_number(FN_ResGetColor(static_cast<std::uint32_t>(colour)));
