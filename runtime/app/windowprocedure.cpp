@@ -173,6 +173,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             FN_EvtFireHwnd(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
             return FN_WndProc(window, message, wparam, lparam);
 
+        case WM_THEMECHANGED: FN_AppThemeChanged(record->session); break;
         case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) FN_ClearMessageParms(record->session);

@@ -164,6 +164,10 @@ void FN_CtlHolderSized(FN_CTLDATA& window);
 // The steps of the common attributes.
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
 void FN_CtlSetLook(FN_CTLDATA& record);  // font, colours, transparency
+// The control and all in it take their colours anew, as those of the theme have changed, or whether they have
+// its look.
+void FN_CtlTakeColours(FN_CTLDATA& record);
+void FN_CtlSetThemed(FN_CTLDATA& record, bool themed);
 // The attributes that describe a font.
 struct font_attributes {
     attribute face = attribute::facename, size = attribute::textsize, weight = attribute::fontweight,
