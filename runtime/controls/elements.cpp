@@ -8,6 +8,7 @@
 #include "elements.h"
 #include "objmgr/group.h"
 #include "objmgr/objects.h"
+#include "shr/text.h"
 #include "systemtypes.h"
 
 namespace {
