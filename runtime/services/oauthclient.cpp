@@ -1,6 +1,6 @@
 // The OAuth client of scripts. What it asks for and what the servers answer are objects of their own
 // (oauthobjects.cpp).
-#include "nativepart.h"
+#include "services/nativepart.h"
 #include "objectfields.h"
 #include "shr/http.h"
 #include "systemtypes.h"

@@ -2,7 +2,7 @@
 
 #include "bodies.h"
 #include "engine/errornumbers.h"
-#include "nativepart.h"
+#include "services/nativepart.h"
 #include "objmgr/context.h"
 #include "systemtypes.h"
 
