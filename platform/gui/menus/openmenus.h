@@ -22,6 +22,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     static void lost(HWND menu_window);  // somebody has destroyed it
 
     HWND owner() const override { return owner_; }
+    std::shared_ptr<input_taker> below() const override { return below_; }
     HWND window() const override { return levels_.empty() ? owner_ : levels_.back(); }
     bool wants(const input& what) const override;
     void take(const input& what) override;
@@ -61,6 +62,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     void stop_timer();
 
     HWND owner_;
+    std::shared_ptr<input_taker> below_;  // goes on when all is closed
+    draw::rectangle opener_;              // a press there closes all
     std::shared_ptr<menu_bar> bar_;
     int bar_item_ = -1;
     std::vector<HWND> levels_;

@@ -132,6 +132,11 @@ class input_taker {
     virtual ~input_taker() = default;
     virtual HWND owner() const = 0;
     virtual HWND window() const = 0;  // where the user works
+    // True for what goes on to the windows as if nobody took anything.
+    virtual bool lets_pass(const input&) { return false; }
+    // True when it goes on after menus that are opened meanwhile.
+    virtual bool stays_below_menus() const { return false; }
+    virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
     // What it does not want closes it and then goes where it would have gone without it.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
