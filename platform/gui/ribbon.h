@@ -84,15 +84,34 @@ struct property {
 std::span<const property<item>> properties_of(kind which);
 std::span<const property<menu_item>> properties_of_menu_items();
 
-// A menu as records and items keep it, a JSON text: two levels of menu items. Only usual ones of the upper
-// level have others below. No text is a menu without items.
-class menu_text {
+// What records and items keep as a JSON text: an object with a list. Whoever changes one text again and again
+// keeps this, too: a text that it has just given need not be read.
+class stored_list {
+  public:
+    [[nodiscard]] bool read(std::u16string_view text);  // false: it isn't one, and the list is empty
+    const std::u16string& text() const;
+
+  protected:
+    explicit stored_list(std::u16string_view key) : key_(key) { (void)read({}); }
+    shr::json::item list() const { return document_.find(document_.root(), key_); }
+    shr::json::document& changing() {
+        text_.clear();
+        return document_;
+    }
+
+    shr::json::document document_;
+
+  private:
+    std::u16string_view key_;
+    mutable std::u16string text_;  // empty: not written yet
+};
+
+// A menu: two levels of menu items. Only usual ones of the upper level have others below.
+class menu_text : public stored_list {
   public:
     static constexpr int top = -128;  // the parent of the upper level; any other is a position there
 
-    menu_text() { (void)read({}); }
-    [[nodiscard]] bool read(std::u16string_view text);  // false: it isn't one, and there are no items
-    std::u16string text() const;
+    menu_text() : stored_list(u"ribbonmenuitems") {}
 
     int count(int parent = top) const;  // 0 when there is no such parent
     std::optional<menu_item> at(int parent, int position) const;
@@ -104,32 +123,25 @@ class menu_text {
 
   private:
     shr::json::item list_of(int parent) const;
-    shr::json::document document_;
 };
 
-// The list of a combo box, in the same way.
-class list_text {
+// The list of a combo box.
+class list_text : public stored_list {
   public:
     struct row {
         std::u16string text;
         int picture = -1;  // from 1, of the box's pictures
     };
 
-    list_text() { (void)read({}); }
-    [[nodiscard]] bool read(std::u16string_view text);
-    std::u16string text() const;
+    list_text() : stored_list(u"items") {}
 
-    int count() const;
+    int count() const { return document_.count(list()); }
     std::optional<row> at(int position) const;
     int insert(int position, const row& given);
     int append(const row& given) { return insert(count() + 1, given); }
     int remove(int position);
     // The first that begins so, after this position and around the end; after 0 from the first on.
     int find(std::u16string_view letters, int after) const;
-
-  private:
-    shr::json::item list() const;
-    shr::json::document document_;
 };
 
 class items;

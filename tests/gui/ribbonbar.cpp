@@ -76,6 +76,7 @@ void add_font(builder& add) {
     add.row();
     item& face = add.add(kind::combo_box, u"");
     face.width = 150;
+    face.tag = u"face";
     face.allow_edit = true;
     face.text = u"Liberation Sans";
     face.list_items = list({u"Liberation Mono", u"Liberation Sans", u"Liberation Serif"});
@@ -94,6 +95,7 @@ void add_font(builder& add) {
     item& colour = add.add(kind::small_button, u"", u"foregroundcolor");
     colour.menu = menu({u"Red", u"Blue"});
     colour.default_command = true;
+    colour.tag = u"colour";
     add.flush();
     add.row();
     for (const char16_t* const each : {u"left", u"center", u"right", u"justify"})
@@ -124,6 +126,7 @@ void add_others(builder& add) {
     add.row();
     item& order = add.add(kind::combo_box, u"Sort by");
     order.width = 100;
+    order.selection_changed = u"row";
     order.list_items = list({u"Date", u"Name"});
     order.selected_position = 1;
     add.flush();

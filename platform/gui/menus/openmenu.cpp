@@ -323,6 +323,10 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
 std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_ERASEBKGND) return 1;
     if (number == WM_DESTROY) open_menus::lost(window());
+    if (number == BM_CLICK && first && shown_ && first <= rows_.size()) {
+        open_menus::press(window(), rows_[first - 1].item);
+        return 0;
+    }
     if (number == WM_GETOBJECT && first && shown_) {
         lay_out();
         accessible& what = *reinterpret_cast<accessible*>(first);
@@ -345,6 +349,7 @@ std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std:
             what.checkable = what.checked = item.checked;
             what.expandable = item.below != nullptr;
             what.focused = place == current_;
+            if (!item.separator && !item.heading) what.action = u"press";
             return 0;
         }
     }

@@ -47,11 +47,14 @@ void open_menus::begin_in_bar(HWND owner, const std::shared_ptr<menu_bar>& bar, 
 }
 
 std::shared_ptr<open_menus> open_menus::begin(HWND owner, const std::shared_ptr<menu>& shown,
-                                              const menu_anchor& anchor) {
+                                              const menu_anchor& anchor, bool by_key) {
     const auto made = start(owner);
     if (!made) return nullptr;
     if (anchor.how == menu_anchor::kind::below) made->opener_ = anchor.area;
-    if (made->open(shown, 0, anchor)) return made;
+    if (made->open(shown, 0, anchor)) {
+        if (by_key) made->move(0, 1);
+        return made;
+    }
     made->close();
     return nullptr;
 }
@@ -59,6 +62,18 @@ std::shared_ptr<open_menus> open_menus::begin(HWND owner, const std::shared_ptr<
 void open_menus::lost(HWND menu_window) {
     const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
     if (open && std::ranges::count(open->levels_, menu_window)) open->close();
+}
+
+void open_menus::press(HWND menu_window, int item) {
+    const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
+    if (!open) return;
+    const auto found = std::ranges::find(open->levels_, menu_window);
+    if (found == open->levels_.end()) return;
+    const int number = static_cast<int>(found - open->levels_.begin());
+    const auto shown = open->level(number)->shown();
+    open->choose(number, item, false);
+    if (!open->over_) open->open_from(number, item, true);
+    if (!open->over_) open->take_item(*shown, item);
 }
 
 open_menu* open_menus::level(int number) const {

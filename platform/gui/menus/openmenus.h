@@ -18,7 +18,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     };
     static void begin_in_bar(HWND owner, const std::shared_ptr<menu_bar>& bar, int item, by how);
     static std::shared_ptr<open_menus> begin(HWND owner, const std::shared_ptr<menu>& shown,
-                                             const menu_anchor& anchor);
+                                             const menu_anchor& anchor, bool by_key = false);
+    static void press(HWND menu_window, int item);  // as a click on an item of an open menu
     static void lost(HWND menu_window);  // somebody has destroyed it
 
     HWND owner() const override { return owner_; }

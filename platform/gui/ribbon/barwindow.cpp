@@ -74,7 +74,7 @@ void bar_window::paint_application_button(draw::painter& on, const measures& by,
 
 void bar_window::paint_tab(draw::painter& on, const measures& by, const item& which,
                            const draw::rectangle& face, const item_state& state) const {
-    constexpr int beside_line = 9, line_height = 2;
+    constexpr int beside_text_of_line = 2, line_height = 2;
     const theme::palette& colours = theme::colours();
     const bool is_active = bar_->items.active() == which.handle;
     theme::paint(on, theme::part::flat_button, state.how, face);
@@ -88,10 +88,10 @@ void bar_window::paint_tab(draw::painter& on, const measures& by, const item& wh
               .marks = draw::ampersands::hidden,
               .too_long = draw::shorten::end,
               .right_to_left = is_mirrored()});
-    if (is_active)
-        on.fill({face.left + beside_line, face.bottom - line_height + 1, face.right - beside_line,
-                 face.bottom + 1},
-                colours.accent);
+    if (!is_active) return;
+    const int length = std::min(face.width(), by.text_width(which.text) + 2 * beside_text_of_line),
+              left = (face.left + face.right - length) / 2;
+    on.fill({left, face.bottom - line_height + 1, left + length, face.bottom + 1}, colours.accent);
 }
 
 void bar_window::act_on(const cell& which, bool on_arrow) {
@@ -119,7 +119,7 @@ void bar_window::open_menu(item_window& from, const cell& below) {
     from.look_again();
     menu_from_ = from.window();
     open_menus::begin(window(), menu_.shown,
-                      {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()});
+                      {menu_anchor::kind::below, from.on_screen(below), {}, is_mirrored()}, from.by_key());
 }
 
 // Of those without room.
@@ -160,8 +160,10 @@ void bar_window::tell_highlighted(std::uintptr_t first, std::intptr_t second) {
         const int place = in ? in->place_at(static_cast<int>(command)) : -1;
         command = place < 0 ? 0 : in->items()[static_cast<std::size_t>(place)].command;
     }
-    if (const shown_menu::choice* const found = menu_.of_command(command))
-        bar_->call(found->selected, found->numbers);
+    const shown_menu::choice* const found = menu_.of_command(command);
+    if (!found) return;
+    bar_->highlighted_ = menu_.button;
+    bar_->call(found->selected, found->numbers);
 }
 
 void bar_window::note_focus() {

@@ -1,6 +1,7 @@
 #include "gui/ribbon/itemwindow.h"
 
 #include "draw/painter.h"
+#include "gui/accessible.h"
 #include "gui/controls/common.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/workingbar.h"
@@ -55,7 +56,9 @@ void item_window::refresh() {
     if (!bar_) return;
     cells();
     arranged();
-    if (!gone()) invalidate();
+    if (gone()) return;
+    invalidate();
+    if (const auto working = working_bar::current()) working->cells_changed(window());
 }
 
 void item_window::paint_cells(draw::painter& on, const measures& by) {
@@ -109,7 +112,8 @@ bool item_window::acts_at_once(const spot& where) const {
     return !which->menu.empty() && (where.on_arrow || arrow_part(*its_cell, *which).empty());
 }
 
-void item_window::act(int handle, bool on_arrow) {
+void item_window::act(int handle, bool on_arrow, bool by_key) {
+    by_key_ = by_key;
     const cell* const which = cell_of(handle);
     if (!which || !can_act(handle)) return;
     const auto alive = bar_;
@@ -187,6 +191,21 @@ std::intptr_t item_window::handle(std::uint32_t number, std::uintptr_t first, st
             pressed_ = {};
             invalidate();
             return 0;
+        case WM_GETOBJECT: {
+            accessible* const what = asked_by(first);
+            const std::vector<read_part> parts = what ? read_parts() : std::vector<read_part>();
+            if (what && second == OBJID_CLIENT) describe(*what);
+            if (second <= 0 || second > std::ssize(parts)) return control::handle(number, first, second);
+            describe(*what, parts[static_cast<std::size_t>(second - 1)]);
+            return 0;
+        }
+        case BM_CLICK: {
+            const std::vector<read_part> parts = read_parts();
+            if (!first || first > parts.size()) return 0;
+            const read_part chosen = parts[first - 1];
+            act(chosen.which->handle, chosen.is_arrow);
+            return 0;
+        }
         default: return control::handle(number, first, second);
     }
 }

@@ -8,6 +8,10 @@
 #include "gui/ribbon/layout.h"
 #include "gui/ribbon/view.h"
 
+namespace gui {
+struct accessible;
+}
+
 namespace gui::ribbon {
 
 class item_window : public control {
@@ -20,13 +24,15 @@ class item_window : public control {
     const std::vector<cell>& cells();  // as the items are now
     const cell* cell_of(int handle);
     draw::rectangle on_screen(const cell& which) const;
-    // Looks anew as soon as the thread has time: after each change of items.
+    // Looks anew as soon as the thread has time, after each change of items, or at once.
     void look_again();
+    void refresh();
     void mark(int handle);  // by keys; 0: none
     int marked() const { return marked_; }
 
     // What a press or a key does with a cell: also opens menus and pages.
-    void act(int handle, bool on_arrow);
+    void act(int handle, bool on_arrow, bool by_key = false);
+    bool by_key() const { return by_key_; }  // the last one
     bool can_act(int handle) const;
 
   protected:
@@ -48,13 +54,20 @@ class item_window : public control {
     bool is_mirrored() const;
     draw::rectangle seen(const draw::rectangle& area) const;
     void paint_cells(draw::painter& on, const measures& by);
-    void refresh();
 
     std::shared_ptr<ribbon::bar> bar_;
     std::vector<cell> cells_;
 
   private:
     bool is_open(int handle) const;  // its menu or its page
+    // reader.cpp: what screen readers find. Fields are windows of their own.
+    struct read_part {
+        const cell* which;
+        bool is_arrow;
+    };
+    std::vector<read_part> read_parts();
+    void describe(accessible& what);
+    void describe(accessible& what, const read_part& part);
     bool acts_at_once(const spot& where) const;
     void point_at(draw::point place);
     void press(draw::point place);
@@ -64,6 +77,7 @@ class item_window : public control {
 
     spot hot_, pressed_;
     int marked_ = 0;
+    bool by_key_ = false;
     unsigned version_ = 0;
     bool is_stale_ = true, looks_ = false;
 };

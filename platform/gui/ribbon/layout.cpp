@@ -138,7 +138,7 @@ int measures::text_width(std::u16string_view text) const {
 }
 
 split_text split(const measures& by, std::u16string_view text, bool has_arrow) {
-    const int arrow = has_arrow ? arrow_width : 0;
+    const int arrow = has_arrow ? before_arrow + arrow_width : 0;
     split_text best{text, {}, by.text_width(text)};
     for (std::size_t at = text.find(u' '); at != text.npos; at = text.find(u' ', at + 1)) {
         const std::u16string_view first = text.substr(0, at), second = text.substr(at + 1);

@@ -51,7 +51,8 @@ struct split_text {
 };
 split_text split(const measures&, std::u16string_view text, bool has_arrow);
 
-inline constexpr int arrow_width = 12, large_picture = 32, small_picture = 16, beside_text = 5;
+inline constexpr int arrow_width = 12, before_arrow = 4, large_picture = 32, small_picture = 16,
+                     beside_text = 5;
 
 // The picture of an item; a panel without one has that of its first item.
 std::shared_ptr<const draw::picture> picture_of(const measures&, const item& which);

@@ -10,7 +10,7 @@ namespace gui::ribbon {
 void page_window::show(std::shared_ptr<ribbon::bar> of, const page_content& what) {
     bar_ = std::move(of);
     content_ = what;
-    fields_.emplace(window(), bar_);
+    if (!fields_) fields_.emplace(window(), bar_);
     look_again();
 }
 
@@ -90,7 +90,9 @@ void page_window::act_on(const cell& which, bool on_arrow) {
     if (bar_->items.find(which.handle, kind::panel))
         return working_bar::begin(bar_)->open_page(*this, which, {0, {which.handle}});
     if (const HWND field = field_of(which.handle)) {
+        if (auto* const shown = control_of<bar_window>(bar_->window())) shown->note_focus();
         SetFocus(field);
+        SendMessageW(GetFocus(), EM_SETSEL, 0, -1);
         return;
     }
     item_window::act_on(which, on_arrow);

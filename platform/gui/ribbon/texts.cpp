@@ -9,22 +9,8 @@ namespace json = shr::json;
 
 namespace {
 
-constexpr std::u16string_view menu_key = u"ribbonmenuitems", list_key = u"items";
-constexpr std::size_t least_text = 3;  // shorter ones count as none
-
-// Afterwards the document has an object with this list.
-bool read_with_list(json::document& document, std::u16string_view text, std::u16string_view key) {
-    const bool is_none = text.size() < least_text;
-    bool is_good = is_none || document.read(text).empty();
-    if (is_none || !is_good || document.kind_of(document.root()) != json::kind::object) {
-        is_good = is_none;
-        document.begin(json::empty_object());
-    }
-    const json::item list = document.find(document.root(), key);
-    if (document.kind_of(list) == json::kind::array) return is_good;
-    document.set(document.root(), key, json::empty_array());
-    return is_good && list == json::no_item;
-}
+constexpr std::u16string_view menu_key = u"ribbonmenuitems";  // also of what lies below an item
+constexpr std::size_t least_text = 3;                         // shorter ones count as none
 
 int type_of(const json::document& document, json::item which) {
     const std::int64_t type = document.integer(document.find(which, u"itemtype")).value_or(menu_item::usual);
@@ -71,11 +57,26 @@ void write(json::document& into, json::item which, const menu_item& given, bool 
 
 }  // namespace
 
-bool menu_text::read(std::u16string_view text) { return read_with_list(document_, text, menu_key); }
-std::u16string menu_text::text() const { return document_.text(document_.root()); }
+bool stored_list::read(std::u16string_view text) {
+    if (!text_.empty() && text == text_) return true;
+    text_.clear();
+    const bool is_none = text.size() < least_text;
+    bool is_good =
+        !is_none && document_.read(text).empty() && document_.kind_of(document_.root()) == json::kind::object;
+    if (!is_good) document_.begin(json::empty_object());
+    if (document_.kind_of(list()) == json::kind::array) return true;
+    is_good = is_good && list() == json::no_item;
+    document_.set(document_.root(), key_, json::empty_array());
+    return is_good || is_none;
+}
+
+const std::u16string& stored_list::text() const {
+    if (text_.empty()) text_ = document_.text(document_.root());
+    return text_;
+}
 
 json::item menu_text::list_of(int parent) const {
-    const json::item all = document_.find(document_.root(), menu_key);
+    const json::item all = list();
     if (parent == top) return all;
     const json::item above = document_.child(all, std::int64_t{parent} - 1);
     const json::item below = document_.find(above, menu_key);
@@ -96,33 +97,29 @@ std::optional<menu_item> menu_text::at(int parent, int position) const {
 }
 
 int menu_text::insert(int parent, int position, const menu_item& given) {
+    json::document& into = changing();
     json::item list = list_of(parent);
-    if (const json::item above = document_.child(list_of(top), std::int64_t{parent} - 1);
-        list == json::no_item && document_.find(above, menu_key) == json::no_item &&
-        type_of(document_, above) == menu_item::usual)
-        list = document_.set(above, menu_key, json::empty_array());
-    const json::item made = document_.insert(list, std::int64_t{position} - 1, json::empty_object());
+    if (const json::item above = into.child(list_of(top), std::int64_t{parent} - 1);
+        list == json::no_item && into.find(above, menu_key) == json::no_item &&
+        type_of(into, above) == menu_item::usual)
+        list = into.set(above, menu_key, json::empty_array());
+    const json::item made = into.insert(list, std::int64_t{position} - 1, json::empty_object());
     if (made == json::no_item) return -1;
-    write(document_, made, given, parent == top);
+    write(into, made, given, parent == top);
     return position;
 }
 
 int menu_text::set(int parent, int position, const menu_item& given) {
     const json::item found = document_.child(list_of(parent), std::int64_t{position} - 1);
     if (document_.kind_of(found) != json::kind::object) return -1;
-    write(document_, found, given, parent == top);
+    write(changing(), found, given, parent == top);
     return 1;
 }
 
 int menu_text::remove(int parent, int position) {
     const json::item list = list_of(parent);
-    return document_.remove(list, std::int64_t{position} - 1) ? document_.count(list) : -1;
+    return changing().remove(list, std::int64_t{position} - 1) ? document_.count(list) : -1;
 }
-
-bool list_text::read(std::u16string_view text) { return read_with_list(document_, text, list_key); }
-std::u16string list_text::text() const { return document_.text(document_.root()); }
-json::item list_text::list() const { return document_.find(document_.root(), list_key); }
-int list_text::count() const { return document_.count(list()); }
 
 std::optional<list_text::row> list_text::at(int position) const {
     const json::item found = document_.child(list(), std::int64_t{position} - 1);
@@ -133,7 +130,7 @@ std::optional<list_text::row> list_text::at(int position) const {
 }
 
 int list_text::insert(int position, const row& given) {
-    const json::item made = document_.insert(list(), std::int64_t{position} - 1, json::empty_object());
+    const json::item made = changing().insert(list(), std::int64_t{position} - 1, json::empty_object());
     if (made == json::no_item) return -1;
     if (given.picture > 0) document_.set(made, u"pictureindex", std::int64_t{given.picture});
     document_.set(made, u"text", std::u16string_view(given.text));
@@ -141,7 +138,7 @@ int list_text::insert(int position, const row& given) {
 }
 
 int list_text::remove(int position) {
-    return document_.remove(list(), std::int64_t{position} - 1) ? count() : -1;
+    return changing().remove(list(), std::int64_t{position} - 1) ? count() : -1;
 }
 
 int list_text::find(std::u16string_view letters, int after) const {

@@ -27,9 +27,11 @@ class item_painter {
         const int line = by_.line(), top = place_.top + above_text;
         const draw::rectangle second{place_.left, top + line, place_.right, top + 2 * line};
         write({place_.left, top, place_.right, top + line}, text.first, draw::align::centre);
-        const int width = by_.text_width(text.second), all = width + (width && opens() ? arrow_width : 0);
+        const int width = by_.text_width(text.second),
+                  all = width + (width && opens() ? before_arrow + arrow_width : 0);
         from_ = (place_.width() - all) / 2;
         if (width) write(next(width, second), text.second, draw::align::left);
+        from_ += before_arrow;
         if (opens()) arrow(width ? next(arrow_width, second) : second);
     }
 

@@ -22,10 +22,14 @@ std::shared_ptr<working_bar> working_bar::begin(const std::shared_ptr<bar>& with
 }
 
 void working_bar::close_pages() {
-    if (const auto now = current()) now->close_beyond(0);
+    const auto now = current();
+    if (!now) return;
+    now->end_keys();
+    now->close_to(0);
 }
 
 HWND working_bar::window() const {
+    if (keys_in_) return keys_in_;
     return page_with_focus() ? GetFocus() : pages_.empty() ? bar_->window() : pages_.back().window;
 }
 
@@ -81,22 +85,35 @@ void working_bar::close_beyond(std::size_t count) {
     while (pages_.size() > count) {
         const opened last = pages_.back();
         pages_.pop_back();
+        if (keys_in_ == last.window) end_keys();
         const bool shows_category = bar_->items.find(last.opener, kind::category);
         if (lies_in(last.window, GetFocus())) give_back_focus();
         DestroyWindow(last.window);
         if (auto* const from = control_of<item_window>(last.from)) from->look_again();
         if (shows_category) bar_->tell_page(false);
     }
+}
+
+void working_bar::close_to(std::size_t count) {
+    const auto alive = shared_from_this();
+    close_beyond(count);
     end_when_idle();
 }
 
 void working_bar::close_page(HWND window) {
     const auto level = std::ranges::find(pages_, window, &opened::window);
-    if (level != pages_.end()) close_beyond(static_cast<std::size_t>(level - pages_.begin()));
+    if (level != pages_.end()) close_to(static_cast<std::size_t>(level - pages_.begin()));
 }
 
 void working_bar::end_when_idle() {
-    if (pages_.empty() && !page_with_focus() && mine().taker.get() == this) mine().taker.reset();
+    if (pages_.empty() && !keys_in_ && !page_with_focus() && mine().taker.get() == this) mine().taker.reset();
+}
+
+void working_bar::leave_field() {
+    const auto alive = shared_from_this();
+    if (page_window* const page = page_with_focus())
+        keep_control(page->window(), [&] { page->finish_field(page->field_with_focus(), true); });
+    if (page_with_focus()) give_back_focus();
 }
 
 void working_bar::give_back_focus() const {
@@ -107,6 +124,8 @@ void working_bar::close() {
     const auto alive = shared_from_this();
     if (std::exchange(over_, true)) return;
     if (mine().taker == alive) mine().taker.reset();
+    end_keys();
+    leave_field();
     close_beyond(0);
     look_under_pointer_again();
 }
@@ -124,6 +143,11 @@ bool working_bar::lets_pass(const input& what) {
     if (GetCapture() || mine().taker.get() != this) return true;  // such as the open list of a field
     switch (what.kind) {
         case input_kind::button_down: {
+            if (keys_in_) return false;
+            if (page_window* const page = page_with_focus()) {
+                const HWND field = page->field_of(page->field_with_focus());
+                if (outer_on_screen(field).contains(what.on_screen)) return true;
+            }
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
             close_beyond(static_cast<std::size_t>(level) + 1);
@@ -131,7 +155,8 @@ bool working_bar::lets_pass(const input& what) {
         }
         case input_kind::key_down:
         case input_kind::key_up:
-            return page_with_focus() && what.key != VK_RETURN && what.key != VK_ESCAPE && what.key != VK_TAB;
+            return !keys_in_ && page_with_focus() && what.key != VK_RETURN && what.key != VK_ESCAPE &&
+                   what.key != VK_TAB;
         default: return true;
     }
 }
@@ -150,13 +175,23 @@ void working_bar::take(const input& what) {
     const auto alive = shared_from_this();
     if (what.kind == input_kind::button_down)
         for (std::size_t level = 0; level < pages_.size(); ++level)
-            if (opener_place(pages_[level]).contains(what.on_screen)) return close_beyond(level);
+            if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
+    // The menu key ends it when it was pressed alone.
+    if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false))
+        return close();
     if (what.kind != input_kind::key_down) return;
-    if (page_window* const page = page_with_focus()) {
-        page->finish_field(page->field_with_focus(), what.key != VK_ESCAPE);
-        if (!over_) give_back_focus();
+    menu_key_ = what.key == VK_MENU;
+    if (keys_in_) return press_key(what);
+    if (page_window* const with_field = page_with_focus()) {
+        keep_control(with_field->window(), [&] {
+            with_field->finish_field(with_field->field_with_focus(), what.key != VK_ESCAPE);
+        });
+        if (page_with_focus()) give_back_focus();
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
-        close_beyond(pages_.size() - 1);
+        close_to(pages_.size() - 1);
+    } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {
+        begin_keys(page->window(), false);
+        press_key(what);
     }
 }
 

@@ -39,6 +39,7 @@ struct scroll_bar {
 struct floating {
     draw::rectangle area;
     std::shared_ptr<const draw::picture> picture;  // null: an outline
+    std::function<void(draw::painter&)> draws;     // in place of both; the origin is the screen's
 };
 
 // Painted in the next pass alone.
@@ -316,6 +317,10 @@ void paint_floating(draw::painter& on, HWND top);
 
 // caret.cpp
 void paint_caret(draw::painter& on, HWND window);
+
+// ribbon/keys.cpp: keys that lead to a ribbon bar when nobody else has taken them, in whatever window. The
+// menu key comes with the letter that was pressed with it, or 0. True when there is such a bar.
+bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 
 // frames/sheetarea.cpp: a child ends, which may be a sheet
 void forget_sheet(HWND parent, HWND child);
