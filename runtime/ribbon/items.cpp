@@ -10,7 +10,7 @@ namespace {
 
 using shared_bar = std::shared_ptr<gui::ribbon::bar>;
 
-shared_bar bar_of(COB_THIS* session) { return bar_of(session, session->current_object); }
+shared_bar bar_of(COB_THIS* session) { return ribbon::bar_of(session, session->current_object); }
 
 std::uint32_t answer(COB_THIS* session, const arguments& given, int result) {
     return given.has_null() ? sysfunc::give_null(session, type_int)

@@ -24,8 +24,8 @@ constexpr field_pair whole_application_menu[]{
     {application_button::masteritems, application_menu::masteritems},
     {application_button::recentitems, application_menu::recentitems},
     {application_button::recenttitle, application_menu::recenttitle}};
-static_assert(ribbonlargebuttonitem::field::menu == ribbonsmallbuttonitem::field::menu &&
-              ribbonlargebuttonitem::field::menu == ribbontabbuttonitem::field::menu);
+static_assert(int{ribbonlargebuttonitem::field::menu} == int{ribbonsmallbuttonitem::field::menu} &&
+              int{ribbonlargebuttonitem::field::menu} == int{ribbontabbuttonitem::field::menu});
 
 // The text goes over whether it can be read or not; the answer tells.
 std::uint32_t get_menu(COB_THIS* session, std::uint32_t count, std::span<const field_pair> fields,

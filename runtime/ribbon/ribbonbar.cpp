@@ -1,5 +1,6 @@
 // The ribbon bar of programs: what its object and its window have to do with each other, its events, and
 // descriptions of all that it holds.
+#include "app/sessionwindows.h"
 #include "bars.h"
 #include "controls/controls.h"
 #include "engine/routineexec.h"
@@ -10,6 +11,7 @@
 #include "objmgr/prototypes.h"
 #include "records.h"
 #include "services/nativepart.h"
+#include "shr/text.h"
 #include "sysfunc/programfiles.h"
 #include "sysfunc/units.h"
 #include "systemtypes.h"
@@ -274,23 +276,23 @@ OV_EXPORT std::uint32_t fnRibbonBarSetMinimized(COB_THIS* session, std::uint32_t
     return sysfunc::give_success(session, true);
 }
 
-#define OV_FORMAT(name, format)                                                                         \
+#define OV_FORMAT(name, how)                                                                            \
     OV_EXPORT std::uint32_t fnRibbonBarImport##name(COB_THIS* session, std::uint32_t count) {           \
         return import(session, count, [](gr::items& to, const std::u16string& text) {                   \
-            return to.describe(gr::items::format::format, text);                                        \
+            return to.describe(gr::items::format::how, text);                                           \
         });                                                                                             \
     }                                                                                                   \
     OV_EXPORT std::uint32_t fnRibbonBarImportFrom##name##File(COB_THIS* session, std::uint32_t count) { \
         return import(session, count, [session](gr::items& to, const std::u16string& name) {            \
             const auto path = sysfunc::find_file(session, name);                                        \
-            return path && to.load(gr::items::format::format, *path);                                   \
+            return path && to.load(gr::items::format::how, *path);                                      \
         });                                                                                             \
     }                                                                                                   \
     OV_EXPORT std::uint32_t fnRibbonBarExport##name(COB_THIS* session, std::uint32_t) {                 \
-        return describe(session, gr::items::format::format);                                            \
+        return describe(session, gr::items::format::how);                                               \
     }                                                                                                   \
     OV_EXPORT std::uint32_t fnRibbonBarExportTo##name##File(COB_THIS* session, std::uint32_t count) {   \
-        return save(session, count, gr::items::format::format);                                         \
+        return save(session, count, gr::items::format::how);                                            \
     }
 OV_FORMAT(XML, xml)
 OV_FORMAT(JSON, json)

@@ -14,7 +14,7 @@ int old_colours(const draw::picture& picture, const draw::rectangle& but) {
     int count = 0;
     for (int y = 0; y < picture.area().height; ++y)
         for (int x = 0; x < picture.area().width; ++x)
-            count += !but.contains({x, y}) &&
+            count += !but.contains(draw::point{x, y}) &&
                      known.contains(picture.pixels()[static_cast<std::size_t>(y) * picture.area().width + x]);
     return count;
 }
