@@ -46,7 +46,7 @@ class clip_reader {
 
   private:
     bool is(std::size_t place, std::string_view name) const {
-        return std::string_view(file_).substr(place).starts_with(name);
+        return place <= file_.size() && std::string_view(file_).substr(place).starts_with(name);
     }
 
     void read_list(std::size_t from, std::size_t end, int depth) {

@@ -57,7 +57,7 @@ std::optional<std::u16string> hidden(std::u16string_view text) {
     const bytes key = key_of_user(true);
     if (key.empty()) return {};
     std::string plain = win::to_utf8(text);
-    const crypt::result made = crypt::encrypt({}, crypt::bytes_of(plain), key);
+    const crypt::result made = crypt::encrypt(crypt::cipher_choice(), crypt::bytes_of(plain), key);
     explicit_bzero(plain.data(), plain.size());
     if (made.failed != crypt::failure::none) return {};
     return std::u16string(mark) + win::from_utf8(crypt::encode(crypt::coding::base64_url, made.data));
@@ -69,7 +69,7 @@ std::optional<std::u16string> revealed(std::u16string_view text) {
         crypt::decode(crypt::coding::base64_url, win::to_utf8(text.substr(mark.size())));
     const bytes key = key_of_user(false);
     if (coded.failed != crypt::failure::none || key.empty()) return {};
-    const crypt::result found = crypt::decrypt({}, coded.data, key);
+    const crypt::result found = crypt::decrypt(crypt::cipher_choice(), coded.data, key);
     if (found.failed != crypt::failure::none) return {};
     return win::from_utf8({reinterpret_cast<const char*>(found.data.data()), found.data.size()});
 }

@@ -195,7 +195,7 @@ OV_EXPORT std::uint32_t fnRibbonBarGetItemByTag(COB_THIS* session, std::uint32_t
     const std::u16string tag(given.text());
     if (given.has_null()) return answer(session, given, -1);
     const sysfunc::variable to = given.reference();
-    const item* const found = bar->items.find(bar->items.find_tag(tag, kind_held_by(to)));
+    const item* const found = bar->items.find(bar->items.find_tag(tag, kind_held_by(session, to)));
     return answer(session, given, found && give(session, to, item(*found)) ? 1 : -1);
 }
 

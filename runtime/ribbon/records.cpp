@@ -105,12 +105,25 @@ const record_class* class_of(COB_THIS* session, OB_OBJECT* record) {
 
 constexpr std::uint32_t handle_field = 0;
 
-OB_OBJECT* make_record(COB_THIS* session, const sysfunc::variable& to, kind which) {
-    const std::u16string name = u"ribbon" + std::u16string(gui::ribbon::name_of(which)) + u"item";
+// Of the class that the variable is declared for.
+std::uint16_t declared_class(COB_THIS* session, const sysfunc::variable& held) {
+    const ot_refpak& packet = *held.packet();
+    return ob_get_system_class(session, class_handle(packet.class_group, packet.type));
+}
+
+bool takes_any(const sysfunc::variable& held) {
+    return !is_class_type(held.packet()->type) || held.packet()->flags & value_flag::takes_any;
+}
+
+OB_OBJECT* make_record(COB_THIS* session, const sysfunc::variable& to, const record_class& its) {
+    ot_refpak* variable = to.packet();
+    const std::uint16_t declared = takes_any(to) ? std::uint16_t{} : declared_class(session, to);
+    // It may be a class of the program that inherits from this one.
+    if (declared == its.id) return ot_create_obinst_at_lval(session, &variable, 0, nullptr);
+    const std::u16string name = u"ribbon" + std::u16string(gui::ribbon::name_of(its.which)) + u"item";
     OB_OBJECT* made = nullptr;
     if (!rt_create_obinst(session, name.c_str(), &made) || !made) return nullptr;
-    const ot_refpak& variable = *to.packet();
-    if (variable.flags & value_flag::takes_any || ob_get_obinst_record(made)->descends_from(variable.type)) {
+    if (takes_any(to) || ob_get_obinst_record(made)->descends_from(declared)) {
         to.set_object(made);
         return made;
     }
@@ -129,8 +142,9 @@ void set_text_field(COB_THIS* session, OB_OBJECT* record, std::uint32_t field, s
     ob_set_ptr_field(session, record, field, ob_dup_string(session, std::u16string(text).c_str()));
 }
 
-std::optional<kind> kind_held_by(const sysfunc::variable& held) {
-    const auto found = std::ranges::find(classes, held.packet()->type, &record_class::id);
+std::optional<kind> kind_held_by(COB_THIS* session, const sysfunc::variable& held) {
+    if (takes_any(held)) return {};
+    const auto found = std::ranges::find(classes, declared_class(session, held), &record_class::id);
     return found == std::end(classes) ? std::nullopt : std::optional(found->which);
 }
 
@@ -166,7 +180,7 @@ bool give(COB_THIS* session, const sysfunc::variable& to, const item& given) {
     const auto its = std::ranges::find(classes, given.kind, &record_class::which);
     OB_OBJECT* record = record_in(session, to, its->id);
     // A spin has always been filled where there is one.
-    if (!record && given.kind != kind::spin) record = make_record(session, to, given.kind);
+    if (!record && given.kind != kind::spin) record = make_record(session, to, *its);
     if (!record) return false;
     ob_set_long_field(session, record, handle_field, given.handle);
     write(session, record, fields_of(*its), given);

@@ -18,7 +18,7 @@ std::optional<item> item_of(COB_THIS* session, OB_OBJECT* record, kind wanted);
 std::optional<menu_item> menu_item_of(COB_THIS* session, OB_OBJECT* record);
 
 // The one kind that a variable is declared for; nothing when it takes others, too.
-std::optional<kind> kind_held_by(const sysfunc::variable& held);
+std::optional<kind> kind_held_by(COB_THIS* session, const sysfunc::variable& held);
 
 // The object that the variable holds, or a new one when it holds none of the class. False when it can't hold
 // such an object; then it keeps what it has.

@@ -75,7 +75,12 @@ bool open_control(COB_THIS* session, const placing& request) {
 bool add_control(COB_THIS* session, const placing& request) {
     if (!open_control(session, request)) return false;
     const FN_CTLDATA* const added = FN_CtlDataFromObInst(session, object_in(request.target));
-    if (added) BringWindowToTop(added->window);
+    if (!added) return true;
+    BringWindowToTop(added->window);
+    // Told as they were given, without whole pixels.
+    const visible_fields fields(*added);
+    fields.set(attribute::x, request.numbers[0]);
+    fields.set(attribute::y, request.numbers[1]);
     return true;
 }
 

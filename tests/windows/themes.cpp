@@ -30,7 +30,13 @@ TEST(Themes, ChangeOpenWindowsAndLeaveNothingBehind) {
                 user.save_picture(std::string(folder) + "/" + name + ".png", window);
         };
         save("theme-usual");
-        const draw::picture before = user.picture(window);
+        const auto look = [&] {
+            SetFocus(user.find(u"Dark"));
+            user.point_at({window, draw::point{590, 460}});
+            user.wait();
+            return user.picture(window);
+        };
+        const draw::picture before = look();
         user.click(u"Dark");
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::colours().face; });
         save("theme-dark");
@@ -42,10 +48,10 @@ TEST(Themes, ChangeOpenWindowsAndLeaveNothingBehind) {
                   0);
         user.click(u"Usual");
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::built_in_colours().face; });
-        SetFocus(user.find(u"Dark"));
+        EXPECT_TRUE(std::ranges::equal(look().pixels(), before.pixels())) << "as before";
         save("theme-again");
         EXPECT_FALSE(user.sees(u"Failed"));
         user.close(window);
     });
-    EXPECT_EQ(tests::run("windows/themes"), 0);
+    EXPECT_EQ(tests::run("windows/themes", {{"@THEMES@", test_data("/themes")}}), 0);
 }

@@ -48,7 +48,7 @@ event open
     areas()
     is("no clip yet", film.playanimation(0, -1, 1), -1)
     film.filename = "packed.avi"
-    is("its own size", film.width, PixelsToUnits(16, xpixelstounits!))
+    is("its own size", film.width, 73)
     is("beyond its end", film.seekanimation(4), -1)
     is("seekanimation", film.seekanimation(3), 1)
     is("playanimation", film.playanimation(1, 2, 2), 1)

@@ -6,8 +6,8 @@ end type
 event open
     table.addcolumn("Article", left, 300)
     table.addcolumn("Price", right, 300)
-    table.additem("Pen~t1.20")
-    table.additem("Ink~t3.50")
+    table.additem("Pen~t1.20", 0)
+    table.additem("Ink~t3.50", 0)
     names.selectitem(1)
     town.selectitem(1)
     plants.expanditem(plants.insertitemlast(0, "Trees", 0))
@@ -21,7 +21,7 @@ type dark from commandbutton within form
 end type
 
 event clicked
-    if ApplyTheme("dark") <> 1 or GetTheme() <> "dark" then this.text = "Failed"
+    if ApplyTheme("@THEMES@/dark") <> 1 or GetTheme() <> "dark" then this.text = "Failed"
 end event
 
 type usual from commandbutton within form
@@ -108,11 +108,11 @@ type names from listbox within form
     item = {"Ada", "Grace"}
 end type
 
-type when from datepicker within form
+type day from datepicker within form
     x = 1200, y = 460, width = 420, height = 90
 end type
 
-type mask from editmask within form
+type amount from editmask within form
     x = 1200, y = 640, width = 420, height = 90
     mask = "###,##0.00"
 end type
@@ -127,7 +127,7 @@ type track from htrackbar within form
     position = 40
 end type
 
-type scroll from hscrollbar within form
+type slider from hscrollbar within form
     x = 1700, y = 830, width = 900, height = 64
     position = 40
 end type
