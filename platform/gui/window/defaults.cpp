@@ -226,6 +226,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             if (second) answer_changed_place(window, *reinterpret_cast<const WINDOWPOS*>(second));
             return 0;
         case WM_ERASEBKGND: return erase(window);
+        case WM_THEMECHANGED: invalidate_outer(window); return 0;
         case WM_ACTIVATE:
             if (first && !found.has(WS_MINIMIZE)) take_default_focus(window);
             return 0;
