@@ -2,9 +2,9 @@
 // that program's command line.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "nativepart.h"
 #include "shr/process.h"
 #include "syncrun.h"
+#include "sysfunc/nativepart.h"
 #include "sysfunc/programfiles.h"
 #include "sysfunc/registry.h"
 #include "systemtypes.h"
@@ -60,7 +60,7 @@ class sync_call {
     explicit sync_call(COB_THIS* session)
         : session_(session),
           object_(session, session->current_object),
-          part_(services::part_of<sync_part>(session, object_, base::client)) {}
+          part_(sysfunc::part_of<sync_part>(session, object_, base::client)) {}
 
     bool can_work() const { return part_ && object_.exists(); }
     COB_THIS* session() const { return session_; }
@@ -262,11 +262,11 @@ std::uint32_t take_parameters(COB_THIS* session, std::uint32_t count) {
 std::uint32_t answer_not_here(COB_THIS* session, std::uint32_t) { return give(session, not_here); }
 std::uint32_t create(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const object = session->current_object;
-    if (object) services::parts_of<sync_part>(session).make(session, object, base::client);
+    if (object) sysfunc::parts_of<sync_part>(session).make(session, object, base::client);
     return give(session, object ? 1 : -1);
 }
 std::uint32_t destroy(COB_THIS* session, std::uint32_t) {
-    return services::end_part<sync_part>(session, base::client);
+    return sysfunc::end_part<sync_part>(session, base::client);
 }
 std::uint32_t get_registry(COB_THIS* session, std::uint32_t) { return answer(session, read_settings); }
 std::uint32_t set_registry(COB_THIS* session, std::uint32_t) { return answer(session, write_settings); }
