@@ -346,10 +346,10 @@ TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
     const std::int32_t before = calls();
     com::thread_use::current()->set_time_out(1);
     EXPECT_EQ(call(u"Never", {}), RPC_E_CALL_CANCELED);
-    EXPECT_EQ(call(u"Late", {500}), RPC_E_CALL_CANCELED);
+    EXPECT_EQ(call(u"Late", {5000}), RPC_E_CALL_CANCELED);
     com::thread_use::current()->set_time_out(0);
     variant answer;
-    EXPECT_EQ(call(u"Late", {500}, &answer), S_OK);  // and not the one that is late
+    EXPECT_EQ(call(u"Late", {500}, &answer), S_OK);
     EXPECT_EQ(told(answer), "8:late");
     EXPECT_EQ(calls(), before + 3);
 }
