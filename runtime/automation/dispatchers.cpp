@@ -11,7 +11,7 @@ using namespace automation;
 
 namespace {
 
-constexpr std::int16_t failed = -9, of_control = -1, unused = -99;
+constexpr std::int16_t failed = -9, of_control = -1;
 constexpr std::uint32_t none = packed(outcome::no_dispatcher, failed);
 
 std::uint32_t told(outcome done) { return packed(done, failed); }
