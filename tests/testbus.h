@@ -16,7 +16,8 @@ class test_bus {
   public:
     using program = std::unique_ptr<shr::watched_program>;
 
-    test_bus() {
+    // A program that waits for so many answers is told that it may call nobody for now.
+    explicit test_bus(int calls_at_once = 1'000) {
         for (const char* const each : {"dbus-1/services", "applications"})
             std::filesystem::create_directories(folder_.path() / each);
         // Services that the bus starts when somebody calls them; the second does not get far.
@@ -30,11 +31,16 @@ class test_bus {
                    "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
         setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
         const std::string address = "unix:path=" + (folder_.path() / "bus").string();
-        daemon_ = shr::watched_program::start(
-            {{"dbus-daemon", "--session", "--nofork", "--print-address", "--address=" + address},
-             {},
-             "",
-             {STDOUT_FILENO}});
+        const std::string configuration = folder_.path() / "bus.conf";
+        write_file(configuration,
+                   "<busconfig><include>/usr/share/dbus-1/session.conf</include>"
+                   "<limit name=\"max_replies_per_connection\">" +
+                       std::to_string(calls_at_once) + "</limit></busconfig>");
+        daemon_ = shr::watched_program::start({{"dbus-daemon", "--nofork", "--print-address",
+                                                "--config-file=" + configuration, "--address=" + address},
+                                               {},
+                                               "",
+                                               {STDOUT_FILENO}});
         EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address));
         setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
     }

@@ -26,11 +26,13 @@ using owned = std::unique_ptr<T, unreference>;
 }  // namespace
 
 std::string media_type(std::u16string_view file) {
-    static const auto at = LATE_FUNCTION(gio(), g_file_new_for_path);
+    // Other file systems would bring modules with threads and connections of their own.
+    static const auto local_files = LATE_FUNCTION(gio(), g_vfs_get_local);
+    static const auto at = LATE_FUNCTION(gio(), g_vfs_get_file_for_path);
     static const auto ask = LATE_FUNCTION(gio(), g_file_query_info);
     static const auto type_in = LATE_FUNCTION(gio(), g_file_info_get_content_type);
     if (!gio()) return {};
-    const owned<GFile> opened(at(win::native_path(file).c_str()));
+    const owned<GFile> opened(at(local_files(), win::native_path(file).c_str()));
     const owned<GFileInfo> told(
         ask(opened.get(), G_FILE_ATTRIBUTE_STANDARD_CONTENT_TYPE, G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
     const char* const type = told ? type_in(told.get()) : nullptr;

@@ -27,8 +27,9 @@ struct request {
 struct answer {
     // S_OK; RPC_E_DISCONNECTED when the peer, or the bus, has gone; RPC_E_CALL_CANCELED when the caller has
     // given up; E_ACCESSDENIED; DISP_E_MEMBERNOTFOUND when the peer says that there is no such member, which
-    // may be the answer of another service that it called; DISP_E_EXCEPTION for all other errors. Only
-    // DISP_E_OVERFLOW, for more than a message can hold, says that nothing was sent.
+    // may be the answer of another service that it called; DISP_E_EXCEPTION for all other errors. Nothing
+    // has run after DISP_E_OVERFLOW, for more than a message can hold, and RPC_E_SERVERCALL_RETRYLATER, when
+    // the bus had no room for the call for too long.
     HRESULT status = RPC_E_DISCONNECTED;
     std::u16string error, description;  // its name and text
     bool is_by_bus = false;             // which could not start the peer, or does not reach it

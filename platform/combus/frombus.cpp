@@ -124,8 +124,8 @@ std::optional<variant> reader::read_array(const std::string& items) {
         if (!item) return std::nullopt;
         put_item(*result, i, std::move(*item));
     }
-    return variant::taken(is_inner_array(items) ? with_dimensions(std::move(result), items).release()
-                                                : result.release());
+    if (is_inner_array(items)) result = with_dimensions(std::move(result), items);
+    return result ? std::optional(variant::taken(result.release())) : std::nullopt;
 }
 
 // A structure is an array of any type.

@@ -43,17 +43,34 @@ std::uint32_t invocation::count(const DISPPARAMS& given) {
     return static_cast<std::uint32_t>(end - std::find_if_not(given.rgvarg, end, is_missing));
 }
 
+request invocation::reading() const {
+    return {"org.freedesktop.DBus.Properties", "Get", {{"s", member_.interface}, {"s", member_.called}}};
+}
+
+HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) const {
+    sent = reading();
+    sent.member = "Set";
+    value& assigned = sent.arguments.emplace_back(value{"v", std::vector<value>(1)});
+    return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
+}
+
+HRESULT invocation::prepare_item(answer& present, request& sent) const {
+    VARIANT item;
+    if (present.values.empty()) return DISP_E_BADPARAMCOUNT;
+    if (const HRESULT found = find_item(present.values[0], item); FAILED(found)) return found;
+    variant given;
+    if (const HRESULT copied = VariantCopyInd(&given, &given_.rgvarg[0]); FAILED(copied)) return copied;
+    return assign(item, std::move(given)) ? prepare_assignment(present.values[0], sent) : DISP_E_TYPEMISMATCH;
+}
+
 HRESULT invocation::prepare(request& sent, std::uint32_t& wrong_argument) const {
     const std::uint32_t arguments = count(given_);
     if (!is_method()) {
-        if (is_assignment() && arguments != 1) return DISP_E_BADPARAMCOUNT;
-        sent = {"org.freedesktop.DBus.Properties",
-                is_assignment() ? "Set" : "Get",
-                {{"s", member_.interface}, {"s", member_.called}}};
-        if (!is_assignment()) return S_OK;
-        value& assigned = sent.arguments.emplace_back(value{"v", std::vector<value>(1)});
         wrong_argument = 0;
-        return to_bus(given_.rgvarg[0], member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
+        if (is_assignment())
+            return arguments == 1 ? prepare_assignment(given_.rgvarg[0], sent) : DISP_E_BADPARAMCOUNT;
+        sent = reading();
+        return S_OK;
     }
     sent = {member_.interface, member_.called};
     if (arguments > member_.parameters.size()) return DISP_E_BADPARAMCOUNT;
@@ -69,30 +86,35 @@ HRESULT invocation::prepare(request& sent, std::uint32_t& wrong_argument) const 
     return S_OK;
 }
 
+HRESULT invocation::find_item(const VARIANT& property, VARIANT& item) const {
+    std::vector<std::int32_t> indices;
+    for (std::uint32_t i = 0; i < given_.cArgs - (is_assignment() ? 1 : 0); ++i) {
+        variant index;
+        const HRESULT result = VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4);
+        if (FAILED(result)) return result;
+        indices.push_back(index.lVal);
+    }
+    if (!(property.vt & VT_ARRAY) || indices.size() != property.parray->cDims) return DISP_E_BADPARAMCOUNT;
+    void* place;
+    const HRESULT found = SafeArrayPtrOfIndex(property.parray, indices.data(), &place);
+    if (SUCCEEDED(found)) item = com::variant_to(com::item_type(*property.parray), place);
+    return found;
+}
+
 // The subscripts of a property choose from its array, or from its dictionary.
 HRESULT invocation::choose(variant& property) const {
     if (given_.cArgs == 0) return S_OK;
     variant chosen;
-    HRESULT result = DISP_E_BADPARAMCOUNT;
-    if (property.vt & VT_ARRAY) {
-        std::vector<std::int32_t> indices;
-        for (std::uint32_t i = 0; i < given_.cArgs; ++i) {
-            variant index;
-            result = VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4);
-            if (FAILED(result)) return result;
-            indices.push_back(index.lVal);
-        }
-        if (indices.size() != property.parray->cDims) return DISP_E_BADPARAMCOUNT;
-        void* item;
-        result = SafeArrayPtrOfIndex(property.parray, indices.data(), &item);
-        if (FAILED(result)) return result;
-        const VARIANT there = com::variant_to(com::item_type(*property.parray), item);
-        result = VariantCopyInd(&chosen, &there);
-    } else if (property.vt == VT_DISPATCH && property.pdispVal) {
+    HRESULT result;
+    if (property.vt == VT_DISPATCH && property.pdispVal) {
         DISPPARAMS arguments = given_;
         result = property.pdispVal->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT,
                                            DISPATCH_PROPERTYGET, &arguments, &chosen, nullptr, nullptr);
         if (result == DISP_E_MEMBERNOTFOUND) result = DISP_E_BADPARAMCOUNT;
+    } else {
+        VARIANT item;
+        result = find_item(property, item);
+        if (SUCCEEDED(result)) result = VariantCopyInd(&chosen, &item);
     }
     if (SUCCEEDED(result)) property = std::move(chosen);
     return result;

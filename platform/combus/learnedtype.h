@@ -21,8 +21,8 @@ class learned_type {
     // The same one for everybody who asks for this place.
     static std::shared_ptr<learned_type> of(const place& object);
 
-    // These answer RPC_E_DISCONNECTED, RPC_E_CALL_CANCELED or E_ACCESSDENIED when nobody tells. An object
-    // that has nothing to tell has no members.
+    // These answer RPC_E_DISCONNECTED, RPC_E_CALL_CANCELED or E_ACCESSDENIED when nobody tells, and E_FAIL
+    // when the service can't be started. An object that has nothing to tell has no members.
     [[nodiscard]] HRESULT get(const place& object, description& known);
     [[nodiscard]] HRESULT learn_again(const place& object, description& known);
     // Some services announce no properties: their values tell the types. Asked once.

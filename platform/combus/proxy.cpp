@@ -123,8 +123,20 @@ HRESULT proxy::GetIDsOfNames(const IID&, const char16_t* const* names, std::uint
 HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& arguments, VARIANT* result,
                     com::exception& told, std::uint32_t& wrong_argument) {
     const invocation calling(called, flags, arguments);
+    const auto fail = [&](const answer& failed) {
+        told = com::exception(E_FAIL, failed.error, failed.description);
+        return failed.status;
+    };
     request sent;
-    if (const HRESULT prepared = calling.prepare(sent, wrong_argument); FAILED(prepared)) return prepared;
+    HRESULT prepared;
+    if (calling.assigns_item()) {
+        answer present = call(object_, calling.reading());
+        if (FAILED(present.status)) return fail(present);
+        prepared = calling.prepare_item(present, sent);
+    } else {
+        prepared = calling.prepare(sent, wrong_argument);
+    }
+    if (FAILED(prepared)) return prepared;
     if (!called.is_answered) {
         tell(object_, sent);
         return S_OK;
@@ -134,8 +146,7 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
     if (received.error == u"org.orvant.Error.Null") {
         value = variant::null();
     } else if (FAILED(received.status)) {
-        told = com::exception(E_FAIL, received.error, received.description);
-        return received.status;
+        return fail(received);
     } else if (const HRESULT taken = calling.take(received, value); FAILED(taken)) {
         told = com::exception(DISP_E_TYPEMISMATCH, win::from_utf8(called.interface),
                               u"The result of " + called.name + u" does not fit its variable");

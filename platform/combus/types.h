@@ -27,7 +27,7 @@ bool is_inner_array(std::string_view items);
 void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
 
 // An array of arrays as one with several dimensions, the outer one's first; as it is where lengths or types
-// differ.
+// differ. Null without memory.
 com::owned_array with_dimensions(com::owned_array outer, std::string_view items);
 
 }  // namespace combus

@@ -1,5 +1,5 @@
-// A value as the bus has it, ready to be put into a message: made by the thread that calls, sent by the
-// connection's.
+// A value as the bus has it, ready to be put into a message. It is made before the bus is used, since objects
+// may be asked on the way.
 #pragma once
 
 #include <systemd/sd-bus.h>

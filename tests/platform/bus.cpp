@@ -23,22 +23,39 @@ TEST(BusAbsence, MeansThatNamesAreUnknown) {
     for (const char* const each : buses) unsetenv(each);
 }
 
-// The next object that is asked for gets a new connection, which all other tests show.
-TEST(BusAbsence, EndsCallsThatWait) {
-    com::thread_use::begin();
-    auto bus = std::make_unique<test_bus>();
-    const auto service = bus->start("service.py");
+// Those of a service on a bus of its own. Whoever asks for an object after it has ended gets a new
+// connection.
+class BusTrouble : public testing::Test {
+  protected:
+    BusTrouble() {
+        com::thread_use::begin();
+        EXPECT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IDispatch::id, object.receive()), S_OK);
+    }
+    ~BusTrouble() override { com::thread_use::end(); }
+
+    HRESULT call(const char16_t* name, std::vector<variant> arguments) const {
+        DISPID id;
+        EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
+        return object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, nullptr, nullptr, nullptr);
+    }
+
+    std::unique_ptr<test_bus> bus = std::make_unique<test_bus>(1);
+    test_bus::program service = bus->start("service.py");
     reference<IDispatch> object;
-    ASSERT_EQ(CoGetObject(u"dbus:org.test.Service", nullptr, IDispatch::id, object.receive()), S_OK);
-    DISPID never;
-    const char16_t* const name = u"Never";
-    ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &never), S_OK);
+};
+
+TEST_F(BusTrouble, EndsCallsThatWait) {
     com::home::here().post([&] { bus.reset(); });
-    DISPPARAMS none{};
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(object->Invoke(never, GUID_NULL, 0, DISPATCH_METHOD, &none, nullptr, nullptr, nullptr),
-                  RPC_E_DISCONNECTED);
-    com::thread_use::end();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(call(u"Never", {}), RPC_E_DISCONNECTED);
+}
+
+// The bus refuses the second call until the first one has been answered.
+TEST_F(BusTrouble, IsTriedAgainAfterAWhile) {
+    HRESULT other = E_FAIL;
+    com::home::here().post([&] { other = call(u"Echo_i", {5}); });
+    EXPECT_EQ(call(u"Late", {1000}), S_OK);
+    EXPECT_EQ(other, S_OK);
 }
 
 class Bus : public testing::Test {
@@ -290,6 +307,11 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {3}, &value), DISP_E_BADINDEX);
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {1, 1}, &value), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYGET, {1}, &value), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {2, u"c"}, nullptr), S_OK);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {}, &value), S_OK);
+    EXPECT_EQ(told(value), "8[1..2](8:a 8:c)");
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {3, u"c"}, nullptr), DISP_E_BADINDEX);
+    EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYPUT, {1, u"c"}, nullptr), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {9}, nullptr), S_OK);
     EXPECT_EQ(run(u"Volume", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &value), S_OK);
     EXPECT_EQ(told(value), "18:9");
@@ -324,10 +346,10 @@ TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
     const std::int32_t before = calls();
     com::thread_use::current()->set_time_out(1);
     EXPECT_EQ(call(u"Never", {}), RPC_E_CALL_CANCELED);
-    EXPECT_EQ(call(u"Late", {500}), RPC_E_CALL_CANCELED);
+    EXPECT_EQ(call(u"Late", {5000}), RPC_E_CALL_CANCELED);
     com::thread_use::current()->set_time_out(0);
     variant answer;
-    EXPECT_EQ(call(u"Late", {500}, &answer), S_OK);  // and not the one that is late
+    EXPECT_EQ(call(u"Late", {500}, &answer), S_OK);
     EXPECT_EQ(told(answer), "8:late");
     EXPECT_EQ(calls(), before + 3);
 }
