@@ -2,6 +2,9 @@
 // that program's command line.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/routineexec.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/linker.h"
 #include "shr/process.h"
 #include "syncrun.h"
 #include "sysfunc/nativepart.h"
@@ -9,6 +12,7 @@
 #include "sysfunc/registry.h"
 #include "systemtypes.h"
 #include "win/module.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 using sysfunc::arguments;

@@ -3,6 +3,8 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <charconv>
 #include <deque>
 #include <mutex>
 #include <thread>
