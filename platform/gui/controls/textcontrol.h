@@ -7,6 +7,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
