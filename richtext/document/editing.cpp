@@ -43,9 +43,8 @@ struct cut_range {
     bool is_edge(std::size_t number) const {
         return number == where.begin.paragraph || number == where.end.paragraph;
     }
-    // The row of this paragraph stands in the range whole, and so does something outside of its table.
-    bool takes_row(std::size_t number) const {
-        const paragraphs row = row_around(from, number), table = table_around(from, number);
+    // The row stands in the range whole, and so does something outside of its table.
+    bool takes(const paragraphs& row, const paragraphs& table) const {
         const place begin{row.begin, 0}, end{row.end - 1, from[row.end - 1]->text.size()};
         const bool is_within = table.begin <= where.begin.paragraph && where.end.paragraph < table.end;
         return where.begin <= begin && end <= where.end && !is_within;
@@ -55,8 +54,17 @@ struct cut_range {
 story without_text(const story& from, range where) {
     const cut_range cut{from, where};
     std::vector<changeable> kept;
+    paragraphs row, table;  // the last ones
     for (std::size_t number = where.begin.paragraph; number <= where.end.paragraph; ++number) {
-        if (from[number]->row ? cut.takes_row(number) : !cut.is_edge(number)) continue;
+        if (!from[number]->row && !cut.is_edge(number)) continue;
+        if (from[number]->row && number >= row.end) {
+            if (number >= table.end) table = table_around(from, number);
+            row = row_around(from, number);
+            if (cut.takes(row, table)) {
+                number = row.end - 1;
+                continue;
+            }
+        }
         const changeable each = cut.at(number);
         if (!kept.empty() && kept.back()->row == each->row && kept.back()->cell == each->cell)
             join(*kept.back(), *each);

@@ -42,7 +42,7 @@ std::size_t flow::lay_out_block(const story& of, std::size_t first) {
 // may be one.
 paragraphs flow::whole_rows(const story& of, paragraphs in) {
     if (in.begin > 0 && of[in.begin - 1]->row) in.begin = row_around(of, in.begin - 1).begin;
-    while (in.begin > 0 && joins_above(of, in.begin)) in.begin = row_around(of, in.begin - 1).begin;
+    in.begin = first_joined(of, in.begin);
     if (in.end > 0 && in.end < of.size() && of[in.end]->row) in.end = row_around(of, in.end).end;
     while (joins_above(of, in.end)) in.end = row_around(of, in.end).end;
     return in;

@@ -20,6 +20,7 @@ class letter_font {
     // The room that a line leaves above and below its foot, on which the letters stand.
     std::int32_t above() const { return above_; }
     std::int32_t below() const { return below_; }
+    std::int32_t height() const { return above_ + below_; }
     std::int32_t rise() const { return rise_; }  // how much higher than other letters these stand
     std::int32_t em() const { return em_; }
 

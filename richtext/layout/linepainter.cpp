@@ -93,7 +93,9 @@ void line_painter::paint_inset(const piece& which) {
 
 void line_painter::rule(const piece& along, std::int32_t y, draw::colour ink) {
     const float thick = static_cast<float>(std::max(along.font->em() / 18, 1));
-    on_.line({room_.left + along.left, y}, {room_.left + along.right(), y}, {ink, thick});
+    // Blanks at the end of a line may stand beyond its edge.
+    const std::int32_t left = std::max(along.left, 0), right = std::min(along.right(), room_.width());
+    if (left < right) on_.line({room_.left + left, y}, {room_.left + right, y}, {ink, thick});
 }
 
 }  // namespace rich_text

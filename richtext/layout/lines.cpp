@@ -9,12 +9,13 @@
 namespace rich_text {
 
 line_room room_of(const inset& shown, const letter_font& font, const text_room& in) {
-    if (shown.is != inset::kind::picture) return {font.width(u"00"), font.above(), font.below()};
+    if (shown.is != inset::kind::picture)
+        return {font.width(u"00"), font.above(), font.below(), font.height()};
     std::int64_t width = std::max(shown.width, 1), height = std::max(shown.height, 1);
     if (width > in.width) height = std::max<std::int64_t>(height * in.width / width, 1), width = in.width;
     if (in.height > 0 && height > in.height)
         width = std::max<std::int64_t>(width * in.height / height, 1), height = in.height;
-    return {static_cast<std::int32_t>(width), static_cast<std::int32_t>(height), 0};
+    return {static_cast<std::int32_t>(width), static_cast<std::int32_t>(height), 0, font.height()};
 }
 
 namespace {
@@ -70,8 +71,9 @@ class line_maker {
     }
 
     void find_point(line_section& in, std::size_t end) {
-        const std::size_t point = of_.text.find_first_of(u".,", at_);
-        if (point < end) in.before_point = section_.width + room_between(at_, point).width;
+        const std::size_t point = decimal_point(std::u16string_view(of_.text).substr(at_, end - at_));
+        if (point != std::u16string_view::npos)
+            in.before_point = section_.width + room_between(at_, at_ + point).width;
     }
 
     // As many letters of a word as fit on a line, at least one.
@@ -88,6 +90,7 @@ class line_maker {
     void take(const line_room& room, std::size_t next) {
         above_ = std::max(above_, room.above);
         below_ = std::max(below_, room.below);
+        letters_ = std::max(letters_, room.letters);
         at_ = next;
     }
 
@@ -103,6 +106,7 @@ class line_maker {
             sum.width += room.width;
             sum.above = std::max(sum.above, room.above);
             sum.below = std::max(sum.below, room.below);
+            sum.letters = std::max(sum.letters, room.letters);
             begin = part;
         } while (begin < end && ++run < of_.runs.size());
         return sum;
@@ -113,35 +117,35 @@ class line_maker {
         if (format.inset && of_.text[begin] == inset_letter) return room_of(*format.inset, font, in_);
         std::u16string_view text = std::u16string_view(of_.text).substr(begin, end - begin);
         if (text.ends_with(soft_hyphen)) text.remove_suffix(1);
-        return {font.width(text), font.above(), font.below()};
+        return {font.width(text), font.above(), font.below(), font.height()};
     }
 
     void begin_line() {
         line_begin_ = at_;
         section_ = section_from(lines_.empty() ? edges_.first : edges_.others);
-        above_ = below_ = 0;
+        above_ = below_ = letters_ = 0;
     }
 
     void finish() {
         if (above_ + below_ == 0) {
             const letter_font& font = fonts_.of(format_of(of_, at_));
-            above_ = font.above(), below_ = font.below();
+            above_ = font.above(), below_ = font.below(), letters_ = font.height();
         }
         text_line made{static_cast<std::uint32_t>(line_begin_), static_cast<std::uint32_t>(at_),
                        lines_.empty() ? 0 : below(lines_.back().top, lines_.back().height), above_,
                        above_ + below_};
-        apply(of_.format.spacing, made);
+        apply(of_.format.spacing, letters_, made);
         lines_.push_back(made);
         begin_line();
     }
 
-    // Room is added below the letters when lines have a multiple of their height, else above them.
-    static void apply(const line_spacing& spacing, text_line& to) {
+    // Lines that have a multiple of their letters' height get the rest below them, others above.
+    static void apply(const line_spacing& spacing, std::int32_t letters, text_line& to) {
         const std::int32_t natural = to.height;
         switch (spacing.is) {
             case line_spacing::kind::percent:
-                to.height = static_cast<std::int32_t>(std::int64_t{natural} *
-                                                      std::clamp(spacing.amount, 10, 10'000) / 100);
+                to.height += static_cast<std::int32_t>(std::int64_t{letters} *
+                                                       (std::clamp(spacing.amount, 10, 10'000) - 100) / 100);
                 to.above += std::min(to.height - natural, 0);
                 break;
             case line_spacing::kind::at_least:
@@ -165,7 +169,7 @@ class line_maker {
     std::vector<text_line> lines_;
     std::size_t at_ = 0, line_begin_ = 0;
     line_section section_;
-    std::int32_t above_ = 0, below_ = 0;
+    std::int32_t above_ = 0, below_ = 0, letters_ = 0;
 };
 
 }  // namespace

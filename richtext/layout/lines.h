@@ -26,6 +26,7 @@ struct text_line {
 // What an inset or letters need of a line.
 struct line_room {
     std::int32_t width = 0, above = 0, below = 0;
+    std::int32_t letters = 0;  // their height, without pictures
 };
 
 struct text_room {

@@ -40,16 +40,17 @@ void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t n
     }
 }
 
-// Rows that have an exact height cut their text.
+// Text of a cell may go on into the rows below, so the looks of all rows come first. Rows that have an exact
+// height cut their text.
 void layout::state::paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
                           const painted_look& look) {
     const flow& in = flow_of(which);
     const story& text = of.of(which);
-    const std::size_t first = in.paragraph_below(part.top);
-    // All rows come first: a text may stand over several.
-    for (std::size_t i = first; i < in.size() && in[i].top < part.bottom; ++i)
-        if (text[i]->row && (i == 0 || text[i - 1]->row != text[i]->row)) paint_row(on, text, in, i);
-    for (std::size_t i = first; i < in.size() && in[i].top < part.bottom; ++i) {
+    const std::size_t first = first_joined(text, in.paragraph_below(part.top));
+    std::size_t end = first;
+    while (end < in.size() && in[end].top < part.bottom) ++end;
+    paint_rows(on, text, in, {first, end});
+    for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
         std::optional<draw::painter::scope> cut;

@@ -1,5 +1,7 @@
 #include "papers.h"
 
+#include "rows.h"
+
 #include <algorithm>
 
 namespace rich_text {
@@ -32,9 +34,11 @@ class page_end {
     }
 
     // One that is higher than a page has been laid out so that it can be cut here.
-    std::int32_t end_at_row(std::size_t paragraph) const {
-        return body_[paragraph].top > top_ ? end_before(paragraph)
-                                           : std::min(limit_, body_[paragraph].bottom);
+    std::int32_t end_at_row(std::size_t row) const {
+        const std::size_t first = first_joined(of_, row);
+        if (body_[first].top > top_) return end_before(first);
+        if (body_[row].top > top_) return body_[row].top;
+        return std::min(below(top_, body_.room().height), body_[row].bottom);
     }
 
     // No line stays or goes alone.
@@ -74,7 +78,8 @@ stretch papers::heading_at(const story& of, const flow& body, std::int32_t top) 
     std::size_t end = table;
     while (end < first && is_heading(end)) ++end;
     const stretch found{body[table].top, body[end].top};
-    return (found.bottom - found.top) * 2 < height_ ? found : stretch{};
+    const std::int32_t rest = height_ - height_of(found);
+    return rest * 2 > height_ && body[first].bottom - body[first].top <= rest ? found : stretch{};
 }
 
 void papers::add_page(const story& of, const flow& body, std::int32_t top) {

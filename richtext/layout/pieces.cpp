@@ -101,7 +101,7 @@ void letter_places::part(const text_line& line, std::vector<piece>& pieces) cons
 void letter_places::measure(std::span<const piece> pieces, line_section& section) const {
     for (const piece& each : pieces) {
         const std::size_t point =
-            section.before_point < 0 ? each.text.find_first_of(u".,") : std::u16string_view::npos;
+            section.before_point < 0 ? decimal_point(each.text) : std::u16string_view::npos;
         if (point != each.text.npos)
             section.before_point = section.width + each.font->width(each.text.substr(0, point));
         section.width += each.width;

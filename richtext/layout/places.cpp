@@ -1,6 +1,7 @@
 // Where letters stand, and which letter stands where.
 #include "draw/text.h"
 #include "layoutstate.h"
+#include "rows.h"
 
 namespace rich_text {
 
@@ -29,14 +30,12 @@ bool share_row(const story& of, std::size_t a, std::size_t b) {
 
 // Of the row that `paragraph` stands in, the one at this place.
 std::size_t paragraph_in_row(const story& of, const flow& in, std::size_t paragraph, draw::point at) {
-    std::size_t first = paragraph;
-    while (first > 0 && share_row(of, first - 1, paragraph)) --first;
-    std::size_t found = first;
-    for (std::size_t i = first; i < of.size() && share_row(of, i, paragraph); ++i) {
-        const bool is_cell = in[i].left <= at.x || of[i]->cell == of[found]->cell;
-        if (is_cell && (of[i]->cell != of[found]->cell || in[i].text_top <= at.y)) found = i;
-    }
-    return found;
+    const paragraphs row = row_around(of, paragraph);
+    paragraphs cell = cell_around(of, row.begin);
+    while (cell.end < row.end && in[cell.end].left <= at.x) cell = cell_around(of, cell.end);
+    cell = text_at(of, cell);
+    while (cell.end > cell.begin + 1 && in[cell.end - 1].text_top > at.y) --cell.end;
+    return cell.end - 1;
 }
 
 }  // namespace

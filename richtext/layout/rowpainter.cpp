@@ -8,30 +8,50 @@ void rule(draw::painter& on, draw::point from, draw::point to, const border& wit
     if (with.width > 0) on.line(from, to, {with.colour, static_cast<float>(with.width)});
 }
 
+struct row_area {
+    std::int32_t top, bottom;
+
+    row_area(const story& of, const flow& in, const paragraphs& row)
+        : top(in[row.begin].top), bottom(in[row.begin].bottom) {
+        const bool is_last = row.end == of.size() || !of[row.end]->row;
+        if (is_last) bottom -= line_below(*of[row.begin]->row);
+    }
+};
+
+void paint_grounds(draw::painter& on, const table_row& row, const row_area& area) {
+    for (std::size_t cell = 0; cell < row.cells.size(); ++cell) {
+        const cell_edges edges = edges_of(row, cell);
+        if (const draw::colour ground = row.cells[cell].ground; !ground.clear())
+            on.fill({edges.left, area.top, edges.right, area.bottom}, ground);
+    }
+}
+
+void paint_lines(draw::painter& on, const story& of, const paragraphs& row, const row_area& area) {
+    const std::vector<table_cell>& cells = of[row.begin]->row->cells;
+    for (std::size_t cell = 0; cell < cells.size(); ++cell) {
+        const table_cell& each = cells[cell];
+        const cell_edges edges = edges_of(*of[row.begin]->row, cell);
+        const std::int32_t above = area.top + each.top.width / 2, under = area.bottom + each.bottom.width / 2;
+        if (!each.joins_above) rule(on, {edges.left, above}, {edges.right, above}, each.top);
+        if (!goes_on(of, row.end, edges)) rule(on, {edges.left, under}, {edges.right, under}, each.bottom);
+        rule(on, {edges.left, above}, {edges.left, under}, each.left);
+        rule(on, {edges.right, above}, {edges.right, under}, each.right);
+    }
+}
+
 }  // namespace
 
-// Neighbours share their lines. That below a row is the one above the next; only a table's last row has room
-// for it.
-void paint_row(draw::painter& on, const story& of, const flow& in, std::size_t first) {
-    const table_row& row = *of[first]->row;
-    const std::size_t next = row_around(of, first).end;
-    const bool is_last = next == of.size() || !of[next]->row;
-    const std::int32_t top = in[first].top, bottom = in[first].bottom - (is_last ? line_below(row) : 0);
-    for (std::size_t cell = 0; cell < row.cells.size(); ++cell) {
-        const auto [left, right] = edges_of(row, cell);
-        if (const draw::colour ground = row.cells[cell].ground; !ground.clear())
-            on.fill({left, top, right, bottom}, ground);
+// Neighbours share their lines, so these come after all grounds. That below a row is the one above the next;
+// only a table's last row has room for it.
+void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen) {
+    std::vector<paragraphs> rows;
+    for (std::size_t i = seen.begin; i < seen.end; ++i) {
+        if (!of[i]->row) continue;
+        rows.push_back(row_around(of, i));
+        i = rows.back().end - 1;
     }
-    for (std::size_t cell = 0; cell < row.cells.size(); ++cell) {
-        const table_cell& each = row.cells[cell];
-        const cell_edges edges = edges_of(row, cell);
-        const auto [left, right] = edges;
-        const std::int32_t above = top + each.top.width / 2, under = bottom + each.bottom.width / 2;
-        if (!each.joins_above) rule(on, {left, above}, {right, above}, each.top);
-        if (!goes_on(of, next, edges)) rule(on, {left, under}, {right, under}, each.bottom);
-        rule(on, {left, above}, {left, under}, each.left);
-        rule(on, {right, above}, {right, under}, each.right);
-    }
+    for (const paragraphs& row : rows) paint_grounds(on, *of[row.begin]->row, row_area(of, in, row));
+    for (const paragraphs& row : rows) paint_lines(on, of, row, row_area(of, in, row));
 }
 
 }  // namespace rich_text

@@ -6,7 +6,7 @@
 
 namespace rich_text {
 
-// The row that begins with this paragraph.
-void paint_row(draw::painter& on, const story& of, const flow& in, std::size_t first);
+// Of the rows that begin among these paragraphs.
+void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen);
 
 }  // namespace rich_text

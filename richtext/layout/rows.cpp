@@ -17,7 +17,6 @@ const table_cell* cell_at(const table_row& row, const cell_edges& edges) {
     return nullptr;
 }
 
-// The cell of the row at `next` that stands below `edges`; empty when there is none.
 paragraphs text_of_cell(const story& of, const paragraphs& row, const table_cell* cell) {
     const auto number = static_cast<std::size_t>(cell - of[row.begin]->row->cells.data());
     std::size_t first = row.begin;
@@ -47,6 +46,25 @@ bool joins_above(const story& of, std::size_t row) {
     if (row >= of.size() || !of[row]->row) return false;
     const std::vector<table_cell>& cells = of[row]->row->cells;
     return std::any_of(cells.begin(), cells.end(), [](const table_cell& each) { return each.joins_above; });
+}
+
+std::size_t first_joined(const story& of, std::size_t row) {
+    while (row > 0 && joins_above(of, row) && of[row - 1]->row) row = row_around(of, row - 1).begin;
+    return row;
+}
+
+paragraphs text_at(const story& of, const paragraphs& cell) {
+    const cell_edges edges = edges_of(*of[cell.begin]->row, of[cell.begin]->cell);
+    paragraphs row = row_around(of, cell.begin), shown = cell;
+    while (of[shown.begin]->row->cells[of[shown.begin]->cell].joins_above && row.begin > 0 &&
+           of[row.begin - 1]->row) {
+        row = row_around(of, row.begin - 1);
+        const table_cell* const above = cell_at(*of[row.begin]->row, edges);
+        const paragraphs found = above ? text_of_cell(of, row, above) : paragraphs{};
+        if (found.begin == found.end) break;
+        shown = found;
+    }
+    return shown;
 }
 
 class flow::row_maker {
@@ -111,21 +129,10 @@ class flow::row_maker {
                      sound_length(of_[paragraph]->format.space_after));
     }
 
-    // The text that ends in this row at the place of a cell: its own, or that of the first of several cells
-    // that are one.
+    // The text that ends in this row at the place of a cell.
     paragraphs shown_at(const paragraphs& cell) const {
-        const cell_edges edges = edges_of(looks_, of_[cell.begin]->cell);
-        if (goes_on(of_, row_.end, edges)) return {};
-        paragraphs row = row_, shown = cell;
-        while (of_[shown.begin]->row->cells[of_[shown.begin]->cell].joins_above && row.begin > 0 &&
-               of_[row.begin - 1]->row) {
-            row = row_around(of_, row.begin - 1);
-            const table_cell* const above = cell_at(*of_[row.begin]->row, edges);
-            const paragraphs found = above ? text_of_cell(of_, row, above) : paragraphs{};
-            if (found.begin == found.end) break;
-            shown = found;
-        }
-        return shown;
+        return goes_on(of_, row_.end, edges_of(looks_, of_[cell.begin]->cell)) ? paragraphs{}
+                                                                               : text_at(of_, cell);
     }
 
     void align(const paragraphs& cell, std::int32_t bottom) {

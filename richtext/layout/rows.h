@@ -16,6 +16,10 @@ cell_edges edges_of(const table_row& row, std::size_t cell);
 bool goes_on(const story& of, std::size_t next, const cell_edges& edges);
 // Whether the row that begins there has a cell that joins the one above.
 bool joins_above(const story& of, std::size_t row);
+// The first of the rows whose cells are joined up to this one. Rows are told by their first paragraph.
+std::size_t first_joined(const story& of, std::size_t row);
+// What is shown at the place of a cell: its own text, or that of the first one which it joins.
+paragraphs text_at(const story& of, const paragraphs& cell);
 
 // The room for the lines above a row, and for those below a table.
 std::int32_t line_above(const table_row& row);

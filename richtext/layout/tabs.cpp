@@ -28,6 +28,14 @@ line_edges::line_edges(const paragraph_format& format, std::int32_t width) {
     end = std::max(width - (format.right_to_left ? left : right), std::max(first, others) + units_per_point);
 }
 
+std::size_t decimal_point(std::u16string_view word) {
+    for (std::size_t at = word.size(); at > 1; --at) {
+        const bool is_digit = word[at - 1] >= u'0' && word[at - 1] <= u'9';
+        if (is_digit && (word[at - 2] == u'.' || word[at - 2] == u',')) return at - 2;
+    }
+    return word.npos;
+}
+
 // The indent of further lines is a stop of the first, as lists want it.
 line_section after_tab(const paragraph_format& format, const line_edges& edges, std::int32_t from) {
     const auto own = std::find_if(format.tabs.begin(), format.tabs.end(),

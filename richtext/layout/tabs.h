@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+#include <string_view>
+
 #include "../document/format.h"
 
 namespace rich_text {
@@ -26,6 +28,10 @@ struct line_section {
 constexpr std::int32_t sound_length(std::int32_t length) {
     return std::clamp(length, -100 * units_per_inch, 100 * units_per_inch);
 }
+
+// Where the places behind a number's point begin in a word; npos when it has none. "1,200.50" and "1.200,50"
+// are the same.
+std::size_t decimal_point(std::u16string_view word);
 
 struct line_edges {
     std::int32_t first, others, end;  // where lines begin, and the last place for letters

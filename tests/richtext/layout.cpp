@@ -7,6 +7,7 @@
 #include "draw/draw.h"
 #include "pictures.h"
 #include "richtext/document/editing.h"
+#include "richtext/formats/formats.h"
 #include "stories.h"
 
 namespace {
@@ -110,6 +111,28 @@ TEST(Layout, PagesBeginWhereTheyShould) {
     EXPECT_EQ(top_of(11), 1500);
     page_of({line, line, text(u"down", [](paragraph& each) { each.format.space_before = 500; })});
     EXPECT_EQ(top_of(12), 1000);
+}
+
+// A row that is higher than a page goes on on the next one, without losing a line.
+TEST(Layout, HighRowsGoOverPages) {
+    story body = tests::table(3, 2, u"short");
+    auto changed = std::make_shared<paragraph>(*body[2]);
+    changed->text = many(u"line\u2028", 40) + u"end";
+    changed->runs.back().end = changed->text.size();
+    body[2] = changed;
+    body.push_back(text(u"after"));
+    contents of = with_body(body);
+    of.page = {.width = 30000, .height = 20000, .left = 0, .right = 0, .top = 1000, .bottom = 1000};
+    const layout laid(of);
+    std::int32_t last = 0;
+    for (std::size_t unit = 0; unit < changed->text.size(); unit += 5) {
+        const draw::rectangle caret = laid.caret(band::body, {2, unit}),
+                              room = laid.room_of(band::body, laid.page_of({2, unit}));
+        EXPECT_GE(caret.top, std::max(last, room.top)) << unit;
+        EXPECT_LE(caret.bottom, room.bottom) << unit;
+        last = caret.bottom;
+    }
+    EXPECT_EQ(laid.pages(), 5U);
 }
 
 class random_document {
@@ -217,6 +240,61 @@ TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
                 if (unit == body[paragraph]->text.size()) break;
             }
     }
+}
+
+// One page with everything: a letter as an office program would write it.
+constexpr char everything[] =
+    R"({\rtf1\ansi\deff0{\fonttbl{\f0 Liberation Serif;}{\f1 Liberation Sans;}}{\colortbl;\red0\green70\blue140;\red255\green240\blue170;\red225\green235\blue245;}
+\paperw8400\paperh11000\margl700\margr700\margt1100\margb900\headery400\footery400
+{\header\pard\plain\f1\fs18\cf1\tqr\tx7000 Lovelace & Daughters\tab Page \chpgn\par}
+{\footer\pard\plain\f1\fs16\qc A footer in the middle\par}
+\pard\plain\f1\fs32\b\cf1\sa120\keepn An invoice\par
+\pard\plain\f0\fs22\sa120 Dear {\field{\*\fldinst MERGEFIELD customer}{\fldrslt Ada}},\line in the same paragraph\par
+\pard\plain\f0\fs22\qj\fi300\sa120 This paragraph is justified, so its blanks grow. It has {\b bold}, {\i italic}, {\ul underlined words} and {\strike those that went}, x{\super 2} and H{\sub 2}O, {\highlight2 something marked}, and words of {\fs32 another size}, which make their line higher.\par
+\pard\plain\f0\fs22\fi-360\li720\tx720 1.\tab An item of a list that goes on in a second line, where it stands below its first word.\par
+\pard\plain\f0\fs22\fi-360\li720\tx720\sa120 2.\tab Another one\par
+\pard\plain\f0\fs22\tldot\tqr\tx4200\tqdec\tx5600 Amounts\tab dots\tab 12.50\par
+\pard\plain\f0\fs22\sa120\tldot\tqr\tx4200\tqdec\tx5600 More\tab dots\tab 1,200.5\par
+\pard\plain\f0\fs22\rtlpar\qr\sa120 \u1513?\u1500?\u1493?\u1501?, Ada 123 \u1513?\u1500?\u1493?\u1501?!\par
+\trowd\trgaph80\trleft0\trhdr\clcbpat3\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx2300\clcbpat3\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx7000
+\pard\plain\intbl\f1\fs20\b Item\cell\pard\plain\intbl\f1\fs20\b What it is\cell\row
+\trowd\trgaph80\trleft0\clvmgf\clvertalc\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx2300\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx7000
+\pard\plain\intbl\f0\fs20 one cell of two rows\cell\pard\plain\intbl\f0\fs20 a text that needs a second line, since the cell is not wide enough for all of its words\cell\row
+\trowd\trgaph80\trleft0\clvmrg\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx2300\clbrdrt\brdrs\brdrw15\clbrdrl\brdrs\brdrw15\clbrdrb\brdrs\brdrw15\clbrdrr\brdrs\brdrw15\cellx7000
+\pard\plain\intbl\f0\fs20 \cell\pard\plain\intbl\f0\fs20\qr on the right\cell\row
+\pard\plain\f0\fs22\sb120\sl360\slmult1 A picture {\pict\pngblip\picw32\pich32\picwgoal720\pichgoal720 PICTURE} stands on its line, and lines may have more room between them, as these have.\par})";
+
+contents read_everything() {
+    draw::picture sign({32, 32}, draw::colour{0, 90, 160});
+    draw::painter(sign).shape(draw::shape_kind::oval, {6, 6, 26, 26}, {}, draw::white);
+    std::string digits;
+    for (const std::byte each : write_picture(sign)) {
+        constexpr char all[] = "0123456789abcdef";
+        digits += all[static_cast<int>(each) >> 4];
+        digits += all[static_cast<int>(each) & 15];
+    }
+    std::string rtf = everything;
+    return *read_rtf(rtf.replace(rtf.find("PICTURE"), 7, digits));
+}
+
+TEST(Layout, Looks) {
+    const contents of = read_everything();
+    const layout laid(of);
+    selection selected{.anchor = {2, 5}, .caret = {2, 40}};
+    const painted_look look{.fields = {210, 225, 245}, .selected = &selected};
+    for (const double scale : {1.0, 1.5}) {
+        const auto pixels = [&](std::int32_t length) {
+            return static_cast<int>(length * scale * 96 / units_per_inch);
+        };
+        draw::picture sheet({pixels(of.page.width), pixels(of.page.height)}, draw::white);
+        {
+            draw::painter on(sheet);
+            const auto units = on.scale(scale * 96 / units_per_inch, scale * 96 / units_per_inch);
+            laid.paint_page(on, 0, look);
+        }
+        expect_picture(sheet, scale == 1 ? "richtext-page" : "richtext-page-fine");
+    }
+    EXPECT_EQ(laid.pages(), 1U);
 }
 
 }  // namespace
