@@ -22,8 +22,7 @@ std::vector<std::u16string> font_faces() {
     fc.ObjectSetDestroy(wanted);
     fc.PatternDestroy(all);
     std::ranges::sort(faces);
-    const auto twice = std::ranges::unique(faces);
-    faces.erase(twice.begin(), twice.end());
+    faces.erase(std::unique(faces.begin(), faces.end()), faces.end());
     return faces;
 }
 

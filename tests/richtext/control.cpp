@@ -1,10 +1,14 @@
 // The control, as people and scripts use it.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/keysintexts.h"
 #include "richtext.h"
+#include "richtext/view/richcontrol.h"
+#include "stories.h"
 
 namespace {
 
@@ -219,6 +223,60 @@ TEST(RichControl, ReadersHearParagraphs) {
     EXPECT_EQ(second.text, u"two three");
     EXPECT_EQ(std::pair(second.anchor, second.caret), std::pair(std::size_t{9}, std::size_t{8}));
     EXPECT_EQ(second.before, 5U);
+}
+
+std::u16string whole_document(HWND control) {
+    std::u16string text(static_cast<std::size_t>(SendMessageW(control, message::document_length, 0, 0)),
+                        u'\0');
+    SendMessageW(control, message::copy_document, text.size() + 1, reinterpret_cast<LPARAM>(text.data()));
+    return text;
+}
+
+TEST(RichControl, RandomWorkCanBeTakenBack) {
+    constexpr const char* keys[]{"A",
+                                 "B",
+                                 "Enter",
+                                 "Backspace",
+                                 "Delete",
+                                 "Ctrl+Backspace",
+                                 "Left",
+                                 "Right",
+                                 "Up",
+                                 "Down",
+                                 "Home",
+                                 "End",
+                                 "Shift+Down",
+                                 "Shift+Left",
+                                 "Shift+End",
+                                 "Ctrl+Shift+Up",
+                                 "Ctrl+Shift+Home",
+                                 "Ctrl+End",
+                                 "Ctrl+B",
+                                 "Ctrl+C",
+                                 "Ctrl+X",
+                                 "Ctrl+V",
+                                 "Ctrl+Z",
+                                 "Ctrl+Y"};
+    const std::string name = test_data("/richtext/office.rtf");
+    for (unsigned seed = 1; seed <= 20; ++seed) {
+        written_text text(u"");
+        ASSERT_EQ(RTC_InsertDocument(text.control, std::u16string(name.begin(), name.end()).c_str(), 1,
+                                     file_format::rtf),
+                  answer::done);
+        const std::u16string begin = whole_document(text.control);
+        std::mt19937 random(seed);
+        RTC_SetCursorPosition(text.control, 1, 1 + static_cast<int>(random() % 20));
+        std::string pressed;
+        for (int count = 0; count < 60; ++count) {
+            const char* const key = keys[random() % std::size(keys)];
+            pressed += std::string(key) + " ";
+            text.by.press(key);
+            const std::string fault = fault_of(control_of(text.control)->edited().of(band::body));
+            ASSERT_EQ(fault, "") << pressed;
+        }
+        while (RTC_UNDOCanUndo(text.control)) RTC_UNDOUndo(text.control, 0);
+        ASSERT_EQ(whole_document(text.control), begin) << pressed;
+    }
 }
 
 // Whatever is told may end the control.

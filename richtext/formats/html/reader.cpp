@@ -205,10 +205,11 @@ void reader::read_picture(const xmlNode* node, const look& with) {
     if (width > 0) shown->width = static_cast<std::int32_t>(width);
     if (height > 0) shown->height = static_cast<std::int32_t>(height);
     // One measure tells the other.
-    if (width > 0 && height <= 0)
-        shown->height = static_cast<std::int32_t>(width * found->height / found->width);
-    if (height > 0 && width <= 0)
-        shown->width = static_cast<std::int32_t>(height * found->width / found->height);
+    const auto scaled = [](std::int64_t told, std::int64_t to, std::int64_t from) {
+        return static_cast<std::int32_t>(std::clamp<std::int64_t>(told * to / from, 1, longest_length));
+    };
+    if (width > 0 && height <= 0) shown->height = scaled(width, found->height, found->width);
+    if (height > 0 && width <= 0) shown->width = scaled(height, found->width, found->height);
     put_pending(with);
     text().add(std::move(shown), with.format);
 }

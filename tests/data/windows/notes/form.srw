@@ -40,7 +40,7 @@ end event
 
 event key
     if key = keyf8 then
-        SetRichTextStyle(true, false, false, true)
+        SetRichTextStyle(1, 0, 0, 1)
         SetRichTextSize(20)
         SetRichTextColor(255)
         SetRichTextAlign(center)
