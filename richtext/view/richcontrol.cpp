@@ -237,7 +237,7 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
         case WM_KEYDOWN:
             tell_key(first);
             if (gone()) return true;
-            if (!press_format(first) && !press(first)) return false;
+            if (!press_own(first) && !press(first)) return false;
             if (!gone() && has_selection()) offer_chosen();
             return true;
         case WM_CHAR: type(static_cast<char16_t>(first)); return true;

@@ -181,7 +181,7 @@ class rich_control : public gui::text_control<place> {
 
     // formatting.cpp
     bool do_command(std::uint16_t number);
-    bool press_format(std::uintptr_t key);
+    bool press_own(std::uintptr_t key);
     bool choose_colour();
     void add_to_menu(gui::menu& shown) override;
 

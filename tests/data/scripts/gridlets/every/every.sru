@@ -416,7 +416,7 @@ public subroutine test_ink_and_the_like ()
     store.SaveInkBlob("name", 1, picture)               // => integer -1
     store.SaveInkPicture("name", 1, "ink", format)          // => integer -1
     store.GetRichTextStyle(bold, is_bold)               // => long -1
-    store.SetRichTextStyle(true, true, true, true)      // => long -1
+    store.SetRichTextStyle(1, 1, 1, 1)                  // => long -1
     store.GetRichTextColor(color)                       // => long -1
     store.SetRichTextColor(0)                           // => long -1
     store.GetRichTextSize(size)                         // => long -1
@@ -566,7 +566,7 @@ public subroutine test_without_a_definition ()
     bare.IsExpanded(1, 1)                               // => boolean false
     bare.SelectTreeNode(1, 1, true)                     // => long -1
     bare.GetRichTextStyle(bold, is_bold)                // => long -1
-    bare.SetRichTextStyle(true, true, true, true)       // => long -1
+    bare.SetRichTextStyle(1, 1, 1, 1)                   // => long -1
     bare.GetRichTextColor(row)                          // => long -1
     bare.SetRichTextColor(0)                            // => long -1
     bare.GetRichTextSize(column)                        // => long -1
