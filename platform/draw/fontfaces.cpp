@@ -21,9 +21,8 @@ std::vector<std::u16string> font_faces() {
     if (found) fc.FontSetDestroy(found);
     fc.ObjectSetDestroy(wanted);
     fc.PatternDestroy(all);
-    std::ranges::sort(faces);
-    const auto twice = std::ranges::unique(faces);
-    faces.erase(twice.begin(), twice.end());
+    std::sort(faces.begin(), faces.end());
+    faces.erase(std::unique(faces.begin(), faces.end()), faces.end());
     return faces;
 }
 
