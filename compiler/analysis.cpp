@@ -91,14 +91,19 @@ name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
     return made;
 }
 
-// The function that reads such a field: get_NAME.
-call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
-                                     const name_scope::meaning& found) {
+call_use* script_compiler::make_call(std::uint32_t line, expression* object, std::u16string_view function) {
     auto* call = unit_.memory.make<call_use>();
     call->kind = call_use::own_kind;
     call->line = line;
     call->object = object;
-    call->word = unit_.names.find(u"get_" + std::u16string(word->text));
+    call->word = unit_.names.find(function);
+    return call;
+}
+
+// The function that reads such a field: get_NAME.
+call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
+                                     const name_scope::meaning& found) {
+    call_use* call = make_call(line, object, u"get_" + std::u16string(word->text));
     for (std::size_t i = 0; i < std::size(found.bounds); ++i)
         if (found.bounds[i]) call->bounds[i] = unit_.names.find(found.bounds[i]);
     return call;
@@ -146,12 +151,20 @@ value_type script_compiler::analyse_member(member_use& use) {
     ob_class_id named = scope_.class_named(*use.object);
     value_type object = named == no_class ? analyse(use.object) : value_type{named};
     if (object.code == type_void) return {};
+    if (object.is(type_any) && is_open(use.object)) {
+        use.reader = seek(use.line, use.object, use.word);
+        return analyse(use.reader);
+    }
     if (named == no_class && (!object.is_object() || is_enumeration(unit_, object))) {
         refuse_member(use.line, object);
         return {};
     }
     name_scope::meaning found = scope_.find_field(use.line, object.code, use.word);
     if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
+    if (!found.is_known && !found.is_hidden && named == no_class && is_open(use.object)) {
+        use.reader = seek(use.line, use.object, use.word);
+        return analyse(use.reader);
+    }
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         fail(use.line, message::unknown_member, {text_of(unit_, object), use.word->text});
@@ -171,6 +184,10 @@ value_type script_compiler::analyse_item(item_use& use) {
     value_type array = analyse(use.array);
     for (expression* each : use.subscripts) analyse_as(each, {type_long});
     if (array.code == type_void) return {};
+    if (const call_use* whole = reader_behind(use.array); whole && whole->sought) {
+        use.reader = seek_item(use, *whole);
+        return analyse(use.reader);
+    }
     if (!array.is_array) {
         fail(use.line, message::not_an_array, {text_of(unit_, array)});
         return {};

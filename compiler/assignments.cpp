@@ -113,15 +113,16 @@ expression* script_compiler::appended_to(expression* target, expression* value) 
 
 // A field that is read by a function is written by one, too: set_NAME.
 call_use* script_compiler::writer_of(const assignment_statement& each) {
-    const call_use* reader = reader_behind(each.target);
+    call_use* reader = reader_behind(each.target);
     if (!reader) return nullptr;
+    if (each.is_compound && reader->sought) settle_parts(*reader);
     auto* writer = unit_.memory.make<call_use>(*reader);
     writer->word = unit_.names.find(u"s" + std::u16string(reader->word->text.substr(1)));
     expression* value = each.value;
-    if (each.is_compound) {
-        value = make_operation(each.operation, const_cast<call_use*>(reader), each.value);
-    }
-    writer->arguments = unit_.memory.keep(std::vector<expression*>{value});
+    if (each.is_compound) value = make_operation(each.operation, reader, each.value);
+    std::vector<expression*> arguments(reader->arguments.begin(), reader->arguments.end());
+    arguments.push_back(value);
+    writer->arguments = unit_.memory.keep(arguments);
     return writer;
 }
 
@@ -187,8 +188,10 @@ void script_compiler::compile_step(step_statement& each) {
     const in_place* found = find_in_place(type);
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
+    const call_use* reader = reader_behind(each.target);
+    const bool is_sought = reader && reader->sought;
     // What an `any` holds keeps its type.
-    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code))) {
+    if (is_sought || (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code)))) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
         made->target = each.target;

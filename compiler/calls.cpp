@@ -67,6 +67,10 @@ value_type script_compiler::analyse_call(call_use& use) {
 
 bool script_compiler::analyse_callee(call_use& use) {
     value_type object = analyse(use.object);
+    if (object.is(type_any) && !use.is_posted && is_open(use.object)) {
+        use.is_dynamic = true;
+        if (!use.sought) use.sought = use.word;
+    }
     if (object.is(type_any) ? use.is_dynamic : object.is_object() && !is_enumeration(unit_, object))
         return true;
     if (object.code == type_void)
@@ -117,6 +121,11 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     std::uint32_t status = proto_found, found = proto_found;
     if (use.object) {
         const call_target* target = search_class(use, unit_.group, use.object->type.code, arguments, &status);
+        if (!target && status == proto_no_name && !use.is_event && !use.is_posted && is_open(use.object)) {
+            use.is_dynamic = true;
+            use.sought = use.word;
+            return dynamic_target(use);
+        }
         if (!target) tell_failure(use, status);
         return target;
     }

@@ -71,6 +71,7 @@ class script_compiler {
     name_use* make_name(std::uint32_t line, const name* word);
     value_type analyse_object(object_use& use);
     ob_class_id outer_class(std::uint16_t levels) const;
+    call_use* make_call(std::uint32_t line, expression* object, std::u16string_view function);
     call_use* reader_of(std::uint32_t line, expression* object, const name* word,
                         const name_scope::meaning& found);
     call_use* reader_of_item(const item_use& use, const call_use& whole);
@@ -100,6 +101,13 @@ class script_compiler {
     bool may_change_variables(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value, const expression* before = nullptr) const;
+
+    // Members that are looked up when the program runs (openmembers.cpp).
+    bool is_open(expression* object);
+    call_use* seek(std::uint32_t line, expression* object, const name* member);
+    call_use* seek_item(const item_use& use, const call_use& whole);
+    void call_as_statement(expression* value);
+    void settle_parts(call_use& reader);
 
     // Calls (calls.cpp).
     value_type analyse_call(call_use& use);

@@ -118,6 +118,7 @@ void script_compiler::compile(statement& each) {
         case statement_kind::evaluation: {
             expression* value = static_cast<evaluation_statement&>(each).value;
             analyse(value);
+            call_as_statement(value);
             emit(*value);
             return code_.emit(op_lvalue_expr);
         }

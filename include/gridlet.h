@@ -162,6 +162,10 @@ struct semantic_functions {
     virtual std::vector<shr::db::column> columns() const = 0;
     virtual bool take_result(std::span<const shr::db::column> given,
                              const std::function<bool(std::span<value>)>& next) = 0;
+    // For its own columns, as if a select had given the rows. They stay as they were unless all fit. `next`
+    // gives 1 with each row, then 0, and -1 for a failure.
+    using next_row = std::function<std::int32_t(std::span<value>)>;
+    virtual std::int32_t retrieve_result(std::size_t column_count, const next_row& next) = 0;
 
     // Rows on their way to another program: all of them with the definition, or changes alone.
     virtual std::vector<std::byte> get_state(bool whole) = 0;

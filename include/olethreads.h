@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "export.h"
+#include "hostwindows.h"
 
 // Begins the use on the calling thread, or counts one more user. Each needs its OVROI_Term.
 OV_EXPORT_RESULT std::uint32_t OVROI_Init();
@@ -13,3 +14,8 @@ OV_EXPORT_RESULT std::uint32_t OVROI_Init();
 OV_EXPORT std::uint32_t OVROI_Term();
 // Objects of other components that the thread holds, and storages.
 OV_EXPORT std::uint32_t OVROI_GetActiveObjectCount();
+
+// Shows the text of a status over the window, unless nobody is there to read it. 1 for a failure.
+OV_EXPORT std::uint32_t OVROI_ErrorMessage(HWND owner, std::uint32_t status);
+// Whether a server has loaded the runtime, where nobody could answer a dialog.
+OV_EXPORT std::uint32_t OVROI_IsNonInteractiveHost();

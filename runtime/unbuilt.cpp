@@ -15,11 +15,8 @@
 void FN_MailSetState(std::uint32_t) {}
 
 // ole.h
-std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {
-    *text = nullptr;
-    return status::fail;
-}
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // serverhost.h
 bool rt_in_server_component(COB_THIS*) { return false; }
+bool server_host::shows_dialogs() { return true; }

@@ -107,6 +107,7 @@ struct call_use : expression {
     bool hands_on = false;           // the script's own arguments, if it is one of the same event
     const name* ancestor = nullptr;  // whose routine is meant
     const call_target* target = nullptr;
+    const name* sought = nullptr;    // a member that is looked up when the program runs (openmembers.cpp)
     const literal* known = nullptr;  // what the call gives in any case
     // For the reader of an array whose items can be had singly: the functions that tell its lower and upper
     // bound.
@@ -175,6 +176,8 @@ T* when(expression* each) {
 // The function that reads a variable; null when it is read in place.
 inline call_use* reader_behind(expression* value) {
     if (auto* name = when<name_use>(value)) return name->reader;
+    if (auto* item = when<item_use>(value))
+        return item->reader && item->reader->sought ? item->reader : nullptr;
     auto* member = when<member_use>(value);
     return member ? member->reader : nullptr;
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "gui/theme/theme.h"
+
 namespace gridlet {
 
 namespace {
@@ -150,7 +152,7 @@ graph_style::graph_style(const graph& shown)
     : text_{shown.text.font ? shown.text.font : draw::find_font({}), shown.text.ink},
       title_{shown.title_look.font ? shown.title_look.font : draw::find_font(larger(*text_.font)),
              shown.title_look.font ? shown.title_look.ink : text_.ink},
-      ground_(shown.ground.clear() ? draw::white : shown.ground) {}
+      ground_(shown.ground.clear() ? gui::theme::colours().window : shown.ground) {}
 
 graph_style::look graph_style::of(const graph::look& told) const {
     return told.font ? look{told.font, told.ink} : look{text_.font, draw::mix(text_.ink, ground_, 25)};

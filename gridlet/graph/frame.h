@@ -29,7 +29,7 @@ class graph_style {
 
   private:
     look text_, title_;
-    draw::colour ground_;  // white when there is none
+    draw::colour ground_;  // that of windows when there is none
 };
 
 void paint_title(draw::painter& on, draw::rectangle& room, const graph& shown, const graph_style& style);

@@ -31,6 +31,33 @@ std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mis
     return show_retrieved();
 }
 
+// Whoever gives the rows may run scripts meanwhile, so they wait aside until all are there.
+std::int32_t object::retrieve_result(std::size_t column_count, const next_row& next) {
+    const auto into = [this]() -> gridlet::rows& { return crosstab_ ? crosstab_->rows : rows(); };
+    std::vector<column_type> types;
+    for (const column& each : into().columns()) types.push_back(each.type());
+    if (!is_movable() || column_count != types.size()) return answer::failed;
+    gridlet::rows taken(types);
+    std::vector<value> items(column_count);
+    std::int32_t answer;
+    while ((answer = next(items)) > 0) {
+        const rows::row added = taken.insert(buffer::main, taken.count(buffer::main), status::unchanged);
+        for (std::size_t i = 0; i < items.size(); ++i)
+            if (!taken.fill(added, i, items[i])) return answer::failed;
+    }
+    if (answer < 0 || has_ended() || !is_movable() || into().columns().size() != column_count)
+        return answer::failed;
+    selected_.clear();
+    into().clear();
+    for (const rows::row each : taken.list(buffer::main)) {
+        const rows::row added = into().insert(buffer::main, into().count(buffer::main), status::unchanged);
+        for (std::size_t i = 0; i < column_count; ++i)
+            if (!into().fill(added, i, taken.get(each, i))) return answer::failed;
+    }
+    if (crosstab_ && show_crosstab() < 0) return answer::failed;
+    return show_retrieved();
+}
+
 // In the order and with the filter of the definition. Gives their number.
 std::int32_t object::show_retrieved() {
     if (!definition_.whole[property::filter].empty()) apply_filter();

@@ -69,6 +69,7 @@ class object final : public contents {
     std::vector<shr::db::column> columns() const override;
     bool take_result(std::span<const shr::db::column> given,
                      const std::function<bool(std::span<value>)>& next) override;
+    std::int32_t retrieve_result(std::size_t column_count, const next_row& next) override;
     std::vector<std::byte> get_state(bool whole) override;
     std::int32_t set_state(bool whole, std::span<const std::byte> state) override;
     std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,

@@ -74,7 +74,7 @@ class arranger {
         element_place made{&of, facts_.number(of), is_heading};
         made.font = font_of(of, is_heading);
         made.align = align_of(of, made.column);
-        made.ink = draw::colour::of_number(static_cast<std::uint32_t>(number_of(of, property::color, 0)));
+        made.ink = colour_of(of[property::color]);
         return made;
     }
 

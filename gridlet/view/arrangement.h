@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 #include "draw/colour.h"
 #include "draw/font.h"
@@ -28,7 +29,7 @@ struct element_place {
     std::int32_t margin = 0;      // of its text, at both sides
     draw::font_request font;
     draw::align align = draw::align::left;
-    draw::colour ink;
+    std::optional<draw::colour> ink;  // other than usual
 
     // What is marked and edited there needs a frame, also where a band gives its text no more room than that.
     draw::rectangle framed() const;

@@ -1,5 +1,6 @@
 #include "layout.h"
 
+#include "gui/theme/theme.h"
 #include "looks.h"
 #include "numberwidth.h"
 #include "paintelement.h"
@@ -183,7 +184,12 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const row_lock lock = state_->of.lock_rows();  // scripts of computed fields change nothing here
     const std::vector<element_place> all = elements(band);
     const draw::size area{width, band.height};
-    if (const auto ground = ground_of(band)) on.fill(draw::rectangle::at({}, area), *ground);
+    const std::optional<draw::colour> ground = ground_of(band);
+    if (ground) on.fill(draw::rectangle::at({}, area), *ground);
+    // Whoever chooses a ground has seen it with the usual text on it.
+    const draw::colour ink = !look    ? draw::black
+                             : ground ? gui::theme::built_in_colours().text
+                                      : gui::theme::colours().text;
     if (look)
         look->paint_ground(on, band, area);
     else if (state_->of.shown_definition().bands.empty())
@@ -195,7 +201,7 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
         if (state_->of.has_ended()) return;
         if (look && look->paint_part(on, band, each, text)) continue;
         if (look) state_->note_if_cut(each, text);
-        paint_element(on, state_->in, band, each, text, look);
+        paint_element(on, state_->in, band, each, text, ink, look);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "paintelement.h"
 
 #include "gridlet/graph/graph.h"
+#include "gui/theme/theme.h"
 #include "items/itemkind.h"
 #include "looks.h"
 
@@ -42,10 +43,11 @@ void paint_picture(draw::painter& on, const looks& in, const element_place& each
     if (found) on.put(each.area.corner(), *found, {.area = each.area.area()});
 }
 
-void paint_graph(draw::painter& on, looks& in, const band_place& band, const element_place& each) {
+void paint_graph(draw::painter& on, looks& in, const band_place& band, const element_place& each,
+                 draw::colour ink) {
     graph shown = in.graph_in_band(*each.of, band);
     if (in.of().has_ended()) return;
-    shown.text = {draw::find_font(each.font), each.ink};
+    shown.text = {draw::find_font(each.font), ink};
     paint(on, each.area, shown);
 }
 
@@ -59,22 +61,23 @@ bool paint_item(draw::painter& on, looks& in, const band_place& band, const elem
 }  // namespace
 
 void paint_element(draw::painter& on, looks& in, const band_place& band, const element_place& each,
-                   std::u16string_view text, screen_look* look) {
+                   std::u16string_view text, draw::colour ink, screen_look* look) {
     using gui::theme::state;
     const element& shown = *each.of;
     const draw::rectangle& area = each.area;
-    item_look how{each.ink};
+    const std::int32_t ground = number_of(shown, property::background, -1);
+    if (look && ground >= 0) ink = gui::theme::built_in_colours().text;
+    item_look how{each.ink.value_or(ink)};
     if (look) how.on_screen = look->state_of(band);
     if (look && *how.on_screen & (state::chosen | state::disabled))
         how.ink = gui::theme::text_colour(gui::theme::part::row, *how.on_screen);
-    const std::int32_t ground = number_of(shown, property::background, -1);
     const draw::brush fill =
         ground < 0 ? draw::brush() : draw::colour::of_number(static_cast<std::uint32_t>(ground));
     switch (shown.kind) {
         case kinds::line: return on.line(area.corner(), {area.right - 1, area.bottom - 1}, how.ink);
         case kinds::box: return on.shape(draw::shape_kind::rectangle, area, how.ink, fill);
         case kinds::picture: return paint_picture(on, in, each);
-        case kinds::graph: return paint_graph(on, in, band, each);
+        case kinds::graph: return paint_graph(on, in, band, each, how.ink);
         case kinds::button: return;  // nobody presses it on paper
         default:;
     }

@@ -10,9 +10,9 @@ namespace gridlet {
 class looks;
 struct screen_look;
 
-// Without a look as on paper. The text is what people read there.
+// Without a look as on paper. The text is what people read there, the ink that of all that has no other one.
 void paint_element(draw::painter& on, looks& in, const band_place& band, const element_place& each,
-                   std::u16string_view text, screen_look* look);
+                   std::u16string_view text, draw::colour ink, screen_look* look);
 // Between the rows of a grid, and below its headings.
 void paint_lines(draw::painter& on, const band_place& band, draw::size area);
 

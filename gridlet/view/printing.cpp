@@ -1,6 +1,7 @@
 #include "printing.h"
 
 #include "gui/dialogs.h"
+#include "gui/theme/theme.h"
 #include "pages.h"
 
 namespace gridlet {
@@ -25,7 +26,10 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
         if (!goes_on() || printed.notify(event::printpage, {number_value(page), number_value(1)}) == 1) break;
         draw::painter* const on = goes_on() ? next() : nullptr;
         if (!on) break;
-        all.paint(*on, page);
+        {
+            const gui::theme::with_colours on_paper(&gui::theme::built_in_colours());
+            all.paint(*on, page);
+        }
         ++done;
     }
     is_printing_ = false;

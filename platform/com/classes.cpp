@@ -148,6 +148,7 @@ HRESULT CoGetClassObject(const CLSID& id, std::uint32_t where, const COSERVERINF
     if (where & CLSCTX_INPROC_SERVER) {
         const std::u16string library = com::registered_text(com::class_key(id) + u"\\InProcServer32");
         if (!library.empty()) return com::factory_in_library(library, id, interface, factory);
+        if (const auto own = com::own_class(id)) return own->QueryInterface(interface, factory);
     }
     return where & (CLSCTX_LOCAL_SERVER | CLSCTX_REMOTE_SERVER)
                ? com::factory_on_bus(id, u"", interface, factory)

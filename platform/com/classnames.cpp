@@ -64,8 +64,10 @@ HRESULT CLSIDFromProgID(const char16_t* name, CLSID* id) {
     // An empty name, or one with a path, would lead to other keys.
     if (!name || !*name || std::u16string_view(name).find(u'\\') != std::u16string_view::npos)
         return CO_E_CLASSSTRING;
-    if (const auto registered = com::registered_id(name)) {
-        *id = *registered;
+    auto known = com::registered_id(name);
+    if (!known) known = com::own_class_named(name);
+    if (known) {
+        *id = *known;
         return S_OK;
     }
     com::transport* const bus = com::open_transport();

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "com/description.h"
+#include "com/describedtype.h"
 
 namespace com {
 
@@ -109,18 +109,19 @@ type_description read(ITypeInfo& info) {
 
 }  // namespace
 
-std::optional<type_description> describe(IUnknown& object) {
+std::shared_ptr<const type_description> describe(IUnknown& object) {
     const reference<IUnknown> held(&object);
     if (const auto telling = held.as<members>()) {
-        type_description type;
-        telling->describe(type);
+        const auto type = std::make_shared<type_description>();
+        telling->describe(*type);
         return type;
     }
     const auto called = held.as<IDispatch>();
     reference<ITypeInfo> info;
     if (!called || FAILED(called->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.receive())) || !info)
-        return std::nullopt;
-    return read(*info);
+        return nullptr;
+    const auto made = info.as<described>();
+    return made ? made->description() : std::make_shared<type_description>(read(*info));
 }
 
 }  // namespace com

@@ -8,6 +8,18 @@
 
 namespace com {
 
+// What such type information was made of.
+class described : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x1D5F0A97, 0x7C3E, 0x4B21, {0x8E, 0x64, 0x53, 0xA0, 0xF2, 0x19, 0xC8, 0x0B}};
+
+    virtual std::shared_ptr<const type_description> description() const = 0;
+
+  protected:
+    ~described() = default;
+};
+
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type, reference<ITypeLib> library,
                                std::uint32_t index);
 

@@ -43,6 +43,7 @@ struct member {
     // On the bus.
     std::string interface = {};
     std::string called = {};  // its name there
+    bool is_answered = true;
     // What each value of the answer belongs to: the place of a parameter, or -1 for the result.
     std::vector<int> answers = {};
 };
@@ -83,7 +84,7 @@ class members : public IUnknown {
 
 // What the object tells of its members: by itself, else by its type information. Nothing when it does
 // neither.
-std::optional<type_description> describe(IUnknown& object);
+std::shared_ptr<const type_description> describe(IUnknown& object);
 
 // Answers ITypeInfo2 as well.
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type);

@@ -4,6 +4,7 @@
 #include "com/array.h"
 #include "com/description.h"
 #include "com/ids.h"
+#include "com/signature.h"
 #include "shr/xmlreader.h"
 #include "win/utf8.h"
 
@@ -12,60 +13,6 @@ namespace com {
 namespace {
 
 using shr::xml::piece;
-
-// ---- types as the bus writes them
-
-constexpr int deepest_type = 64;
-
-// The length of the whole type that the signature begins with; 0 when there is none.
-std::size_t type_length(std::string_view signature, int depth = 0) {
-    constexpr std::string_view basic = "ybnqiuxtdsogh";
-    if (signature.empty() || depth > deepest_type) return 0;
-    const char first = signature[0];
-    if (first == 'v' || basic.find(first) != basic.npos) return 1;
-    if (first == 'a') {
-        const std::size_t item = type_length(signature.substr(1), depth + 1);
-        return item ? item + 1 : 0;
-    }
-    if (first != '(' && first != '{') return 0;
-    std::size_t place = 1, members = 0;
-    while (place < signature.size() && signature[place] != ')' && signature[place] != '}') {
-        const std::size_t member = type_length(signature.substr(place), depth + 1);
-        if (member == 0) return 0;
-        place += member;
-        ++members;
-    }
-    const char end = first == '(' ? ')' : '}';
-    const bool is_whole =
-        place < signature.size() && signature[place] == end && (first == '(' ? members > 0 : members == 2);
-    return is_whole ? place + 1 : 0;
-}
-
-VARTYPE basic_type(char letter) {
-    switch (letter) {
-        case 'y': return VT_UI1;
-        case 'b': return VT_BOOL;
-        case 'n': return VT_I2;
-        case 'q': return VT_UI2;
-        case 'i': return VT_I4;
-        case 'u': return VT_UI4;
-        case 'x': return VT_I8;
-        case 't': return VT_UI8;
-        case 'd': return VT_R8;
-        case 's':
-        case 'g': return VT_BSTR;
-        case 'o': return VT_DISPATCH;
-        default: return VT_VARIANT;
-    }
-}
-
-VARTYPE type_of(std::string_view signature) {
-    if (signature.starts_with("a{")) return VT_DISPATCH;
-    if (signature[0] == '(') return VT_ARRAY | VT_VARIANT;
-    return signature[0] == 'a' ? VT_ARRAY | basic_type(signature[1]) : basic_type(signature[0]);
-}
-
-// ---- the text
 
 template <class Number>
 std::optional<Number> number_in(std::string_view text) {
@@ -182,6 +129,7 @@ void introspection::begin_argument() {
 }
 
 void introspection::annotate(const std::string& name, const std::string& value) {
+    if (member_ && name == "org.freedesktop.DBus.Method.NoReply") member_->is_answered = value != "true";
     if (value.empty() || !name.starts_with("org.orvant.") || path_.size() < 3 || path_[1] != "interface")
         return;
     if (path_.size() == in_member) return annotate_type(name, value);

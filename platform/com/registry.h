@@ -20,6 +20,10 @@ std::u16string class_key(const CLSID& id);
 // run in another program under the name of its ProgID.
 std::optional<std::u16string> name_of(const CLSID& id);
 
+// Classes that are always there. What the registry says of their names and ids goes first.
+std::optional<CLSID> own_class_named(std::u16string_view name);
+reference<IClassFactory> own_class(const CLSID& id);
+
 // The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that whoever connects to
 // it would take for an option.
 HRESULT read_machine(const COSERVERINFO* server, std::u16string& name);

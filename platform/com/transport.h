@@ -21,6 +21,19 @@ struct bus_place {
     std::u16string server;  // another machine; empty for this one
 };
 
+// What proxies answer besides.
+class remote_object : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x4E0B7D52, 0x19A6, 0x4C83, {0xB5, 0x2F, 0x70, 0xD8, 0x3A, 0x91, 0x0C, 0xE4}};
+
+    // Whether its program still runs. Starts nothing.
+    virtual bool is_alive() = 0;
+
+  protected:
+    ~remote_object() = default;
+};
+
 class transport {
   public:
     virtual ~transport() = default;

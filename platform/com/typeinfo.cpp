@@ -43,7 +43,7 @@ struct variable_record : VARDESC {
     variant value;
 };
 
-class described_type : public object<ITypeInfo2> {
+class described_type : public object<ITypeInfo2, described> {
   public:
     described_type(std::shared_ptr<const type_description> type, reference<ITypeLib> library,
                    std::uint32_t index)
@@ -55,6 +55,8 @@ class described_type : public object<ITypeInfo2> {
                 if (!each.value && each.kinds & kind) functions_.push_back({&each, kind});
         }
     }
+
+    std::shared_ptr<const type_description> description() const override { return type_; }
 
     HRESULT GetTypeAttr(TYPEATTR** attributes) override;
     HRESULT GetTypeComp(ITypeComp** compiler) override { return refuse(compiler); }

@@ -121,4 +121,20 @@ variant variant::taken(SAFEARRAY* array) {
     return result;
 }
 
+void replace(const VARIANT& reference, variant value) {
+    if (reference.vt == (VT_BYREF | VT_VARIANT)) {
+        std::swap(*reference.pvarVal, static_cast<VARIANT&>(value));
+        return;
+    }
+    VARIANT old = value_in(reference);
+    const VARIANT made = value.release();
+    if (made.vt == VT_DECIMAL)
+        *reference.pdecVal = made.decVal;
+    else
+        std::memcpy(reference.byref, &made.byref,
+                    made.vt & VT_ARRAY ? sizeof(SAFEARRAY*) : item_size(made.vt));
+    // An array in use stays with those who use it.
+    VariantClear(&old);
+}
+
 }  // namespace com

@@ -237,4 +237,7 @@ class variant : public VARIANT {
     explicit variant(typed kind) : VARIANT{} { vt = kind.type; }
 };
 
+// Gives the variable that a reference leads to another value, which has its type.
+void replace(const VARIANT& reference, variant value);
+
 }  // namespace com

@@ -2,39 +2,13 @@
 
 #include "com/description.h"
 #include "com/ids.h"
+#include "com/signature.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace com {
 
 namespace {
-
-std::string signature_of(VARTYPE type) {
-    if (type & VT_ARRAY) return "a" + signature_of(type & VT_TYPEMASK);
-    switch (type & VT_TYPEMASK) {
-        case VT_I1:
-        case VT_UI1: return "y";
-        case VT_BOOL: return "b";
-        case VT_I2: return "n";
-        case VT_UI2: return "q";
-        case VT_I4:
-        case VT_INT:
-        case VT_ERROR: return "i";
-        case VT_UI4:
-        case VT_UINT: return "u";
-        case VT_I8: return "x";
-        case VT_UI8: return "t";
-        case VT_R4:
-        case VT_R8:
-        case VT_CY:
-        case VT_DECIMAL: return "d";
-        case VT_DATE:
-        case VT_BSTR: return "s";
-        case VT_DISPATCH:
-        case VT_UNKNOWN: return "o";
-        default: return "v";
-    }
-}
 
 // Letters, digits and `_`, and no digit first.
 std::string name_on_bus(std::u16string_view name) {

@@ -1,9 +1,11 @@
 #include "draw/picture.h"
 
+#include <atomic>
 #include <cassert>
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <tuple>
 #include <utility>
 
 #include "draw/cairo.h"
@@ -16,12 +18,20 @@ picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std:
         {std::vector<std::uint32_t>(static_cast<std::size_t>(area_.width) * area_.height, ground.pixel())});
 }
 
+namespace {
+
+std::atomic<const void* (*)()> told_apart_by = nullptr;
+
+}  // namespace
+
+void tell_drawn_apart(const void* (*by)()) { told_apart_by = by; }
+
 // Its sizes stay, since others may be painting them.
 struct picture::drawing {
     static constexpr int largest = 256;  // beyond it nobody sees that it is scaled
     std::function<void(painter&, int)> draw;
     std::mutex lock;
-    std::map<std::pair<int, int>, picture> sizes;
+    std::map<std::tuple<const void*, int, int>, picture> sizes;
 
     const picture& of(size wanted) {
         if (const int longer = std::max(wanted.width, wanted.height); longer > largest) {
@@ -29,8 +39,10 @@ struct picture::drawing {
             wanted = {static_cast<int>(wanted.width * part), static_cast<int>(wanted.height * part)};
         }
         wanted = {std::max(wanted.width, 1), std::max(wanted.height, 1)};
+        const auto ask = told_apart_by.load();
         const std::lock_guard guard(lock);
-        const auto [found, is_new] = sizes.try_emplace({wanted.width, wanted.height}, wanted);
+        const auto [found, is_new] =
+            sizes.try_emplace({ask ? ask() : nullptr, wanted.width, wanted.height}, wanted);
         if (is_new) {
             painter on(found->second);
             const int side = std::min(wanted.width, wanted.height);

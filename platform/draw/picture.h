@@ -66,6 +66,10 @@ class picture {
     std::shared_ptr<drawing> drawing_;
 };
 
+// Drawn pictures are painted anew where this answers something else, such as other colours. It may be called
+// on any thread.
+void tell_drawn_apart(const void* (*by)());
+
 // Null for what no decoder knows, and for damaged ones. Of an icon or a pointer with several sizes, `wanted`
 // chooses the one that gives the area; {} the usual one of 32.
 std::shared_ptr<picture> read_picture(std::span<const std::byte>, size wanted = {});

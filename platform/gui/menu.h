@@ -39,6 +39,7 @@ class menu;
 // A key's number and what is held with it.
 inline constexpr std::uint32_t shortcut_control = 0x100, shortcut_alt = 0x200, shortcut_shift = 0x400;
 std::u16string name_of_shortcut(std::uint32_t shortcut);  // "Ctrl+S"
+std::uint32_t shortcut_of(const MSG& message);            // 0 for a message that is no key pressed
 
 struct menu_item {
     std::u16string text;          // "&Save"; what follows a tab stands at the right in place of the shortcut
@@ -47,7 +48,8 @@ struct menu_item {
     std::shared_ptr<menu> below;  // the menu that it opens
     std::shared_ptr<const draw::picture> picture;
     bool separator = false, enabled = true, hidden = false, checked = false;
-    bool usual = false;  // what most people want here: bold
+    bool usual = false;    // what most people want here: bold
+    bool heading = false;  // of the items below it; nobody can choose it
 };
 
 struct menu_look {

@@ -150,12 +150,17 @@ bool MessageBeep(std::uint32_t kind);
 
 namespace gui {
 
+namespace theme {
+struct palette;
+}
+
 // How a window draws its text and ground. Nobody is asked for colours while painting.
 struct look {
     std::shared_ptr<const draw::font> font;  // null: the usual one
     draw::colour text, background;
     bool see_through = false;                     // what lies below shows in place of the background
     int transparency = 0, text_transparency = 0;  // 0 to 100
+    const theme::palette* colours = nullptr;      // of all else; null: those of the window around it
 };
 void set_look(HWND window, const look& its_look);
 look look_of(HWND window);

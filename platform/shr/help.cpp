@@ -2,9 +2,9 @@
 
 #include <unistd.h>
 
-#include <cstdio>
 #include <string>
 
+#include "shr/fileaddress.h"
 #include "shr/process.h"
 #include "shr/text.h"
 #include "win/layer.h"
@@ -22,24 +22,11 @@ bool has_ending(const std::u16string& path, std::u16string_view ending) {
 
 bool is_page(const std::u16string& path) { return has_ending(path, u".htm") || has_ending(path, u".html"); }
 
-// As a part of a URL.
-std::string escaped(std::string_view text) {
-    std::string result;
-    for (char each : text) {
-        const bool is_letter = (each | 32) >= 'a' && (each | 32) <= 'z';
-        char written[4] = {each};
-        if (!is_letter && std::string_view("0123456789/-._~").find(each) == text.npos)
-            std::snprintf(written, sizeof written, "%%%02X", static_cast<unsigned char>(each));
-        result += written;
-    }
-    return result;
-}
-
 bool show(const std::u16string& path, const std::string& topic) {
     const std::optional<std::u16string> full = GetFullPathNameW(path);
     if (!full || !win::is_plain_file(*full)) return false;
-    std::string address = "file://" + escaped(win::native_path(*full));
-    if (is_page(path) && !topic.empty()) address += '#' + escaped(topic);
+    std::string address = shr::file_address(win::native_path(*full));
+    if (is_page(path) && !topic.empty()) address += '#' + shr::escaped_in_address(topic);
     return shr_open_hyperlink(win::from_utf8(address)) == 0;
 }
 

@@ -70,9 +70,11 @@ class document {
     // These give the new item, or no_item when the parent is of another kind, or the value can't be had in
     // JSON, as infinity. A member takes the place of the one that has the key, which is no item any more.
     item add(item array, const value& given);
+    item insert(item array, std::int64_t place, const value& given);  // before the one that is there
     item set(item object, std::u16string_view key, const value& given, matching how = matching::exact);
-    // False when there is no such key.
+    // False when there is no such key, or place.
     bool remove(item object, std::u16string_view key, matching how = matching::exact);
+    bool remove(item array, std::int64_t place);
     // Gives back the room of what was replaced and removed, once it is worth the time. All items get new
     // numbers then.
     void tidy();

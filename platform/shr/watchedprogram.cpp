@@ -102,7 +102,7 @@ bool watched_program::process::start(const program_request& request, clean_start
     guard_starter.connect(STDOUT_FILENO, -1);
     guard_starter.connect(STDERR_FILENO, -1);
     guard_starter.join_group(0);
-    guard = guard_starter.run({"/bin/sh", "-c", "read -r end; kill -KILL 0"}, environ);
+    guard = guard_starter.run({"/bin/sh", "-c", "trap '' TERM; read -r end; kill -KILL 0"}, environ);
     if (guard < 0) return false;
 
     starter.join_group(guard);
@@ -209,6 +209,11 @@ std::string watched_program::read_rest(int descriptor) {
 }
 
 void watched_program::stop() { process_->kill_group(program_end::reason::stopped); }
+
+void watched_program::ask_to_end() {
+    const std::scoped_lock holding(process_->lock);
+    if (!process_->end) kill(-process_->guard, SIGTERM);
+}
 
 std::optional<program_end> watched_program::wait(std::uint32_t milliseconds) {
     if (WaitForSingleObject(process_->ended, milliseconds) != WAIT_OBJECT_0) return std::nullopt;

@@ -49,6 +49,8 @@ class watched_program {
     std::string read_rest(int descriptor);
 
     void stop();
+    // By SIGTERM, to all of its group: it may still do something before it ends.
+    void ask_to_end();
     // Nothing while it goes on after this time.
     std::optional<program_end> wait(std::uint32_t milliseconds = INFINITE);
     // Signalled once it has ended, for those who wait for messages as well.

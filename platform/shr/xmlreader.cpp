@@ -76,4 +76,17 @@ std::string reader::attribute(const char* name) const {
     return text;
 }
 
+std::vector<std::pair<std::string, std::string>> reader::attributes() const {
+    static const auto next = XML(xmlTextReaderMoveToNextAttribute);
+    static const auto back = XML(xmlTextReaderMoveToElement);
+    static const auto name = XML(xmlTextReaderConstLocalName);
+    static const auto value = XML(xmlTextReaderConstValue);
+    std::vector<std::pair<std::string, std::string>> all;
+    if (!parser_) return all;
+    while (next(parser_->reader) == 1)
+        all.emplace_back(text_of(name(parser_->reader)), text_of(value(parser_->reader)));
+    back(parser_->reader);
+    return all;
+}
+
 }  // namespace shr::xml

@@ -6,6 +6,8 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 namespace shr::xml {
 
@@ -30,6 +32,8 @@ class reader {
     const std::string& text() const { return text_; }
     // An attribute of the element that was read last; empty when it has none.
     std::string attribute(const char* name) const;
+    // All of them, with their names without prefixes.
+    std::vector<std::pair<std::string, std::string>> attributes() const;
 
   private:
     struct parser;

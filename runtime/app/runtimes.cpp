@@ -2,6 +2,7 @@
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "app/sessionwindows.h"
+#include "automation/threads.h"
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "objmgr/classes.h"
@@ -156,6 +157,7 @@ void FN_Uninit(COB_THIS* session) {
     objmgr::leave_window_systems(FN_RTCFreeLibrary);
     shr_heap_free(data->heap, data->command_line);
     delete data->windows;
+    automation::end_use(session);
     shr_heap_free(data->heap, data);
 }
 

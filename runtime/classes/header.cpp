@@ -67,6 +67,24 @@ constants slots_of(const numbered_class& from) {
     return all;
 }
 
+bool is_open(const numbered_class* each) {
+    for (; each; each = each->ancestor)
+        if (each->declared->is_open) return true;
+    return false;
+}
+
+void write_open_classes(std::ostream& out, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
+    out << "// Classes that look members up while programs run, and what calls these "
+           "(objmgr/openclasses.h).\n"
+           "struct open_class {\n    std::uint16_t id, invokemethod;\n};\n"
+           "inline constexpr open_class open_classes[] = {\n";
+    for (const auto& each : numbered) {
+        const std::string name = "system_type::" + identifier(each->declared->name);
+        if (is_open(each.get())) out << "    {" << name << "::id, " << name << "::slot::invokemethod},\n";
+    }
+    out << "};\n\n";
+}
+
 std::string header(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
     std::ostringstream out;
     out << introduction << "namespace system_type {\n\n";
@@ -88,6 +106,7 @@ std::string header(const declarations& all, const std::vector<std::unique_ptr<nu
         out << "};\n";
     }
     out << "\n}  // namespace system_type\n\n";
+    write_open_classes(out, numbered);
     constants tokens;
     for (const system_event& each : all.events)
         if (each.name != u"-") tokens.push_back({each.name, each.token});

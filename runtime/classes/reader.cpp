@@ -340,10 +340,11 @@ class file_reader {
     }
 
     bool read_class(line_reader& line) {
-        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}, note_};
+        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, false, {}, note_};
         read.id = line.optional_number<std::uint16_t>();
         if (line.accept("<")) read.ancestor = widen(line.word("ancestor"));
         read.is_autoinstantiated = line.accept_word("auto");
+        read.is_open = line.accept_word("open");
         add(all_.classes, std::move(read), line);
         members_ = line.mistake().empty() ? &all_.classes.back().members : &lost_members_;
         return true;

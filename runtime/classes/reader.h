@@ -136,6 +136,7 @@ struct class_declaration {
     std::optional<std::uint16_t> id;
     std::u16string ancestor;  // empty for none
     bool is_autoinstantiated = false;
+    bool is_open = false;
     std::vector<member> members;
     std::string note = {};
 };

@@ -1,6 +1,6 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
-#include "controls/controls.h"
+#include "elements.h"
 #include "menus/menus.h"
 #include "objmgr/objects.h"
 #include "sysfunc/units.h"
@@ -54,6 +54,27 @@ bool fades_text_alone(std::uint16_t class_id) {
     return std::ranges::count(classes, class_id);
 }
 
+// Whoever chose a ground has seen the usual text on it, and the other way round.
+void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gui::look& look) {
+    const visible_fields fields(record);
+    constexpr std::uint32_t names = ~(colour_below_flags | mixed_colour);
+    const auto is_own = [&](attribute name) {
+        return fields.has(name) && !(static_cast<std::uint32_t>(fields.number(name)) & names);
+    };
+    const bool has_ground = is_own(attribute::backcolor), has_text = is_own(attribute::textcolor);
+    if (has_ground && !has_text) look.text = gui::theme::built_in_colours().text;
+    if (theme.ground) {
+        look.background = *theme.ground;
+        look.see_through = false;
+    }
+    if (theme.text) look.text = *theme.text;
+    if (theme.text || !has_text || has_ground) return;
+    const bool shows_holder = look.see_through && record.holder && record.holder->window;
+    const draw::colour ground =
+        shows_holder ? gui::look_of(record.holder->window).background : look.background;
+    look.text = gui::theme::readable(look.text, ground, gui::theme::colours().text);
+}
+
 }  // namespace
 
 draw::point FN_CtlOrigin(FN_CTLDATA* holder) {
@@ -93,7 +114,10 @@ void FN_CtlSetLook(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     constexpr int window_text = 8;
     const visible_fields fields(record);
+    const gui::theme::element theme = theme_of(record);
+    const gui::theme::with_colours its_own(theme.colours);
     gui::look look;
+    look.colours = theme.colours;
     if (fields.has(attribute::facename)) look.font = FN_CtlFont(fields);
     look.text = draw::colour::of_number(GetSysColor(window_text));
     if (fields.has(attribute::textcolor)) look.text = colour_of_script(fields.number(attribute::textcolor));
@@ -113,6 +137,7 @@ void FN_CtlSetLook(FN_CTLDATA& record) {
         // Buttons have no ground of their own.
         look.background = gui::look_of(record.holder->window).background;
     }
+    if (theme.colours && theme.applies) fit_to_theme(record, theme, look);
     const std::int32_t transparency = std::clamp(fields.number(attribute::transparency), 0, 100);
     (fades_text_alone(record.class_id()) ? look.text_transparency : look.transparency) = transparency;
     gui::set_look(record.window, look);

@@ -131,6 +131,12 @@ void FN_CtlUnsubclass(FN_CTLDATA& record) {
         SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(replaced));
 }
 
+void FN_CtlHolderSized(FN_CTLDATA& window) {
+    const std::vector<kept_control> parts(window.parts.begin(), window.parts.end());
+    for (const kept_control& each : parts)
+        if (each) each->family.holder_sized(*each);
+}
+
 void FN_CtlRecreate(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     const kept_control kept(&record);

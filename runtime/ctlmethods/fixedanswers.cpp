@@ -1,7 +1,6 @@
 // Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
 // asked or led by scripts. There is no ink, so its controls fail and have nothing.
-// Gridlets have no columns of ink or OLE objects, and neither ADO nor web services to read
-// from.
+// Gridlets have no columns of ink or OLE objects, and no web services to read from.
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
@@ -50,16 +49,18 @@ OV_ALWAYS(fnInkPictureGetStatus, give(session, item_0(system_type::inkpicturesta
 OV_ALWAYS(fnInkPictureGetPictureFilename, give_text(session, {}))
 OV_ALWAYS(fnInkPictureGetInkFilename, give_text(session, {}))
 
+// Only the first pane of a status bar has a text, and none a picture.
+OV_ALWAYS(fnStatusBarGetPaneText, give_long(session, -1))
+OV_ALWAYS(fnStatusBarSetPaneText, give_long(session, -1))
+OV_ALWAYS(fnStatusBarGetPanePicture, give_long(session, -1))
+OV_ALWAYS(fnStatusBarSetPanePicture, give_long(session, -1))
+
 // User objects of other libraries are not there.
 OV_ALWAYS(fnVBXAddItem, give_int(session, -1))
 OV_ALWAYS(fnVBXInsertItem, give_int(session, -1))
 OV_ALWAYS(fnVBXDeleteItem, give_int(session, -1))
 OV_ALWAYS(fnEventParmDouble, give_int(session, -1))
 OV_ALWAYS(fnEventParmString, give_int(session, -1))
-// There are no clips.
-OV_ALWAYS(fnPlayAnimation, give_int(session, -1))
-OV_ALWAYS(fnSeekAnimation, give_int(session, -1))
-OV_ALWAYS(fnStopAnimation, give_int(session, -1))
 
 // Data sources of views are not bound to any method but these.
 OV_ALWAYS(fnLVDataSource, give_int(session, -1))
@@ -67,7 +68,6 @@ OV_ALWAYS(fnTVReexpandItem, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource1, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource2, give_int(session, -1))
 
-OV_ALWAYS(fnBindAdoDataTable, give_long(session, -1))
 OV_ALWAYS(fnSetWSObject, give_int(session, -1))
 OV_ALWAYS(fnResetInk, give_int(session, -1))
 OV_ALWAYS(fnSaveInk, give_int(session, -1))

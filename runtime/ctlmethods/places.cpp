@@ -127,6 +127,11 @@ bool set_focus(FN_CTLDATA& record) {
     return focus && (focus == window || IsChild(window, focus));
 }
 
+bool set_themed(FN_CTLDATA& record, bool themed) {
+    FN_CtlSetThemed(record, themed);
+    return true;
+}
+
 // The record of a window, or of the nearest one around it.
 FN_CTLDATA* record_around(HWND window) {
     for (; window; window = GetParent(window))
@@ -154,9 +159,7 @@ OV_METHOD(fnResize, success, resize)
 OV_METHOD(fnSetPosition, success, set_position)
 OV_METHOD(fnSetRedraw, success, set_redraw)
 OV_METHOD(fnSetFocus, success, set_focus)
-// There is one look.
-OV_METHOD(
-    fnSetThemeStyle, success, +[](HWND, bool) { return true; })
+OV_METHOD(fnSetThemeStyle, success, set_themed)
 
 OV_EXPORT std::uint32_t fnShow(COB_THIS* session, std::uint32_t) { return set_visible(session, true); }
 OV_EXPORT std::uint32_t fnHide(COB_THIS* session, std::uint32_t) { return set_visible(session, false); }

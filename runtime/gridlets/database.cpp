@@ -1,6 +1,8 @@
 // Gridlets and the transactions of scripts.
+#include "automation/recordsets.h"
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
+#include "gridlets/resultsets.h"
 #include "objmgr/linker.h"
 #include "retrievalarguments.h"
 #include "sql/transactions.h"
@@ -64,9 +66,27 @@ bool copy_login(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJE
     return true;
 }
 
+bool is_automation_object(COB_THIS* session, const value_record& value) {
+    return is_object(value) &&
+           ob_get_obinst_system_class(session, value.pointer<OB_OBJECT>()) == system_type::oleobject::id;
+}
+
+// The object stands for a set of records. -1 when it does not, or when its fields are not those of the
+// Gridlet.
+std::int32_t retrieve_records(COB_THIS* session, gridlet::semantic_functions& into, OB_OBJECT* object) {
+    const auto result = automation::result_in(session, object);
+    if (!result) return gridlet::answer::failed;
+    result_reader reader(*result.get());
+    if (!reader.is_sound()) return gridlet::answer::failed;
+    return into.retrieve_result(reader.columns().size(), [&](std::span<gridlet::value> items) {
+        return reader.next(items) ? 1 : reader.is_sound() ? 0 : -1;
+    });
+}
+
 }  // namespace
 
-// A Gridlet may stand before the arguments: it is retrieved then.
+// A Gridlet may stand before the arguments: it is retrieved then. An automation object in place of the last
+// one has the rows.
 OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
     auto gridlet = FN_GTFind(session, session->current_object);
@@ -75,12 +95,24 @@ OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     bool are_values = true;
     for (bool is_first = true; given.has_more(); is_first = false) {
         const value_record* each = given.value();
+        if (gridlet && each && !given.has_more() && is_automation_object(session, *each)) {
+            const std::int32_t rows = retrieve_records(session, *gridlet, each->pointer<OB_OBJECT>());
+            return sysfunc::give_long(session, std::max(rows, -1));
+        }
         const bool names_gridlet = is_first && each && is_object(*each);
         if (names_gridlet && (gridlet = FN_GTFind(session, each->pointer<OB_OBJECT>()))) continue;
         are_values &= each && arguments.add(*each);
     }
     const std::int32_t rows = gridlet && are_values ? gridlet->retrieve(arguments.all()) : -1;
     return sysfunc::give_long(session, std::max(rows, -1));
+}
+
+OV_EXPORT std::uint32_t fnBindAdoDataTable(COB_THIS* session, std::uint32_t count) {
+    if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
+    const auto gridlet = FN_GTFind(session, session->current_object);
+    OB_OBJECT* const from = sysfunc::arguments(session, count).object();
+    return sysfunc::give_long(
+        session, gridlet && from ? retrieve_records(session, *gridlet, from) : gridlet::answer::failed);
 }
 
 OV_EXPORT std::uint32_t fnSetTransObject(COB_THIS* session, std::uint32_t count) {

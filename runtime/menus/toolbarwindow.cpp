@@ -120,11 +120,25 @@ draw::point place_in(LPARAM message) {
 }
 
 // For screen readers: its buttons are its parts.
-void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
+std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> parts_of(ToolBarSet& set, HWND bar) {
     std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
     for (ToolBarGroup* group : set.shown_in(bar))
         for (const fn_toolitem& each : group->items)
             if (each.stands_in_bar()) buttons.emplace_back(group, &each);
+    return buttons;
+}
+
+void press_part(ToolBarSet& set, HWND bar, WPARAM part) {
+    const auto buttons = parts_of(set, bar);
+    if (!part || part > buttons.size()) return;
+    const draw::rectangle& area = buttons[part - 1].second->place;
+    const draw::point middle{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    press(bar, middle);
+    if (set_of_bar(bar)) release(bar, middle);
+}
+
+void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
+    const auto buttons = parts_of(set, bar);
     if (part == OBJID_CLIENT) {
         what.role = gui::accessible_role::tool_bar;
         what.parts = static_cast<int>(buttons.size());
@@ -141,6 +155,7 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
         what.enabled = is_enabled(*group, *item);
         what.checked = what.checkable = shown.checked;
         what.expandable = item->drops;
+        what.action = u"press";
     }
 }
 
@@ -168,6 +183,7 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         case WM_GETOBJECT:
             if (gui::accessible* const what = gui::asked_by(wparam)) describe(*set, bar, *what, lparam);
             break;
+        case BM_CLICK: press_part(*set, bar, wparam); return 0;
         case WM_PAINT: {
             const gui::painting on(bar);
             paint_bars(*set, bar, *on);

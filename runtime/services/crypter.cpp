@@ -1,5 +1,6 @@
 // The crypter object of scripts. It holds nothing; keys stay with the script.
 #include "givenbytes.h"
+#include "shr/secrets.h"
 
 using namespace services;
 using shr::crypt::failure;
@@ -106,4 +107,13 @@ OV_EXPORT std::uint32_t fnCrypterObjectSHA(COB_THIS* session, std::uint32_t coun
 }
 OV_EXPORT std::uint32_t fnCrypterObjectHMAC(COB_THIS* session, std::uint32_t count) {
     return run(session, count, shr::crypt::hmac);
+}
+
+// A database password for settings. Connecting takes it as it is.
+OV_EXPORT std::uint32_t fnDbPassEncrypt(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const std::u16string_view password = given.text();
+    if (given.has_null()) return sysfunc::give_null(session, type_string);
+    const std::optional<std::u16string> hidden = shr::secrets::hidden(password);
+    return hidden ? sysfunc::give_text(session, *hidden) : sysfunc::give_null(session, type_string);
 }

@@ -1,6 +1,6 @@
 // The JSON generator of scripts: items are added to an object by key, to an array without one.
 #include "jsonvalues.h"
-#include "nativepart.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

@@ -3,7 +3,7 @@
 #include "engine/errornumbers.h"
 #include "gridlets/gridletjson.h"
 #include "jsonvalues.h"
-#include "nativepart.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

@@ -1,7 +1,7 @@
 // The JSON parser of scripts. It hands out items by number; the document refuses those of an earlier text.
 #include "engine/errornumbers.h"
 #include "jsonvalues.h"
-#include "nativepart.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

@@ -1,4 +1,4 @@
-// The beginning and end of service objects that keep all they have in their fields.
+// The beginning and end of objects that keep all they have in their fields, or with their window.
 #include "sysfunc/arguments.h"
 
 #define PLAIN_OBJECT(create, destroy)                                   \
@@ -15,3 +15,5 @@ PLAIN_OBJECT(fnCrypterObjectCreateObject, fnCrypterObjectDestroyObject)
 PLAIN_OBJECT(fnJWTGeneratorCreate, fnJWTGeneratorDestroy)
 PLAIN_OBJECT(fnCompressorObjectCreate, fnCompressorObjectDestroy)
 PLAIN_OBJECT(fnExtractorObjectCreate, fnExtractorObjectDestroy)
+PLAIN_OBJECT(fnStatusBarCreateObject, fnStatusBarDestroyObject)
+PLAIN_OBJECT(fnDynamicTabCreateObject, fnDynamicTabDestroyObject)

@@ -2,8 +2,8 @@
 
 #include "bodies.h"
 #include "engine/errornumbers.h"
-#include "nativepart.h"
 #include "objmgr/context.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

@@ -7,8 +7,7 @@
 
 #include "blobs.h"
 #include "calendar.h"
-#include "objmgr/linker.h"
-#include "ole/ole.h"
+#include "objmgr/backing.h"
 #include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/text.h"
@@ -130,9 +129,7 @@ std::uint32_t give_object_text(COB_THIS* session, const value_record& value, con
     OB_OBJECT* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
     if (!object)
         return give_masked_text(session, u"", true, value.type == system_type::oleobject::id ? mask : u"");
-    char16_t* text = nullptr;
-    if (ob_get_obinst_system_class(session, object) == system_type::oleobject::id)
-        OVOLE_GetDefaultValueString(session, object, &text);
+    char16_t* const text = objmgr::text_behind(session, object);
     return text ? give_cell(session, type_string, text) : give_text(session, u"");
 }
 

@@ -1,6 +1,6 @@
 // The registry for scripts. A key's path begins with the name of a root, or with a beginning of that name.
 // All functions answer 1, or -1 and leave their variable as it was.
-#include "win/registry.h"
+#include "sysfunc/registry.h"
 
 #include "objmgr/arrays.h"
 #include "shr/text.h"
@@ -29,17 +29,6 @@ Result from_root(std::u16string_view path, Result (*call)(HKEY, std::u16string_v
         if (shr::same_name(first, name.substr(0, first.size())))
             return call(root, path.substr(std::min(first.size() + 1, path.size())));
     return {};
-}
-
-std::optional<registry_value> get(std::u16string_view path, std::u16string_view name) {
-    const std::optional<HKEY> key = from_root(path, RegOpenKeyExW);
-    return key ? RegQueryValueExW(*key, name) : std::nullopt;
-}
-
-// The key is made even when there is no value for it.
-bool set(std::u16string_view path, std::u16string_view name, const std::optional<registry_value>& value) {
-    const std::optional<HKEY> key = from_root(path, RegCreateKeyExW);
-    return key && value && RegSetValueExW(*key, name, *value);
 }
 
 // The type of the language that holds a value, or that of the items for a list. Nothing for other types.
@@ -125,13 +114,25 @@ std::uint32_t give_names(COB_THIS* session, std::uint32_t count,
 
 }  // namespace
 
+std::optional<registry_value> sysfunc::get_registry_value(std::u16string_view path,
+                                                          std::u16string_view name) {
+    const std::optional<HKEY> key = from_root(path, RegOpenKeyExW);
+    return key ? RegQueryValueExW(*key, name) : std::nullopt;
+}
+
+bool sysfunc::set_registry_value(std::u16string_view path, std::u16string_view name,
+                                 const std::optional<registry_value>& value) {
+    const std::optional<HKEY> key = from_root(path, RegCreateKeyExW);
+    return key && value && RegSetValueExW(*key, name, *value);
+}
+
 OV_EXPORT std::uint32_t fnRegistryGet(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"RegistryGet")) return 0;
     arguments given(session, count);
     const std::u16string_view path = given.text(), name = given.text();
     const variable target = given.reference();
     if (given.has_null()) return give_null(session, type_int);
-    const std::optional<registry_value> value = get(path, name);
+    const std::optional<registry_value> value = get_registry_value(path, name);
     return give_success(session, value && (value->type == REG_SZ || value->type == REG_EXPAND_SZ) &&
                                      store(session, *value, target));
 }
@@ -143,7 +144,7 @@ OV_EXPORT std::uint32_t fnRegistryGet2(COB_THIS* session, std::uint32_t count) {
     const auto type = static_cast<registry_type>(given.enumerated());
     const variable target = given.reference();
     if (given.has_null()) return give_null(session, type_int);
-    const std::optional<registry_value> value = get(path, name);
+    const std::optional<registry_value> value = get_registry_value(path, name);
     return give_success(session, value && value->type == type && store(session, *value, target));
 }
 
@@ -152,7 +153,7 @@ OV_EXPORT std::uint32_t fnRegistrySet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view path = given.text(), name = given.text(), text = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    return give_success(session, set(path, name, registry_value::of_text(text)));
+    return give_success(session, set_registry_value(path, name, registry_value::of_text(text)));
 }
 
 OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
@@ -166,7 +167,7 @@ OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
     const value_record value = is_list ? variable(session, last).look() : *last;
     if (value.is_null() || (value.is_array() && (!value.bits || value.pointer<ob_array>()->dimensions > 1)))
         return give_null(session, type_int);
-    return give_success(session, set(path, name, value_of(session, type, value)));
+    return give_success(session, set_registry_value(path, name, value_of(session, type, value)));
 }
 
 // Without the name of a value, the key itself.

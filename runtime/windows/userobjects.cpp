@@ -71,6 +71,19 @@ bool open_control(COB_THIS* session, const placing& request) {
     return FN_CtlAttachDynamic(*holder, object) != nullptr;
 }
 
+// Where user objects come and go, the latest lies above the others.
+bool add_control(COB_THIS* session, const placing& request) {
+    if (!open_control(session, request)) return false;
+    const FN_CTLDATA* const added = FN_CtlDataFromObInst(session, object_in(request.target));
+    if (!added) return true;
+    BringWindowToTop(added->window);
+    // Told as they were given, without whole pixels.
+    const visible_fields fields(*added);
+    fields.set(attribute::x, request.numbers[0]);
+    fields.set(attribute::y, request.numbers[1]);
+    return true;
+}
+
 bool open_page(COB_THIS* session, const placing& request) {
     const kept_control tab(FN_CtlDataFromObInst(session, session->current_object));
     if (!tab || !tab->window) return false;
@@ -92,13 +105,13 @@ std::uint32_t answer(COB_THIS* session, std::uint32_t count, bool has_parameter,
     return give_number<type_int>(session, is_open ? 1 : -1, request.parameter_is_null);
 }
 
-std::uint32_t close(COB_THIS* session, std::uint32_t count, bool is_page) {
+std::uint32_t close(COB_THIS* session, std::uint32_t count, bool only_own) {
     arguments given(session, count);
     OB_OBJECT* object = given.object();
     if (given.has_null()) return give_null(session, type_int);
     FN_CTLDATA* control = FN_CtlDataFromObInst(session, object);
     const bool can_close =
-        control && control->holder && (!is_page || control->holder->object == session->current_object);
+        control && control->holder && (!only_own || control->holder->object == session->current_object);
     return give_success(session, can_close && FN_CtlDetachDynamic(control));
 }
 
@@ -112,6 +125,13 @@ OV_EXPORT std::uint32_t fnOpenUserObjectWithParm(COB_THIS* session, std::uint32_
 }
 OV_EXPORT std::uint32_t fnCloseUserObject(COB_THIS* session, std::uint32_t count) {
     return close(session, count, false);
+}
+
+OV_EXPORT std::uint32_t fnAddUserObject(COB_THIS* session, std::uint32_t count) {
+    return answer(session, count, false, add_control);
+}
+OV_EXPORT std::uint32_t fnDeleteUserObject(COB_THIS* session, std::uint32_t count) {
+    return close(session, count, true);
 }
 
 OV_EXPORT std::uint32_t fnTCOpenTab(COB_THIS* session, std::uint32_t count) {

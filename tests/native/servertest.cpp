@@ -1,5 +1,6 @@
 // An object server as others write them: objects that count, keep any value, and fail in every way.
 #include <cstdlib>
+#include <map>
 #include <stdexcept>
 
 #include "com/com.h"
@@ -8,7 +9,7 @@ namespace {
 
 constexpr CLSID server_id{0x0C0DE001, 0x1234, 0x4321, {0x80, 1, 2, 3, 4, 5, 6, 7}};
 
-enum : DISPID { count = 1, add, kept, swap, refuse, crash, abandon, itself };
+enum : DISPID { count = 1, add, kept, swap, refuse, crash, abandon, itself, following, pace, cells };
 
 std::shared_ptr<const com::type_description> described() {
     auto type = std::make_shared<com::type_description>();
@@ -22,7 +23,10 @@ std::shared_ptr<const com::type_description> described() {
                      {.id = refuse, .name = u"Refuse"},
                      {.id = crash, .name = u"Crash"},
                      {.id = abandon, .name = u"Throw"},
-                     {.id = itself, .name = u"Itself", .type = VT_DISPATCH}};
+                     {.id = itself, .name = u"Itself", .type = VT_DISPATCH},
+                     {.id = following, .name = u"Following", .type = VT_DISPATCH},
+                     {.id = pace, .name = u"Pace", .kinds = both, .type = VT_I4},
+                     {.id = cells, .name = u"Cells", .kinds = both, .type = VT_VARIANT}};
     return type;
 }
 
@@ -43,6 +47,7 @@ class counter : public com::object<IDispatch> {
     HRESULT Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                    VARIANT* result, EXCEPINFO* exception, std::uint32_t*) override {
         const bool is_assignment = flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF);
+        if (member == cells) return use_cell(is_assignment, *arguments, result);
         const std::uint32_t wanted = member == swap ? 2 : member == add || is_assignment ? 1 : 0;
         if (arguments->cArgs != wanted) return DISP_E_BADPARAMCOUNT;
         com::variant given, answer;
@@ -57,6 +62,14 @@ class counter : public com::object<IDispatch> {
     }
 
   private:
+    HRESULT use_cell(bool is_assignment, const DISPPARAMS& arguments, VARIANT* result) {
+        std::vector<std::int32_t> place;
+        for (std::uint32_t i = arguments.cArgs; i-- > is_assignment;)
+            place.push_back(arguments.rgvarg[i].lVal);
+        com::variant& cell = cells_[place];
+        return is_assignment ? VariantCopy(&cell, &arguments.rgvarg[0]) : VariantCopy(result, &cell);
+    }
+
     HRESULT run(DISPID member, bool is_assignment, com::variant& given, com::variant& answer,
                 const DISPPARAMS& arguments) {
         switch (member) {
@@ -68,6 +81,7 @@ class counter : public com::object<IDispatch> {
                 }
                 answer = com::variant(count_);
                 return S_OK;
+            case pace:
             case kept:
                 if (is_assignment) kept_ = given;
                 answer = kept_;
@@ -81,13 +95,15 @@ class counter : public com::object<IDispatch> {
             case refuse: return DISP_E_EXCEPTION;
             case crash: std::abort();
             case abandon: throw std::runtime_error("thrown");
+            case following: ++count_; [[fallthrough]];
             case itself: answer = com::variant(static_cast<IDispatch*>(this)); return S_OK;
             default: return DISP_E_MEMBERNOTFOUND;
         }
     }
 
     std::int32_t count_ = 0;
-    com::variant kept_;
+    com::variant kept_{std::int32_t{0}};
+    std::map<std::vector<std::int32_t>, com::variant> cells_;
 };
 
 class factory : public com::object<IClassFactory> {

@@ -291,8 +291,9 @@ TEST_F(Classes, AreDescribedForTheBus) {
     ASSERT_EQ(CoCreateInstance(id_of(u"Test.Counter"), nullptr, CLSCTX_INPROC_SERVER, IUnknown::id,
                                counter.receive()),
               S_OK);
-    auto type = com::describe(*counter);
-    ASSERT_TRUE(type);
+    const auto described = com::describe(*counter);
+    ASSERT_TRUE(described);
+    const auto type = std::make_shared<com::type_description>(*described);
     type->members.push_back(
         {.id = -5, .name = u"price@7 <&\"", .type = VT_DATE, .parameters = {{u"day", VT_DATE}}});
     const auto told = std::make_shared<const com::type_description>(*type);

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "../folders.h"
 #include "../postgres.h"
+#include "shr/secrets.h"
 
 namespace {
 
@@ -411,6 +413,19 @@ TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
     login.user = u"clerk";
     login.password = hostile;
     EXPECT_EQ(committed(u"select current_user"), "clerk");
+    {
+        // As settings have it, which other users may read, too.
+        const temporary_folder folder;
+        setenv("ORVANT_SECRET_KEY", (folder.path() / "key").c_str(), 1);
+        login.password = shr::secrets::hidden(hostile).value();
+        EXPECT_EQ(login.password.find(u"UID"), login.password.npos);
+        EXPECT_EQ(shr::secrets::hidden(login.password), login.password);
+        EXPECT_EQ(committed(u"select current_user"), "clerk");
+        std::filesystem::remove(folder.path() / "key");
+        EXPECT_EQ(shr::secrets::hidden(u"makes another key").has_value(), true);
+        EXPECT_EQ(connection().open(login).code, -1);
+        unsetenv("ORVANT_SECRET_KEY");
+    }
     for (auto [user, password] : {std::pair(u"clerk", u"wrong"),
                                   {u"clerk", u""},
                                   {u"clerk", u"x;UID=admin"},

@@ -56,6 +56,13 @@ TEST(Services, SignTokensThatOthersAccept) {
     EXPECT_EQ(std::system(command.c_str()), 0);
 }
 
+TEST(Services, BringDataUpToDateByAnotherProgram) {
+    const std::string before = std::getenv("PATH");
+    setenv("PATH", (test_data("/services/synchronising") + ":" + before).c_str(), 1);
+    script_program("services/synchronising").run();
+    setenv("PATH", before.c_str(), 1);
+}
+
 TEST(Services, NeedNoWindows) {
     for (const char* name : {"services/json.sru", "services/encryption.sru", "files/opening.sru"}) {
         const script_program program(test_data("/scripts/") + name);

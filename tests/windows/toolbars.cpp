@@ -46,6 +46,12 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
+        // A screen reader presses them by their number.
+        POINT place{11, 14};
+        ClientToScreen(window, &place);
+        PostMessageW(WindowFromPoint(place), BM_CLICK, 1, 0);
+        user.wait();
+        EXPECT_EQ(done(), u" new");
     });
 }
 

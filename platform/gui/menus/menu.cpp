@@ -36,7 +36,7 @@ char16_t marked_letter(std::u16string_view text) {
     return 0;
 }
 
-bool can_be_chosen(const menu_item& item) { return !item.hidden && !item.separator; }
+bool can_be_chosen(const menu_item& item) { return !item.hidden && !item.separator && !item.heading; }
 
 }  // namespace
 

@@ -107,7 +107,7 @@ void open_menu::lay_out_rows() {
         if (item.separator) continue;
         const item_text text = text_of(item);
         const draw::text_options options{.single = true, .marks = draw::ampersands::underlined};
-        const draw::font& its_font = item.usual ? *theme::caption_font() : font();
+        const draw::font& its_font = item.usual || item.heading ? *theme::caption_font() : font();
         texts = std::max(texts, draw::measure(its_font, text.name, options).width);
         if (!text.right.empty()) right_width_ = std::max(right_width_, font().width(text.right));
     }
@@ -207,9 +207,9 @@ int open_menu::item_at(draw::point on_screen) {
     if (columns())
         found = std::find_if(found, rows_.end(),
                              [&](const row& each) { return area_in_window(each).contains(place); });
-    return found == rows_.end() || shown_->items()[static_cast<std::size_t>(found->item)].separator
-               ? -1
-               : found->item;
+    if (found == rows_.end()) return -1;
+    const menu_item& item = shown_->items()[static_cast<std::size_t>(found->item)];
+    return item.separator || item.heading ? -1 : found->item;
 }
 
 int open_menu::arrow_at(draw::point on_screen) {
@@ -310,8 +310,9 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
                                .marks = draw::ampersands::underlined,
                                .right_to_left = mirrored_};
     const int width = place.width();
-    on.write(part(picture_column, width), text.name, item.usual ? *theme::caption_font() : font(), ink,
-             options);
+    on.write(part(picture_column, width), text.name,
+             item.usual || item.heading ? *theme::caption_font() : font(),
+             item.heading && !look.text ? theme::colours().quiet_text : ink, options);
     options.marks = draw::ampersands::plain;
     if (!text.right.empty())
         on.write(part(width - after_text - right_width_, width), text.right, font(),
@@ -322,6 +323,10 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
 std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_ERASEBKGND) return 1;
     if (number == WM_DESTROY) open_menus::lost(window());
+    if (number == BM_CLICK && first && shown_ && first <= rows_.size()) {
+        open_menus::press(window(), rows_[first - 1].item);
+        return 0;
+    }
     if (number == WM_GETOBJECT && first && shown_) {
         lay_out();
         accessible& what = *reinterpret_cast<accessible*>(first);
@@ -344,6 +349,7 @@ std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std:
             what.checkable = what.checked = item.checked;
             what.expandable = item.below != nullptr;
             what.focused = place == current_;
+            if (!item.separator && !item.heading) what.action = u"press";
             return 0;
         }
     }

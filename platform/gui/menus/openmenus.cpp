@@ -24,7 +24,7 @@ bool is_mirrored(HWND window) { return facts_of(window).extended_style & WS_EX_L
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
-    if (const auto before = mine().taker) before->close();
+    while (mine().taker && !mine().taker->stays_below_menus()) mine().taker->close();
     if (!is_mine(owner)) return nullptr;
     if (GetCapture()) ReleaseCapture();
     const HWND under_pointer = mine().pointer_top;
@@ -33,7 +33,7 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->pointer_ = mine().pointer;
-    mine().taker = made;
+    made->below_ = std::exchange(mine().taker, made);
     mine().menu_key = 0;
     return made;
 }
@@ -47,10 +47,14 @@ void open_menus::begin_in_bar(HWND owner, const std::shared_ptr<menu_bar>& bar, 
 }
 
 std::shared_ptr<open_menus> open_menus::begin(HWND owner, const std::shared_ptr<menu>& shown,
-                                              const menu_anchor& anchor) {
+                                              const menu_anchor& anchor, bool by_key) {
     const auto made = start(owner);
     if (!made) return nullptr;
-    if (made->open(shown, 0, anchor)) return made;
+    if (anchor.how == menu_anchor::kind::below) made->opener_ = anchor.area;
+    if (made->open(shown, 0, anchor)) {
+        if (by_key) made->move(0, 1);
+        return made;
+    }
     made->close();
     return nullptr;
 }
@@ -58,6 +62,18 @@ std::shared_ptr<open_menus> open_menus::begin(HWND owner, const std::shared_ptr<
 void open_menus::lost(HWND menu_window) {
     const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
     if (open && std::ranges::count(open->levels_, menu_window)) open->close();
+}
+
+void open_menus::press(HWND menu_window, int item) {
+    const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
+    if (!open) return;
+    const auto found = std::ranges::find(open->levels_, menu_window);
+    if (found == open->levels_.end()) return;
+    const int number = static_cast<int>(found - open->levels_.begin());
+    const auto shown = open->level(number)->shown();
+    open->choose(number, item, false);
+    if (!open->over_) open->open_from(number, item, true);
+    if (!open->over_) open->take_item(*shown, item);
 }
 
 open_menu* open_menus::level(int number) const {
@@ -111,7 +127,7 @@ void open_menus::close_beyond(int last) {
 void open_menus::close() {
     const auto alive = shared_from_this();
     if (std::exchange(over_, true)) return;
-    if (mine().taker == alive) mine().taker.reset();
+    if (mine().taker == alive) mine().taker = std::move(below_);
     stop_timer();
     close_beyond(-1);
     if (bar_) bar_->mark(-1);
@@ -182,7 +198,8 @@ open_menus::spot open_menus::at(draw::point on_screen) const {
 
 bool open_menus::wants(const input& what) const {
     if (!IsWindow(owner_)) return false;
-    return what.kind != input_kind::button_down || at(what.on_screen).level != nowhere;
+    return what.kind != input_kind::button_down || at(what.on_screen).level != nowhere ||
+           opener_.contains(what.on_screen);
 }
 
 void open_menus::take(const input& what) {
@@ -265,6 +282,7 @@ void open_menus::press(draw::point on_screen) {
     const spot over = at(on_screen);
     pointer_ = on_screen;
     pointer_chooses_ = true;
+    if (over.level == nowhere) return close();
     if (over.level == in_bar) {
         if (over.item == bar_item_ && !levels_.empty()) return close();
         return go_to(over.item, true, false);

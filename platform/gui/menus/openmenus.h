@@ -18,10 +18,12 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     };
     static void begin_in_bar(HWND owner, const std::shared_ptr<menu_bar>& bar, int item, by how);
     static std::shared_ptr<open_menus> begin(HWND owner, const std::shared_ptr<menu>& shown,
-                                             const menu_anchor& anchor);
+                                             const menu_anchor& anchor, bool by_key = false);
+    static void press(HWND menu_window, int item);  // as a click on an item of an open menu
     static void lost(HWND menu_window);  // somebody has destroyed it
 
     HWND owner() const override { return owner_; }
+    std::shared_ptr<input_taker> below() const override { return below_; }
     HWND window() const override { return levels_.empty() ? owner_ : levels_.back(); }
     bool wants(const input& what) const override;
     void take(const input& what) override;
@@ -61,6 +63,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     void stop_timer();
 
     HWND owner_;
+    std::shared_ptr<input_taker> below_;  // goes on when all is closed
+    draw::rectangle opener_;              // a press there closes all
     std::shared_ptr<menu_bar> bar_;
     int bar_item_ = -1;
     std::vector<HWND> levels_;

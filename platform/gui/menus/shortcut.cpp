@@ -28,14 +28,14 @@ bool find_path(const std::shared_ptr<menu>& in, std::uint32_t shortcut, std::vec
 
 const menu_item& item_of(const step& at) { return at.in->items()[static_cast<std::size_t>(at.place)]; }
 
-std::uint32_t pressed(const MSG& message) {
+}  // namespace
+
+std::uint32_t shortcut_of(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return 0;
     const auto held = [](int key, std::uint32_t bit) { return GetKeyState(key) < 0 ? bit : 0; };
     return static_cast<std::uint8_t>(message.wParam) | held(VK_CONTROL, shortcut_control) |
            held(VK_MENU, shortcut_alt) | held(VK_SHIFT, shortcut_shift);
 }
-
-}  // namespace
 
 std::u16string name_of_shortcut(std::uint32_t shortcut) {
     struct named_key {
@@ -62,7 +62,7 @@ std::u16string name_of_shortcut(std::uint32_t shortcut) {
 }
 
 bool take_shortcut(HWND window, const std::shared_ptr<menu>& shown, const MSG& message) {
-    const std::uint32_t shortcut = pressed(message);
+    const std::uint32_t shortcut = shortcut_of(message);
     std::vector<step> path;
     if (!shortcut || !shown || !IsWindowEnabled(window) || !find_path(shown, shortcut, path)) return false;
     for (std::size_t depth = 0; depth + 1 < path.size(); ++depth) {

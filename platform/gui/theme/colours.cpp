@@ -1,4 +1,10 @@
 // Colours and sizes of the parts.
+#include <algorithm>
+#include <atomic>
+#include <forward_list>
+#include <mutex>
+
+#include "draw/picture.h"
 #include "gui/numbers.h"
 #include "gui/programcolours.h"
 #include "gui/theme/theme.h"
@@ -17,6 +23,13 @@ constexpr palette light{
 #include "gui/theme/colours.def"
 #undef OV_COLOUR
 };
+
+std::atomic<const palette*> of_program = &light;
+thread_local const palette* chosen = nullptr;
+
+// Pictures of our own are painted in these colours and kept.
+const void* colours_in_force() { return &colours(); }
+[[maybe_unused]] const bool pictures_know = (draw::tell_drawn_apart(colours_in_force), true);
 
 // By COLOR_ number. Programs may ask for all of them, also for those that have no name here.
 constexpr draw::colour palette::*system_colours[]{
@@ -60,11 +73,29 @@ std::shared_ptr<const draw::font> font_of_weight(int weight) {
 
 }  // namespace
 
-const palette& colours() { return light; }
+const palette& colours() { return chosen ? *chosen : program_colours(); }
+const palette& built_in_colours() { return light; }
+const palette& program_colours() { return *of_program.load(std::memory_order_relaxed); }
+void set_program_colours(const palette& kept) { of_program = &kept; }
+
+const palette& keep(const palette& given) {
+    static std::mutex lock;
+    static std::forward_list<palette> all{light};
+    if (given == light) return light;
+    const std::scoped_lock guard(lock);
+    const auto found = std::ranges::find(all, given);
+    return found == all.end() ? all.emplace_front(given) : *found;
+}
+
+with_colours::with_colours(const palette* wanted) : before_(chosen) {
+    if (wanted) chosen = wanted;
+}
+with_colours::~with_colours() { chosen = before_; }
 
 draw::colour system_colour(int number) {
-    return number >= 0 && number < static_cast<int>(std::size(system_colours)) ? light.*system_colours[number]
-                                                                               : draw::black;
+    return number >= 0 && number < static_cast<int>(std::size(system_colours))
+               ? colours().*system_colours[number]
+               : draw::black;
 }
 
 draw::colour colour_of_program(std::uint32_t number) {
@@ -97,11 +128,11 @@ const std::shared_ptr<const draw::font>& caption_font() {
 }
 
 draw::colour ground_of_disabled_field(draw::colour usual) {
-    return usual == light.window ? light.button_disabled : usual;
+    return usual == colours().window ? colours().button_disabled : usual;
 }
 
 draw::colour text_colour(part what, state how) {
-    const palette& c = light;
+    const palette& c = colours();
     if (how & state::disabled) return c.disabled_text;
     switch (what) {
         case part::row:

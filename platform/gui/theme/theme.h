@@ -59,13 +59,33 @@ draw::colour text_colour(part what, state how = state::normal);
 // takes what it gets.
 draw::size size_of(part what);
 
-// The colours behind it all, which an application's own theme would replace.
+// The colours behind it all. A theme of a program has others; themefile.h reads it.
 struct palette {
 #define OV_COLOUR(name, rgb) draw::colour name;
 #include "gui/theme/colours.def"
 #undef OV_COLOUR
+
+    friend bool operator==(const palette&, const palette&) = default;
 };
+// Those in force: of the window that is being painted (look::colours), else the program's.
 const palette& colours();
+const palette& built_in_colours();
+const palette& program_colours();
+void set_program_colours(const palette& kept);
+// Palettes never change, and stay until the process ends. Equal ones are the same.
+const palette& keep(const palette& given);
+
+// Until its end these are in force on the thread. Null changes nothing.
+class with_colours {
+  public:
+    explicit with_colours(const palette* chosen);
+    ~with_colours();
+    with_colours(const with_colours&) = delete;
+
+  private:
+    const palette* before_;
+};
+
 draw::colour system_colour(int number);  // a COLOR_ number; black for an unknown one
 // As programs give them: 0x00BBGGRR, or a name of programcolours.h.
 draw::colour colour_of_program(std::uint32_t number);

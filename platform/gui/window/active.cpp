@@ -71,7 +71,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    if (const auto taker = state.taker) taker->close();
+    while (const auto taker = state.taker) taker->close();
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;

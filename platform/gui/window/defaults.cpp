@@ -49,7 +49,7 @@ constexpr std::intptr_t no_such_letter = 1;  // what SC_KEYMENU answers then
 // The menu key, or a letter pressed with Alt.
 std::intptr_t open_menu(HWND window, char16_t letter) {
     if (const auto bar = frame_bar_of(window)) return bar->press_key(letter) ? 0 : no_such_letter;
-    if (!facts_of(window).parent) return no_such_letter;
+    if (!facts_of(window).parent) return give_key_to_ribbon(window, VK_MENU, letter) ? 0 : no_such_letter;
     return SendMessageW(top_of(window), WM_SYSCOMMAND, SC_KEYMENU, letter);
 }
 
@@ -83,6 +83,8 @@ void press_key(HWND window, std::uintptr_t key) {
     thread_state& state = mine();
     const bool shift = GetKeyState(VK_SHIFT) < 0, alt = GetKeyState(VK_MENU) < 0;
     state.menu_key = key == VK_MENU || (key == VK_F10 && !shift) ? static_cast<std::uint16_t>(key) : 0;
+    const bool is_for_ribbon = (key == VK_F1 && GetKeyState(VK_CONTROL) < 0) || key == VK_F1 + 5;
+    if (is_for_ribbon && give_key_to_ribbon(window, key)) return;
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && shift) SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
     if (key == VK_F4 && alt) PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
@@ -205,7 +207,8 @@ std::intptr_t answer_input(const facts& found, std::uint32_t message, std::uintp
         case WM_MOUSEWHEEL:
         case WM_MOUSEHWHEEL: return turn_wheel(window, message, first, second);
         case WM_CANCELMODE:
-            if (const auto taker = mine().taker; taker && lies_in(window, taker->owner())) taker->close();
+            for (auto taker = mine().taker; taker && lies_in(window, taker->owner()); taker = mine().taker)
+                taker->close();
             if (lies_in(window, mine().capture)) ReleaseCapture();
             return 0;
         default: return 0;
@@ -223,6 +226,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             if (second) answer_changed_place(window, *reinterpret_cast<const WINDOWPOS*>(second));
             return 0;
         case WM_ERASEBKGND: return erase(window);
+        case WM_THEMECHANGED: invalidate_outer(window); return 0;
         case WM_ACTIVATE:
             if (first && !found.has(WS_MINIMIZE)) take_default_focus(window);
             return 0;

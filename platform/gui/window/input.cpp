@@ -258,7 +258,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             take_event(static_cast<const waiting_input&>(*waiting));
             return result::handled;
         }
-        if (const auto taker = mine().taker) {
+        if (const auto taker = mine().taker; taker && !taker->lets_pass(what)) {
             give_to(*taker, *waiting, what);
             return result::handled;
         }

@@ -25,6 +25,7 @@ struct painted {
     draw::rectangle outer, inner;
     int transparency;
     draw::rectangle seen = {};  // all of it when this is empty
+    const theme::palette* colours = nullptr;
 };
 
 // The visible windows directly inside this one that touch the area, lowest first.
@@ -40,6 +41,7 @@ std::vector<painted> children_in(HWND window, draw::point inner_corner, const dr
         if ((outer & area).empty()) continue;
         painted what{child->handle, outer, its_part.inner.moved(outer.corner()),
                      its_part.has_look ? its_part.its_look.transparency : 0};
+        what.colours = its_part.its_look.colours;
         if (const unveiled* const seen = unveiled_part(*child)) {
             if (seen->area.empty()) continue;
             what.seen = seen->area.moved(outer.corner());
@@ -76,6 +78,7 @@ class pass_walk {
     }
 
     void paint(const painted& what) {
+        const theme::with_colours its_own(what.colours);
         paint_ground(what);
         ask(what.window, WM_PAINT, what.inner);
         paint_once(what);
@@ -114,7 +117,9 @@ class pass_walk {
 };
 
 painted whole(const facts& window) {
-    return {window.window, {0, 0, window.outer.width(), window.outer.height()}, window.inner, 0};
+    painted made{window.window, {0, 0, window.outer.width(), window.outer.height()}, window.inner, 0};
+    if (const part* const found = part_of(window.window)) made.colours = found->its_look.colours;
+    return made;
 }
 
 int scaled(int place, double scale, bool up) {
@@ -140,6 +145,7 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
                                            shown->scale(),
                                            {frame.left, frame.top}});
         const auto inside = painter.clip(area);
+        const theme::with_colours usual(&theme::program_colours());
         pass_walk walk(painter);
         paint(walk, whole(found));
     }

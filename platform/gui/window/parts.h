@@ -39,6 +39,7 @@ struct scroll_bar {
 struct floating {
     draw::rectangle area;
     std::shared_ptr<const draw::picture> picture;  // null: an outline
+    std::function<void(draw::painter&)> draws;     // in place of both; the origin is the screen's
 };
 
 // Painted in the next pass alone.
@@ -132,6 +133,11 @@ class input_taker {
     virtual ~input_taker() = default;
     virtual HWND owner() const = 0;
     virtual HWND window() const = 0;  // where the user works
+    // True for what goes on to the windows as if nobody took anything.
+    virtual bool lets_pass(const input&) { return false; }
+    // True when it goes on after menus that are opened meanwhile.
+    virtual bool stays_below_menus() const { return false; }
+    virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
     // What it does not want closes it and then goes where it would have gone without it.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
@@ -311,6 +317,10 @@ void paint_floating(draw::painter& on, HWND top);
 
 // caret.cpp
 void paint_caret(draw::painter& on, HWND window);
+
+// ribbon/keys.cpp: keys that lead to a ribbon bar when nobody else has taken them, in whatever window. The
+// menu key comes with the letter that was pressed with it, or 0. True when there is such a bar.
+bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 
 // frames/sheetarea.cpp: a child ends, which may be a sheet
 void forget_sheet(HWND parent, HWND child);

@@ -120,7 +120,10 @@ void paint_floating(draw::painter& on, HWND top) {
     for (const floating* each : found->above) {
         const draw::rectangle area = each->area.moved(-corner.x, -corner.y);
         if (area.empty()) continue;
-        if (each->picture)
+        if (each->draws) {
+            const auto on_screen = on.move_origin({-corner.x, -corner.y});
+            each->draws(on);
+        } else if (each->picture)
             on.put(area.corner(), *each->picture, {.transparency = 30});
         else
             theme::paint(on, theme::part::rubber_band, theme::state::normal, area);

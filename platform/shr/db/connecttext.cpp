@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "shr/db/sqltext.h"
+#include "shr/secrets.h"
 #include "shr/textview.h"
 #include "win/icu.h"
 #include "win/utf8.h"
@@ -98,7 +99,10 @@ class builder {
             add(u"server", wanted_.server);
             add(u"port", wanted_.port);
             add(u"uid", wanted_.user);
-            add(u"pwd", wanted_.password);
+            const std::optional<std::u16string> password = secrets::revealed(wanted_.password);
+            if (!password)
+                return failure(u"The password was encrypted for another user, or has been altered since");
+            add(u"pwd", *password);
         }
         if (outcome added = add_parameters(); !added) return added;
         add_defaults();

@@ -206,6 +206,26 @@ item document::add(item array, const value& given) {
     return first_ + static_cast<item>(*made);
 }
 
+item document::insert(item array, std::int64_t place, const value& given) {
+    if (place < 0 || place > count(array)) return no_item;
+    const item added = add(array, given);
+    if (added == no_item) return no_item;
+    const piece& run = at(array)->content;
+    const auto first = children_.begin() + run.start;
+    std::rotate(first + place, first + run.length - 1, first + run.length);
+    return added;
+}
+
+bool document::remove(item array, std::int64_t place) {
+    if (!at(array, kind::array) || place < 0 || place >= count(array)) return false;
+    piece& run = nodes_[static_cast<std::size_t>(array - first_)].content;
+    const auto hole = children_.begin() + run.start + place;
+    nodes_[*hole].is_gone = has_waste_ = true;
+    std::move(hole + 1, children_.begin() + run.start + run.length, hole);
+    --run.length;
+    return true;
+}
+
 item document::set(item object, std::u16string_view key, const value& given, matching how) {
     const std::optional<std::string> name = to_utf8(key);
     if (!name || !at(object, kind::object)) return no_item;

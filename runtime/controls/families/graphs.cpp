@@ -1,5 +1,4 @@
-// Graphs, which the Gridlet engine paints as their fields say, and animations, whose pictures come from
-// elsewhere: they show their ground.
+// Graphs, which the Gridlet engine paints as their fields say.
 #include "app/hostviews.h"
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
@@ -116,12 +115,6 @@ const struct : control_family {
     void assigned(FN_CTLDATA& control, attribute) const override { made(control); }
 } graph_family;
 
-const struct : control_family {
-    void made(FN_CTLDATA& animation) const override {
-        gui::button::draw_as(animation.window, gui::button::label{});
-    }
-} animation_family;
-
 // Axes and looks of texts belong to graphs, which have read them.
 const struct : object_backing {
     void assigned(COB_THIS* session, OB_OBJECT*, std::uint32_t) const override {
@@ -153,5 +146,3 @@ std::uint32_t GR_IsGraphTypeScatter(COB_THIS* session, OB_OBJECT* control) {
     return record && visible_fields(*record).number(attribute::graphtype) ==
                          static_cast<std::int32_t>(::gridlet::graph_kind::scatter);
 }
-
-const control_family& animations() { return animation_family; }

@@ -89,6 +89,8 @@ class control_family {
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
     // What it holds has been made.
     virtual void filled(FN_CTLDATA&) const {}
+    // The window that holds it has a new size, which its scripts have not heard of yet.
+    virtual void holder_sized(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
@@ -156,9 +158,16 @@ FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object);
 bool FN_CtlDetachDynamic(FN_CTLDATA* record);
 void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
 
+// Tells all controls of a window its new size.
+void FN_CtlHolderSized(FN_CTLDATA& window);
+
 // The steps of the common attributes.
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
 void FN_CtlSetLook(FN_CTLDATA& record);  // font, colours, transparency
+// The control and all in it take their colours anew, as those of the theme have changed, or whether they have
+// its look.
+void FN_CtlTakeColours(FN_CTLDATA& record);
+void FN_CtlSetThemed(FN_CTLDATA& record, bool themed);
 // The attributes that describe a font.
 struct font_attributes {
     attribute face = attribute::facename, size = attribute::textsize, weight = attribute::fontweight,

@@ -1,10 +1,42 @@
 // Tabular results behind objects of the class resultset.
 #pragma once
 
+#include <span>
+#include <string>
+#include <vector>
+
 #include "objmgr/objects.h"
 #include "resultset.h"
+#include "shr/database.h"
 
 // Null for none; it stays the object's.
 IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object);
 // A new object that holds the result. Null when it can't be made.
 OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result);
+
+// Reads any result. A failing operation ends it.
+class result_reader {
+  public:
+    explicit result_reader(IOV_ResultSet& from);
+
+    bool is_sound() const { return is_sound_; }
+    std::span<const shr::db::column> columns() const { return columns_; }
+    // One item for each column: numbers as doubles, bytes as null, for which results have no words. Texts
+    // stay until the next row. False when there is none.
+    bool next(std::span<shr::db::value> items);
+
+  private:
+    OVRESULT read(std::uint32_t place, shr::db::value& item);
+    template <typename Object, typename Take>
+    OVRESULT take(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**),
+                  std::uint32_t column, shr::db::value& item, const Take& take);
+    template <typename Runtime, typename Object, typename Cell>
+    OVRESULT take_cell(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**),
+                       const OVIID& id, std::uint32_t column, shr::db::value& item, Cell& taken);
+
+    IOV_ResultSet& from_;
+    bool is_sound_;
+    std::uint32_t rows_ = 0, row_ = 0;
+    std::vector<shr::db::column> columns_;
+    std::vector<std::u16string> texts_;
+};

@@ -20,6 +20,8 @@ class object_backing {
     // The field has its new value; or one item of it has, if it is an array.
     virtual void assigned(COB_THIS*, OB_OBJECT*, std::uint32_t) const {}
     virtual void item_assigned(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) const {}
+    // What String() gives for the object, as a new cell; null for nothing.
+    virtual char16_t* text(COB_THIS*, OB_OBJECT*) const { return nullptr; }
     // The object ends. Its destructor has run, and it still has its fields.
     virtual void ends(COB_THIS*, OB_OBJECT*) const {}
 
@@ -40,5 +42,6 @@ namespace objmgr {
 
 bool can_assign(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
 void tell_end(COB_THIS* session, OB_OBJECT* object);
+char16_t* text_behind(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace objmgr

@@ -279,6 +279,13 @@ bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std:
 // Both together. Answers that are positive say that nothing is to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
+// A function that an open class does not declare (openclasses.h). The operands stay as they are.
+struct named_operands {
+    const char16_t* name;
+    std::uint32_t count;
+};
+ob_status call_open_member(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, OB_OBJECT* object,
+                           const named_operands& called, value_record* result);
 // A routine of any kind on arguments that are prepared. status::nothing_ran: an event without a script;
 // status::unwound: it was stopped, or could not begin and the error is raised.
 ob_status run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,

@@ -56,6 +56,8 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
     ob_called_routine routine;
     bool is_compiled = session->native_code_app && !call.name;
     ob_status done = is_compiled ? status::ok : find_called(session, this, call, count, &routine);
+    if (done == status::routine_not_found && object) [[unlikely]]
+        return call_open_member(session, *this, object, {call.name, count}, result);
     if (done == status::ok)
         done =
             session->native_code_app

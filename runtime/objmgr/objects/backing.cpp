@@ -39,6 +39,14 @@ bool objmgr::can_assign(COB_THIS* session, OB_OBJECT* object, std::uint32_t fiel
     });
 }
 
+char16_t* objmgr::text_behind(COB_THIS* session, OB_OBJECT* object) {
+    char16_t* text = nullptr;
+    for_each_backing(session, object, [&](const object_backing& each) {
+        if (!text) text = each.text(session, object);
+    });
+    return text;
+}
+
 void objmgr::tell_end(COB_THIS* session, OB_OBJECT* object) {
     for (const backing_function each : backings_behind(object)) each().ends(session, object);
 }

@@ -1,7 +1,7 @@
-// The native part of a service object, such as the document of a JSON parser.
+// The native part of an object, such as the document of a JSON parser.
 //
 //     OV_EXPORT std::uint32_t fnJsonParser_CreateObject(COB_THIS* session, std::uint32_t) {
-//         return services::give_new_part<parser_part>(session, interface_field);
+//         return sysfunc::give_new_part<parser_part>(session, interface_field);
 //     }
 //
 // A private field of the object holds the part's number, never an address: objects of autoinstantiated
@@ -17,7 +17,7 @@
 #include "objmgr/objects.h"
 #include "sysfunc/arguments.h"
 
-namespace services {
+namespace sysfunc {
 
 // Those of one kind in a session.
 template <typename Part>
@@ -66,9 +66,9 @@ Part* part_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
 template <typename Part>
 std::uint32_t give_new_part(COB_THIS* session, std::uint32_t field) {
     OB_OBJECT* const object = session->current_object;
-    if (!object) return sysfunc::give_ulong(session, 0);
+    if (!object) return give_ulong(session, 0);
     parts_of<Part>(session).make(session, object, field);
-    return sysfunc::give_ulong(session, 1);
+    return give_ulong(session, 1);
 }
 template <typename Part>
 std::uint32_t end_part(COB_THIS* session, std::uint32_t field) {
@@ -78,4 +78,4 @@ std::uint32_t end_part(COB_THIS* session, std::uint32_t field) {
     return 1;
 }
 
-}  // namespace services
+}  // namespace sysfunc

@@ -1,0 +1,43 @@
+// Calls to objects on a bus.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "com/variant.h"
+#include "combus/connection.h"
+#include "combus/value.h"
+
+namespace combus {
+
+// An object on a bus. Its service is the name of a program or of a class, or that of a single connection.
+struct place {
+    std::shared_ptr<connection> bus;
+    std::string service, path;
+    // The service keeps an object that it gives until that is released, as often as it gave it.
+    bool counts_objects = false;
+};
+
+struct request {
+    std::string interface, member;
+    std::vector<value> arguments = {};
+};
+
+struct answer {
+    // S_OK; RPC_E_DISCONNECTED when the peer, or the bus, has gone; RPC_E_CALL_CANCELED when the caller has
+    // given up; E_ACCESSDENIED; DISP_E_MEMBERNOTFOUND when the peer says that there is no such member, which
+    // may be the answer of another service that it called; DISP_E_EXCEPTION for all other errors. Only
+    // DISP_E_OVERFLOW, for more than a message can hold, says that nothing was sent.
+    HRESULT status = RPC_E_DISCONNECTED;
+    std::u16string error, description;  // its name and text
+    bool is_by_bus = false;             // which could not start the peer, or does not reach it
+    std::vector<com::variant> values;
+};
+
+// Waits for the answer, and serves other calls meanwhile.
+answer call(const place& object, request sent);
+// Waits for nothing, so nobody hears of a failure.
+void tell(const place& object, const request& sent);
+
+}  // namespace combus

@@ -1,0 +1,72 @@
+#include "combus/connection.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "win/signals.h"
+
+namespace combus {
+
+connection::connection(opened_bus opened)
+    : opened_(opened), wake_up_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
+
+connection::~connection() { close(wake_up_); }
+
+std::shared_ptr<connection> connection::start(opened_bus opened, std::shared_ptr<void> needed) {
+    const std::shared_ptr<connection> started(new connection(opened));
+    // It goes on as long as the bus does, and at most as long as the program.
+    if (opened.bus)
+        std::thread([started, needed = std::move(needed)] {
+            win::keep_signals_away();
+            started->run();
+        }).detach();
+    return started;
+}
+
+void connection::run() {
+    while (process()) wait();
+    const std::scoped_lock holding(lock_);
+    sd_bus_close_unref(std::exchange(opened_.bus, nullptr));
+}
+
+// False when the bus has gone. Others get their turn after each message.
+bool connection::process() {
+    for (int result = 1; result != 0;) {
+        const std::scoped_lock holding(lock_);
+        result = sd_bus_process(opened_.bus, nullptr);
+        if (result < 0) return false;
+    }
+    return true;
+}
+
+void connection::wait() {
+    std::uint64_t limit = UINT64_MAX;
+    int wanted;
+    {
+        const std::scoped_lock holding(lock_);
+        sd_bus_get_timeout(opened_.bus, &limit);
+        wanted = sd_bus_get_events(opened_.bus);
+    }
+    pollfd waited[]{{opened_.input, static_cast<short>(wanted & POLLIN), 0},
+                    {opened_.output, static_cast<short>(wanted & POLLOUT), 0},
+                    {wake_up_, POLLIN, 0}};
+    constexpr int look_again = 100;
+    poll(waited, std::size(waited), limit == UINT64_MAX ? -1 : look_again);
+    eventfd_t count;
+    if (waited[2].revents) eventfd_read(wake_up_, &count);
+}
+
+// A message that did not go out whole waits until there is room. The thread may be waiting for answers alone.
+void connection::look_for_room() {
+    if (sd_bus_get_events(opened_.bus) & POLLOUT) eventfd_write(wake_up_, 1);
+}
+
+bool connection::has_ended() {
+    const std::scoped_lock holding(lock_);
+    return !opened_.bus;
+}
+
+}  // namespace combus

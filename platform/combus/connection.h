@@ -1,0 +1,49 @@
+// A connection to a bus. sd-bus is not safe for several threads: whoever uses it holds the connection's lock.
+// What arrives is read by a thread of its own, which never calls an interface and never waits for anybody.
+#pragma once
+
+#include <systemd/sd-bus.h>
+
+#include <memory>
+#include <mutex>
+
+namespace combus {
+
+struct opened_bus {
+    sd_bus* bus = nullptr;  // null when it can't be reached
+    int input = -1, output = -1;
+};
+
+class connection {
+  public:
+    // Takes the bus over. What it needs is kept until it has ended.
+    static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
+    ~connection();
+    connection(const connection&) = delete;
+    connection& operator=(const connection&) = delete;
+
+    // Gives the bus to the work, which may begin a call but not wait for its answer. Does nothing when the
+    // bus has gone.
+    template <class Work>
+    void use(Work work) {
+        const std::scoped_lock holding(lock_);
+        if (!opened_.bus) return;
+        work(opened_.bus);
+        look_for_room();
+    }
+    bool has_ended();
+
+  private:
+    explicit connection(opened_bus opened);
+    void run();
+    bool process();
+    void wait();
+    void look_for_room();
+
+    // What comes to its end while messages are read may use the bus.
+    std::recursive_mutex lock_;
+    opened_bus opened_;
+    const int wake_up_;
+};
+
+}  // namespace combus

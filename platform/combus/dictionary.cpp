@@ -1,0 +1,123 @@
+#include "combus/dictionary.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "com/array.h"
+#include "com/description.h"
+#include "combus/types.h"
+#include "shr/textview.h"
+
+namespace combus {
+
+namespace {
+
+using com::variant;
+
+enum : DISPID { item_of = DISPID_VALUE, keys = 1, count, first_name };
+
+std::u16string text_of(const VARIANT& key) {
+    variant text;
+    return SUCCEEDED(VariantChangeType(&text, &key, 0, VT_BSTR)) ? std::u16string(com::view(text.bstrVal))
+                                                                 : std::u16string();
+}
+
+class held_dictionary : public com::object<IDispatch, dictionary> {
+  public:
+    held_dictionary(std::string type, std::vector<dictionary_entry> entries)
+        : type_(std::move(type)), entries_(std::move(entries)) {}
+
+    const std::string& type() const override { return type_; }
+    const std::vector<dictionary_entry>& entries() const override { return entries_; }
+
+    HRESULT GetTypeInfoCount(std::uint32_t* number) override {
+        *number = 1;
+        return S_OK;
+    }
+    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
+        *info = index == 0 ? com::type_info(described()).release() : nullptr;
+        return *info ? S_OK : DISP_E_BADINDEX;
+    }
+    HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t number, LCID,
+                          DISPID* ids) override {
+        return com::type_info(described())->GetIDsOfNames(names, number, ids);
+    }
+    HRESULT Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
+                   VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
+        const com::member* const told = described()->choose(member, flags, arguments->cArgs);
+        if (!told) return DISP_E_MEMBERNOTFOUND;
+        if (arguments->cArgs != told->parameters.size()) return DISP_E_BADPARAMCOUNT;
+        variant answer;
+        if (told->id == item_of)
+            answer = find(com::value_in(arguments->rgvarg[0]));
+        else if (told->id == keys)
+            answer = all_keys();
+        else if (told->id == count)
+            answer = static_cast<std::int32_t>(entries_.size());
+        else
+            answer = entries_[static_cast<std::size_t>(told->id - first_name)].item;
+        if (result) *result = answer.release();
+        return S_OK;
+    }
+
+  private:
+    std::shared_ptr<const com::type_description> describe() const;
+    // Most are never asked for their names.
+    const std::shared_ptr<const com::type_description>& described() {
+        std::call_once(is_described_, [this] { described_ = describe(); });
+        return described_;
+    }
+    variant find(const VARIANT& key) const;
+    variant all_keys() const;
+
+    const std::string type_;
+    const std::vector<dictionary_entry> entries_;
+    std::once_flag is_described_;
+    std::shared_ptr<const com::type_description> described_;
+};
+
+std::shared_ptr<const com::type_description> held_dictionary::describe() const {
+    auto type = std::make_shared<com::type_description>();
+    type->name = u"Dictionary";
+    const std::uint32_t both = INVOKE_FUNC | INVOKE_PROPERTYGET;
+    type->members = {
+        {.id = item_of, .name = u"Item", .kinds = both, .type = VT_VARIANT, .parameters = {{u"name"}}},
+        {.id = keys, .name = u"Keys", .kinds = both, .type = VT_ARRAY | VT_VARIANT},
+        {.id = count, .name = u"Count", .kinds = both, .type = VT_I4}};
+    DISPID next = first_name;
+    for (const dictionary_entry& each : entries_)
+        type->members.push_back({.id = next++,
+                                 .name = text_of(each.key),
+                                 .kinds = INVOKE_PROPERTYGET,
+                                 .type = static_cast<VARTYPE>(each.item.vt)});
+    return type;
+}
+
+// Exactly, else without regard to case.
+variant held_dictionary::find(const VARIANT& key) const {
+    const std::u16string name = text_of(key);
+    auto found = std::ranges::find_if(entries_, [&](const auto& each) { return text_of(each.key) == name; });
+    if (found == entries_.end())
+        found = std::ranges::find_if(
+            entries_, [&](const auto& each) { return shr::same_name(text_of(each.key), name); });
+    return found == entries_.end() ? variant::null() : found->item;
+}
+
+variant held_dictionary::all_keys() const {
+    const std::string key_type = type_.substr(2, 1);
+    const bool are_texts = type_of_items(key_type) == VT_BSTR;
+    com::owned_array result(SafeArrayCreateVector(are_texts ? VT_BSTR : VT_VARIANT, 1,
+                                                  static_cast<std::uint32_t>(entries_.size())));
+    if (!result) return {};
+    for (std::size_t i = 0; i < entries_.size(); ++i) put_item(*result, i, entries_[i].key);
+    return variant::taken(result.release());
+}
+
+}  // namespace
+
+variant dictionary_of(std::string type, std::vector<dictionary_entry> entries) {
+    const com::reference<IDispatch> made = com::make<held_dictionary>(std::move(type), std::move(entries));
+    return variant(made.get());
+}
+
+}  // namespace combus

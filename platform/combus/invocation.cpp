@@ -1,0 +1,147 @@
+#include "combus/invocation.h"
+
+#include <algorithm>
+
+#include "com/array.h"
+#include "com/signature.h"
+
+namespace combus {
+
+namespace {
+
+using com::variant;
+
+// Our type information tells more than the bus can: a date arrives as a text.
+void give_declared_type(variant& given, VARTYPE declared, const std::string& signature) {
+    if (declared == com::type_of(signature) || declared == VT_VARIANT || declared & VT_ARRAY) return;
+    // What can't be converted stays what it is.
+    (void)given.change_type(declared);
+}
+
+// Gives the value to the variable that a reference leads to.
+bool assign(const VARIANT& reference, variant value) {
+    if (!(reference.vt & VT_BYREF)) return true;
+    if (reference.vt == (VT_BYREF | VT_VARIANT)) {
+        // What a variable of any type holds may be a reference itself.
+        const VARIANT& held = *reference.pvarVal;
+        if (held.vt & VT_BYREF && held.vt != reference.vt) return assign(held, std::move(value));
+    } else {
+        const VARTYPE type = reference.vt & static_cast<VARTYPE>(~VT_BYREF);
+        if (value.vt != type && (type & VT_ARRAY || FAILED(value.change_type(type)))) return false;
+    }
+    com::replace(reference, std::move(value));
+    return true;
+}
+
+}  // namespace
+
+std::uint32_t invocation::count(const DISPPARAMS& given) {
+    const auto is_missing = [](const VARIANT& each) {
+        return each.vt == VT_ERROR && each.scode == DISP_E_PARAMNOTFOUND;
+    };
+    VARIANT* const end = given.rgvarg + given.cArgs;
+    return static_cast<std::uint32_t>(end - std::find_if_not(given.rgvarg, end, is_missing));
+}
+
+request invocation::reading() const {
+    return {"org.freedesktop.DBus.Properties", "Get", {{"s", member_.interface}, {"s", member_.called}}};
+}
+
+HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) const {
+    sent = reading();
+    sent.member = "Set";
+    value& assigned = sent.arguments.emplace_back(value{"v", std::vector<value>(1)});
+    return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
+}
+
+HRESULT invocation::prepare_item(answer& present, request& sent) const {
+    VARIANT item;
+    if (present.values.empty()) return DISP_E_BADPARAMCOUNT;
+    if (const HRESULT found = find_item(present.values[0], item); FAILED(found)) return found;
+    variant given;
+    if (const HRESULT copied = VariantCopyInd(&given, &given_.rgvarg[0]); FAILED(copied)) return copied;
+    return assign(item, std::move(given)) ? prepare_assignment(present.values[0], sent) : DISP_E_TYPEMISMATCH;
+}
+
+HRESULT invocation::prepare(request& sent, std::uint32_t& wrong_argument) const {
+    const std::uint32_t arguments = count(given_);
+    if (!is_method()) {
+        wrong_argument = 0;
+        if (is_assignment())
+            return arguments == 1 ? prepare_assignment(given_.rgvarg[0], sent) : DISP_E_BADPARAMCOUNT;
+        sent = reading();
+        return S_OK;
+    }
+    sent = {member_.interface, member_.called};
+    if (arguments > member_.parameters.size()) return DISP_E_BADPARAMCOUNT;
+    for (std::uint32_t i = 0; i < member_.parameters.size(); ++i) {
+        const com::parameter& told = member_.parameters[i];
+        if (!(told.flags & PARAMFLAG_FIN)) continue;
+        if (i >= arguments) return DISP_E_BADPARAMCOUNT;
+        wrong_argument = place_of(i);
+        const HRESULT result =
+            to_bus(given_.rgvarg[wrong_argument], told.signature, sent.arguments.emplace_back());
+        if (FAILED(result)) return result;
+    }
+    return S_OK;
+}
+
+HRESULT invocation::find_item(const VARIANT& property, VARIANT& item) const {
+    std::vector<std::int32_t> indices;
+    for (std::uint32_t i = 0; i < given_.cArgs - (is_assignment() ? 1 : 0); ++i) {
+        variant index;
+        const HRESULT result = VariantChangeType(&index, &given_.rgvarg[place_of(i)], 0, VT_I4);
+        if (FAILED(result)) return result;
+        indices.push_back(index.lVal);
+    }
+    if (!(property.vt & VT_ARRAY) || indices.size() != property.parray->cDims) return DISP_E_BADPARAMCOUNT;
+    void* place;
+    const HRESULT found = SafeArrayPtrOfIndex(property.parray, indices.data(), &place);
+    if (SUCCEEDED(found)) item = com::variant_to(com::item_type(*property.parray), place);
+    return found;
+}
+
+// The subscripts of a property choose from its array, or from its dictionary.
+HRESULT invocation::choose(variant& property) const {
+    if (given_.cArgs == 0) return S_OK;
+    variant chosen;
+    HRESULT result;
+    if (property.vt == VT_DISPATCH && property.pdispVal) {
+        DISPPARAMS arguments = given_;
+        result = property.pdispVal->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT,
+                                           DISPATCH_PROPERTYGET, &arguments, &chosen, nullptr, nullptr);
+        if (result == DISP_E_MEMBERNOTFOUND) result = DISP_E_BADPARAMCOUNT;
+    } else {
+        VARIANT item;
+        result = find_item(property, item);
+        if (SUCCEEDED(result)) result = VariantCopyInd(&chosen, &item);
+    }
+    if (SUCCEEDED(result)) property = std::move(chosen);
+    return result;
+}
+
+HRESULT invocation::take(answer& received, variant& result) const {
+    std::vector<variant>& values = received.values;
+    if (!is_method()) {
+        if (is_assignment() || values.empty()) return S_OK;
+        result = std::move(values[0]);
+        give_declared_type(result, member_.type, member_.signature);
+        return choose(result);
+    }
+    const bool has_own_result = std::ranges::find(member_.answers, -1) != member_.answers.end();
+    bool do_fit = true;
+    for (std::size_t i = 0; i < std::min(values.size(), member_.answers.size()); ++i) {
+        const int place = member_.answers[i];
+        if (place < 0 || (i == 0 && !has_own_result && member_.type != VT_VOID)) {
+            result = values[i];
+            give_declared_type(result, member_.type, member_.signature);
+        }
+        if (place < 0 || static_cast<std::uint32_t>(place) >= given_.cArgs) continue;
+        const com::parameter& told = member_.parameters[static_cast<std::size_t>(place)];
+        give_declared_type(values[i], told.type, told.signature);
+        do_fit &= assign(given_.rgvarg[place_of(static_cast<std::uint32_t>(place))], std::move(values[i]));
+    }
+    return do_fit ? S_OK : DISP_E_EXCEPTION;
+}
+
+}  // namespace combus

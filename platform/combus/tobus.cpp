@@ -1,0 +1,291 @@
+#include "combus/value.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "com/array.h"
+#include "com/signature.h"
+#include "combus/dictionary.h"
+#include "combus/proxy.h"
+#include "combus/types.h"
+#include "win/utf8.h"
+
+namespace combus {
+
+namespace {
+
+using com::variant;
+
+constexpr std::size_t longest_type = 255;
+
+bool is_nothing(const VARIANT& given) { return given.vt == VT_EMPTY || given.vt == VT_NULL; }
+bool is_object(const VARIANT& given) { return given.vt == VT_DISPATCH || given.vt == VT_UNKNOWN; }
+
+com::reference<dictionary> dictionary_in(const VARIANT& given) {
+    return is_object(given) ? com::reference(given.punkVal).as<dictionary>() : com::reference<dictionary>();
+}
+
+// ---- numbers
+
+bool has_fraction(const VARIANT& number) {
+    switch (number.vt) {
+        case VT_R4: return std::trunc(number.fltVal) != number.fltVal;
+        case VT_R8: return std::trunc(number.dblVal) != number.dblVal;
+        case VT_CY: return number.cyVal.int64 % 10'000 != 0;
+        case VT_DECIMAL: {
+            auto digits = static_cast<unsigned __int128>(number.decVal.Hi32) << 64 | number.decVal.Lo64;
+            for (int place = 0; place < number.decVal.scale; ++place, digits /= 10)
+                if (digits % 10 != 0) return true;
+            return false;
+        }
+        default: return false;
+    }
+}
+
+HRESULT to_number(const number& wanted, const VARIANT& given, std::uint64_t& bits) {
+    if (is_nothing(given) || is_object(given) || given.vt & VT_ARRAY || given.vt == VT_DATE ||
+        given.vt == VT_ERROR)
+        return DISP_E_TYPEMISMATCH;
+    const bool is_whole = wanted.type != VT_R8 && wanted.type != VT_BOOL;
+    variant number;
+    HRESULT result = given.vt == VT_BSTR && is_whole ? VariantChangeType(&number, &given, 0, VT_DECIMAL)
+                                                     : VariantCopy(&number, &given);
+    if (SUCCEEDED(result) && number.vt == VT_BOOL && wanted.type != VT_BOOL)
+        number = std::int32_t{number.boolVal != VARIANT_FALSE};  // as others count it
+    if (SUCCEEDED(result) && is_whole && has_fraction(number)) return DISP_E_TYPEMISMATCH;
+    if (SUCCEEDED(result)) result = number.change_type(wanted.type);
+    if (FAILED(result)) return result;
+    bits = 0;
+    if (wanted.type == VT_BOOL)
+        bits = number.boolVal != VARIANT_FALSE;
+    else
+        std::memcpy(&bits, &number.llVal, wanted.size);
+    return S_OK;
+}
+
+// ---- texts
+
+bool is_allowed(char type, const std::string& text) {
+    if (text.find('\0') != text.npos) return false;
+    if (type == 'o') return sd_bus_object_path_is_valid(text.c_str()) > 0;
+    if (type != 'g') return true;
+    std::string_view rest = text;
+    while (const std::size_t length = com::type_length(rest)) rest.remove_prefix(length);
+    return rest.empty() && text.size() <= longest_type;
+}
+
+HRESULT to_text(char type, const VARIANT& given, std::string& text) {
+    if (is_nothing(given) || (is_object(given) && !given.punkVal)) {
+        text = type == 'o' ? "/" : "";
+        return S_OK;
+    }
+    if (is_object(given) && type == 'o') {
+        const auto path = path_of(*given.punkVal);
+        text = path.value_or("");
+        return path ? S_OK : DISP_E_TYPEMISMATCH;
+    }
+    variant converted;
+    const HRESULT result = VariantChangeType(&converted, &given, VARIANT_ALPHABOOL, VT_BSTR);
+    if (FAILED(result)) return result;
+    text = win::to_utf8(com::view(converted.bstrVal));
+    if (given.vt == VT_DATE) std::ranges::replace(text, ' ', 'T');
+    return is_allowed(type, text) ? S_OK : DISP_E_TYPEMISMATCH;
+}
+
+// ---- what a value is by itself, for places that take any
+
+// Empty for what is no value. Services ignore numbers of 16 bits without a word.
+std::string own_type_of(VARTYPE type) {
+    switch (type) {
+        case VT_EMPTY:
+        case VT_NULL:
+        case VT_ERROR: return "";
+        case VT_I1:
+        case VT_I2: return "i";
+        case VT_UI2: return "u";
+        default: return com::signature_of(type);
+    }
+}
+
+std::string own_type(const VARIANT& given) {
+    if (!(given.vt & VT_ARRAY)) {
+        const auto held = dictionary_in(given);
+        return held ? held->type() : own_type_of(given.vt);
+    }
+    if (!given.parray) return "";
+    const std::string item = own_type_of(com::item_type(*given.parray));
+    return item.empty() ? item : std::string(given.parray->cDims, 'a') + item;
+}
+
+HRESULT to_any(const VARIANT& given, int depth, value& result);
+HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& result);
+
+// ---- arrays
+
+// Some dimensions of an array, from the first that is left on.
+struct part {
+    SAFEARRAY& array;
+    std::uint32_t dimension;  // from 0
+    std::size_t first, step;  // items, in memory
+
+    std::uint32_t count() const { return array.rgsabound[array.cDims - 1 - dimension].cElements; }
+    part inner(std::uint32_t place) const {
+        return {array, dimension + 1, first + place * step, step * count()};
+    }
+    bool is_last() const { return dimension + 1u == array.cDims; }
+    // Lent.
+    VARIANT item(std::uint32_t place) const {
+        auto* const data = static_cast<std::byte*>(array.pvData);
+        return com::value_in(
+            com::variant_to(com::item_type(array), data + (first + place * step) * array.cbElements));
+    }
+};
+
+HRESULT numbers_to_bus(const part& given, const number& wanted, std::string& bytes) {
+    const std::uint32_t count = given.count();
+    if (com::item_type(given.array) == wanted.type && given.step == 1) {
+        bytes.assign(static_cast<const char*>(given.array.pvData) + given.first * wanted.size,
+                     count * wanted.size);
+        return S_OK;
+    }
+    bytes.resize(count * wanted.size);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        std::uint64_t bits;
+        const HRESULT result = to_number(wanted, given.item(i), bits);
+        if (FAILED(result)) return result;
+        std::memcpy(bytes.data() + i * wanted.size, &bits, wanted.size);
+    }
+    return S_OK;
+}
+
+HRESULT array_to_bus(const part& given, std::string_view type, int depth, value& result) {
+    result.type = type;
+    if (type[0] != 'a') return DISP_E_TYPEMISMATCH;
+    const std::string_view items = type.substr(1);
+    if (given.is_last() && is_in_one_piece(items))
+        return numbers_to_bus(given, *number_type(items), result.held.emplace<std::string>());
+    auto& inside = result.held.emplace<std::vector<value>>(given.count());
+    for (std::uint32_t i = 0; i < given.count(); ++i) {
+        const HRESULT converted = given.is_last() ? convert(given.item(i), items, depth + 1, inside[i])
+                                                  : array_to_bus(given.inner(i), items, depth + 1, inside[i]);
+        if (FAILED(converted)) return converted;
+    }
+    return S_OK;
+}
+
+// The types inside of a structure or an entry.
+std::vector<std::string_view> types_in(std::string_view type) {
+    std::vector<std::string_view> types;
+    for (std::string_view rest = type.substr(1, type.size() - 2); !rest.empty();) {
+        types.push_back(rest.substr(0, com::type_length(rest)));
+        rest.remove_prefix(types.back().size());
+    }
+    return types;
+}
+
+HRESULT structure_to_bus(const part& given, std::string_view type, int depth, value& result) {
+    const std::vector<std::string_view> types = types_in(type);
+    if (!given.is_last() || given.count() != types.size()) return DISP_E_TYPEMISMATCH;
+    result.type = type;
+    auto& inside = result.held.emplace<std::vector<value>>(types.size());
+    for (std::uint32_t i = 0; i < types.size(); ++i)
+        if (const HRESULT converted = convert(given.item(i), types[i], depth + 1, inside[i]);
+            FAILED(converted))
+            return converted;
+    return S_OK;
+}
+
+// ---- dictionaries
+
+HRESULT add_entry(const VARIANT& key, const VARIANT& item, std::string_view own, int depth, value& result) {
+    const std::string_view entry = std::string_view(result.type).substr(1);
+    const std::vector<std::string_view> types = types_in(entry);
+    value added{std::string(entry), std::vector<value>(2)};
+    auto& both = std::get<std::vector<value>>(added.held);
+    HRESULT converted = convert(key, types[0], depth + 1, both[0]);
+    if (SUCCEEDED(converted) && types[1] == "v" && !own.empty()) {
+        both[1].type = "v";
+        converted = convert(item, own, depth + 1, both[1].held.emplace<std::vector<value>>(1)[0]);
+    } else if (SUCCEEDED(converted)) {
+        converted = convert(item, types[1], depth + 1, both[1]);
+    }
+    std::get<std::vector<value>>(result.held).push_back(std::move(added));
+    return converted;
+}
+
+// An array has name and value in turn.
+HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, int depth, value& result) {
+    result = {std::string(type), std::vector<value>()};
+    if (const auto held = dictionary_in(given)) {
+        for (const dictionary_entry& each : held->entries())
+            if (const HRESULT added = add_entry(each.key, each.item, each.type, depth, result); FAILED(added))
+                return added;
+        return S_OK;
+    }
+    if (!(given.vt & VT_ARRAY) || !given.parray || given.parray->cDims != 1) return DISP_E_TYPEMISMATCH;
+    const part pairs{*given.parray, 0, 0, 1};
+    if (pairs.count() % 2 != 0) return DISP_E_TYPEMISMATCH;
+    for (std::uint32_t i = 0; i < pairs.count(); i += 2)
+        if (const HRESULT added = add_entry(pairs.item(i), pairs.item(i + 1), "", depth, result);
+            FAILED(added))
+            return added;
+    return S_OK;
+}
+
+HRESULT to_any(const VARIANT& given, int depth, value& result) {
+    const std::string type = own_type(given);
+    if (type.empty() || type.size() > longest_type) return DISP_E_TYPEMISMATCH;
+    result.type = "v";
+    return convert(given, type, depth + 1, result.held.emplace<std::vector<value>>(1)[0]);
+}
+
+HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& result) {
+    constexpr int deepest = 32;
+    if (depth > deepest) return DISP_E_TYPEMISMATCH;
+    if (type == "v") return to_any(given, depth, result);
+    if (is_nothing(given) && type[0] == 'a') {
+        result = {std::string(type), std::vector<value>()};
+        return S_OK;
+    }
+    if (type.starts_with("a{")) return dictionary_to_bus(given, type, depth, result);
+    if (type[0] == 'a' || type[0] == '(') {
+        if (!(given.vt & VT_ARRAY) || !given.parray) return DISP_E_TYPEMISMATCH;
+        const part whole{*given.parray, 0, 0, 1};
+        return type[0] == 'a' ? array_to_bus(whole, type, depth, result)
+                              : structure_to_bus(whole, type, depth, result);
+    }
+    result.type = type;
+    if (const auto known = number_type(type))
+        return to_number(*known, given, result.held.emplace<std::uint64_t>());
+    return type == "h" ? DISP_E_TYPEMISMATCH : to_text(type[0], given, result.held.emplace<std::string>());
+}
+
+}  // namespace
+
+HRESULT to_bus(const VARIANT& given, std::string_view type, value& result) {
+    return convert(com::value_in(given), type, 0, result);
+}
+
+int append(sd_bus_message* message, const value& added) {
+    const char letter = added.type[0];
+    if (const auto* const bits = std::get_if<std::uint64_t>(&added.held))
+        return sd_bus_message_append_basic(message, letter, bits);
+    if (const auto* const text = std::get_if<std::string>(&added.held))
+        return letter == 'a' ? sd_bus_message_append_array(message, added.type[1], text->data(), text->size())
+                             : sd_bus_message_append_basic(message, letter, text->c_str());
+    const auto& inside = std::get<std::vector<value>>(added.held);
+    std::string contents = added.type.substr(1);
+    char kind = letter;
+    if (letter == 'v') contents = inside[0].type;
+    if (letter == '(' || letter == '{') {
+        contents.pop_back();
+        kind = letter == '(' ? SD_BUS_TYPE_STRUCT : SD_BUS_TYPE_DICT_ENTRY;
+    }
+    int result = sd_bus_message_open_container(message, kind, contents.c_str());
+    for (const value& each : inside)
+        if (result >= 0) result = append(message, each);
+    return result < 0 ? result : sd_bus_message_close_container(message);
+}
+
+}  // namespace combus

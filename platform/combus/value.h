@@ -1,0 +1,31 @@
+// A value as the bus has it, ready to be put into a message: made by the thread that calls, sent by the
+// connection's.
+#pragma once
+
+#include <systemd/sd-bus.h>
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "com/variant.h"
+
+namespace combus {
+
+struct value {
+    std::string type;  // whole, such as `a{sv}`
+    // The bits of a number; a text, or the bytes of an array of numbers; what is inside of all others.
+    std::variant<std::uint64_t, std::string, std::vector<value>> held = {};
+};
+
+// The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.
+[[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result);
+
+// Whether a message can hold these, and no array is longer than the bus allows.
+[[nodiscard]] bool do_fit(const std::vector<value>& values);
+// Negative when the message can't have such a value.
+[[nodiscard]] int append(sd_bus_message* message, const value& added);
+
+}  // namespace combus

@@ -1,0 +1,230 @@
+#include "gui/ribbon/fields.h"
+
+#include <algorithm>
+
+#include "draw/picturelist.h"
+#include "gui/accessible.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/common.h"
+#include "gui/controls/masks/editmask.h"
+#include "gui/keys.h"
+#include "gui/pointers.h"
+#include "gui/ribbon/itemwindow.h"
+#include "gui/ribbon/pagewindow.h"
+#include "gui/ribbon/view.h"
+#include "gui/theme/theme.h"
+#include "gui/tips.h"
+#include "win/utf8.h"
+
+namespace gui::ribbon {
+
+namespace {
+
+constexpr draw::size picture_size{small_picture, small_picture};
+
+WNDPROC procedure_of(const char16_t* kind) {
+    WNDCLASSEXW found{};
+    GetClassInfoExW(nullptr, kind, &found);
+    return found.lpfnWndProc;
+}
+
+// Screen readers find a field by its label. A spin whose text can't be typed still steps.
+template <bool is_spin>
+LRESULT field_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    static const WNDPROC usual = procedure_of(is_spin ? u"editmask" : u"combobox");
+    const auto* const page = control_of<page_window>(GetParent(window));
+    const item* const which = page ? page->item_of_field(window) : nullptr;
+    accessible* const read =
+        which && message == WM_GETOBJECT && second == OBJID_CLIENT ? asked_by(first) : nullptr;
+    if (read) read->name = name_for_reader(*which);
+    const bool types = message == WM_CHAR || message == WM_PASTE || message == WM_CUT ||
+                       message == WM_CLEAR ||
+                       (message == WM_KEYDOWN && (first == VK_DELETE || first == VK_INSERT));
+    if (is_spin && types && which && !which->allow_edit) return 0;
+    return CallWindowProcW(usual, window, message, first, second);
+}
+
+std::shared_ptr<const draw::picture_list> pictures_of(const bar& of, std::u16string_view names) {
+    auto made = std::make_shared<draw::picture_list>(picture_size);
+    while (!names.empty()) {
+        const std::size_t comma = std::min(names.find(u','), names.size());
+        const auto found = of.picture(std::u16string(names.substr(0, comma)));
+        made->add(found ? found : std::make_shared<draw::picture>(picture_size));
+        names.remove_prefix(std::min(names.size(), comma + 1));
+    }
+    return made;
+}
+
+}  // namespace
+
+fields::field* fields::find(int handle) {
+    const auto found =
+        std::ranges::find(fields_, handle, [](const field& each) { return each.shown.handle; });
+    return found == fields_.end() ? nullptr : &*found;
+}
+
+HWND fields::window_of(int handle) const {
+    const field* const found = const_cast<fields*>(this)->find(handle);
+    return found ? found->window : nullptr;
+}
+
+int fields::item_of(HWND window) const {
+    for (const field& each : fields_)
+        if (window && (each.window == window || IsChild(each.window, window))) return each.shown.handle;
+    return 0;
+}
+
+fields::field fields::make(const item& which) const {
+    const bool is_spin = which.kind == kind::spin;
+    const bool is_mirrored = style_of(page_).extended_style & WS_EX_LAYOUTRTL;
+    const std::uint32_t extended = (is_spin ? WS_EX_CLIENTEDGE : 0) |
+                                   (is_mirrored ? WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR : 0);
+    const std::uint32_t style = is_spin            ? ES_AUTOHSCROLL
+                                : which.allow_edit ? CBS_DROPDOWN | CBS_AUTOHSCROLL
+                                                   : CBS_DROPDOWNLIST;
+    field made;
+    made.window = CreateWindowExW(extended, is_spin ? u"editmask" : u"combobox", u"", WS_CHILD | style, 0, 0,
+                                  0, 0, page_, nullptr, nullptr, nullptr);
+    made.shown.kind = which.kind;
+    made.shown.handle = which.handle;
+    made.shown.allow_edit = which.allow_edit;
+    set_look(
+        made.window,
+        {.font = look_of(page_).font, .text = theme::colours().text, .background = theme::colours().window});
+    SetWindowLongPtrW(
+        made.window, GWLP_WNDPROC,
+        reinterpret_cast<std::intptr_t>(is_spin ? field_procedure<true> : field_procedure<false>));
+    if (!is_spin) return made;
+    edit_mask::set_mask(made.window, mask_kind::number, u"0");
+    edit_mask::set_steps(made.window, 1);
+    return made;
+}
+
+void fields::fill_list(field& which, const item& now) {
+    if (now.box_picture_list != which.shown.box_picture_list)
+        combo_box::show_pictures(which.window, {pictures_of(*bar_, now.box_picture_list), picture_size});
+    if (now.list_items == which.shown.list_items) return;
+    SendMessageW(which.window, CB_RESETCONTENT, 0, 0);
+    list_text list;
+    if (!list.read(now.list_items)) return;
+    for (int position = 1; position <= list.count(); ++position) {
+        const list_text::row row = *list.at(position);
+        const LRESULT place =
+            SendMessageW(which.window, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(row.text.c_str()));
+        SendMessageW(which.window, CB_SETITEMDATA, static_cast<WPARAM>(place), std::max(0, row.picture));
+    }
+    which.shown.selected_position = 0;
+}
+
+// Font and colours of the bar may have changed.
+void fields::take_look(HWND window) const {
+    const theme::palette& colours = theme::colours();
+    const look now = look_of(window), its_look{look_of(page_).font, colours.text, colours.window};
+    if (now.font != its_look.font || now.text != its_look.text || now.background != its_look.background)
+        set_look(window, its_look);
+}
+
+// What has changed since the last time.
+void fields::fill(field& which, const item& now) {
+    const item& shown = which.shown;
+    if (now.kind == kind::combo_box) fill_list(which, now);
+    if (now.selected_position != shown.selected_position)
+        SendMessageW(which.window, CB_SETCURSEL, static_cast<WPARAM>(now.selected_position - 1), 0);
+    // A row that is chosen has written its text.
+    if (!now.selected_position && (now.text != shown.text || shown.selected_position))
+        SendMessageW(which.window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(now.text.c_str()));
+    set_tip(which.window, tip_of(now, {}));
+    which.shown = now;
+    which.is_typed = false;
+}
+
+void fields::arrange(const std::vector<cell>& cells) {
+    std::vector<field> before = std::exchange(fields_, {});
+    std::vector<std::pair<HWND, draw::rectangle>> places;
+    for (const cell& each : cells) {
+        if (each.box.empty()) continue;
+        const item now = *bar_->items.find(each.handle);
+        const auto found = std::ranges::find_if(before, [&](const field& old) {
+            return old.shown.handle == now.handle && old.shown.kind == now.kind &&
+                   old.shown.allow_edit == now.allow_edit;
+        });
+        if (found == before.end()) {
+            fields_.push_back(make(now));
+        } else {
+            fields_.push_back(std::move(*found));
+            before.erase(found);
+        }
+        draw::rectangle place = each.box;
+        if (now.kind == kind::combo_box)  // with its list open
+            place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
+        places.emplace_back(fields_.back().window, place);
+        fill(fields_.back(), now);
+        take_look(fields_.back().window);
+        EnableWindow(fields_.back().window,
+                     bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window()));
+    }
+    for (const field& each : before) DestroyWindow(each.window);
+    for (const auto& [window, place] : places)
+        SetWindowPos(window, nullptr, place.left, place.top, place.width(), place.height(),
+                     SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+}
+
+std::u16string fields::text_of(const field& which) const {
+    if (which.shown.kind == kind::spin) return edit_mask::value(which.window);
+    std::u16string text(static_cast<std::size_t>(SendMessageW(which.window, WM_GETTEXTLENGTH, 0, 0)), 0);
+    if (!text.empty())
+        SendMessageW(which.window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()));
+    return text;
+}
+
+// The window shows it already.
+void fields::store(const item& next) {
+    if (field* const its_field = find(next.handle)) its_field->shown = next;
+    bar_->items.set(next.handle, next);
+}
+
+void fields::take_row(field& which) {
+    item next = which.shown;
+    next.selected_position = static_cast<int>(SendMessageW(which.window, CB_GETCURSEL, 0, 0)) + 1;
+    next.text = combo_box::text(which.window, next.selected_position - 1);
+    which.is_typed = false;
+    store(next);
+    bar_->call(next.selection_changed, {next.handle, next.selected_position});
+}
+
+void fields::finish(int handle, bool takes_it) {
+    field* const which = find(handle);
+    if (!which || !std::exchange(which->is_typed, false)) return;
+    item next = which->shown;
+    if (!takes_it) {
+        which->shown.text += u' ';  // so that it is written again
+        return fill(*which, next);
+    }
+    next.text = text_of(*which);
+    next.selected_position = 0;
+    if (next.text == which->shown.text) return;
+    store(next);
+    const int number = static_cast<int>(std::strtol(win::to_utf8(next.text).c_str(), nullptr, 10));
+    if (next.kind == kind::spin)
+        bar_->call(next.changed, {handle, number});
+    else
+        bar_->call(next.modified, {handle});
+}
+
+void fields::answer(HWND window, std::uint16_t code) {
+    field* const which = find(item_of(window));
+    if (!which) return;
+    const int handle = which->shown.handle;
+    const bool is_spin = which->shown.kind == kind::spin;
+    if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS) return finish(handle, true);
+    if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
+    if (is_spin ? code != EN_CHANGE : code != CBN_EDITCHANGE) return;
+    which->is_typed = true;
+    // A button that steps is held: the user has done when it is let go.
+    if (is_spin && GetCapture() == window)
+        after_press(page_, [page = page_, handle] {
+            if (auto* const alive = control_of<page_window>(page)) alive->finish_field(handle, true);
+        });
+}
+
+}  // namespace gui::ribbon

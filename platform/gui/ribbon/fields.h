@@ -1,0 +1,47 @@
+// The combo boxes and spins of a page: controls of their own that lie on it. The item has what they show;
+// they tell it what the user has done, and call its events.
+//
+// What is typed counts when the user has done: with Enter or Tab, or when the focus goes. Esc takes it back.
+#pragma once
+
+#include <vector>
+
+#include "gui/ribbon/layout.h"
+#include "gui/window.h"
+
+namespace gui::ribbon {
+
+class fields {
+  public:
+    fields(HWND page, std::shared_ptr<bar> of) : page_(page), bar_(std::move(of)) {}
+
+    // Makes, places and fills what the cells want, and ends the rest. Places are as children count them.
+    void arrange(const std::vector<cell>& cells);
+    HWND window_of(int handle) const;
+    int item_of(HWND window) const;  // also of what lies in its field; 0: none
+    void answer(HWND field, std::uint16_t code);
+    void finish(int handle, bool takes_it);
+
+  private:
+    struct field {
+        HWND window = nullptr;
+        item shown;             // as the window has it
+        std::u16string before;  // the text when the user began
+        bool is_typed = false;
+    };
+
+    field make(const item& which) const;
+    void take_look(HWND window) const;
+    void fill(field& which, const item& now);
+    void fill_list(field& which, const item& now);
+    field* find(int handle);
+    std::u16string text_of(const field& which) const;
+    void take_row(field& which);
+    void store(const item& next);
+
+    HWND page_;
+    std::shared_ptr<bar> bar_;
+    std::vector<field> fields_;
+};
+
+}  // namespace gui::ribbon

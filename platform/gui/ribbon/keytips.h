@@ -1,0 +1,49 @@
+// Key tips: small signs on items that tell which keys lead there.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "draw/geometry.h"
+#include "gui/window/parts.h"
+
+namespace gui::ribbon {
+
+// One for each text, or an empty one where that is `no_sign`. A letter behind an ampersand goes first, then
+// the first letter of the text that is still free; what is left gets numbers.
+inline constexpr std::u16string_view no_sign = u"\n";
+std::vector<std::u16string> signs_for(std::span<const std::u16string> texts);
+
+class key_tips {
+  public:
+    struct tip {
+        int handle;
+        std::u16string sign;
+        draw::point middle;  // on the screen
+    };
+
+    key_tips() = default;
+    ~key_tips() { hide(); }
+    key_tips(const key_tips&) = delete;
+
+    void show(HWND window, std::vector<tip> tips);  // above all that its surface shows
+    void hide();
+    bool shows() const { return !tips_.empty(); }
+
+    // What has been typed so far, with this letter. The handle when that is a whole sign, 0 when some begin
+    // so, and nothing when there is none.
+    std::optional<int> type(char16_t letter);
+
+  private:
+    void paint(draw::painter& on) const;
+    static draw::rectangle place_of(const tip& which);
+
+    std::vector<tip> tips_;
+    std::u16string typed_;
+    HWND top_ = nullptr;
+    floating shown_;
+};
+
+}  // namespace gui::ribbon

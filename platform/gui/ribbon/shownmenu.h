@@ -1,0 +1,28 @@
+// The menu of a button while it is open: its texts as a menu of windows, and what each of its commands means.
+#pragma once
+
+#include <functional>
+
+#include "gui/menu.h"
+#include "gui/ribbon.h"
+
+namespace gui::ribbon {
+
+struct shown_menu {
+    struct choice {
+        std::u16string clicked, selected;
+        std::vector<int> numbers;  // of its events
+    };
+
+    int button = 0;  // while it is open
+    std::shared_ptr<gui::menu> shown;
+    std::vector<choice> choices;  // by their commands, from 1 on
+
+    const choice* of_command(std::uint32_t command) const {
+        return command && command <= choices.size() ? &choices[command - 1] : nullptr;
+    }
+};
+// Of a button, or of the application button with its recent items.
+shown_menu menu_of(const bar& its_bar, const item& button);
+
+}  // namespace gui::ribbon

@@ -1,0 +1,14 @@
+// Files as addresses, `file:///home/ann/some%20folder`.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace shr {
+
+// As a part of an address.
+std::string escaped_in_address(std::string_view text);
+// Of a whole path, as the system's own calls take it.
+std::string file_address(std::string_view path);
+
+}  // namespace shr

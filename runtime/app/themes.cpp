@@ -1,0 +1,103 @@
+// Themes: which one a program has, and what changes when it takes another one.
+#include "app/app.h"
+#include "app/sessionwindows.h"
+#include "controls/controls.h"
+#include "gui/theme/themefile.h"
+#include "shr/profile.h"
+#include "sysfunc/arguments.h"
+#include "sysfunc/programfiles.h"
+#include "systemtypes.h"
+#include "win/file.h"
+#include "win/module.h"
+#include "win/path.h"
+
+using namespace sysfunc;
+using gui::theme::theme_file;
+
+namespace {
+
+constexpr std::u16string_view built_in = u"windows classic style", none = u"Do Not Use Themes";
+
+// A folder with the file, or the name of one that stands in "theme190" beside the program or the runtime.
+std::optional<std::u16string> find_theme(COB_THIS* session, const std::u16string& name) {
+    const std::u16string file = name + u"/theme.json";
+    if (name.find_first_of(u"/\\") != name.npos) return find_file(session, file);
+    const std::u16string usual = u"theme190/" + file;
+    if (const auto found = find_file(session, usual)) return found;
+    const std::u16string runtime = win::module_path(nullptr);
+    return SearchPathW(usual, std::vector{runtime.substr(0, runtime.find_last_of(u"/\\"))});
+}
+
+bool apply(COB_THIS* session, const std::u16string& name) {
+    if (name.empty() || name.ends_with(u'/') || name.ends_with(u'\\')) return false;
+    if (name == built_in || name == none) {
+        gui::theme::apply(nullptr);
+        return true;
+    }
+    const auto path = find_theme(session, name);
+    win::file file = path ? CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
+    const auto bytes = file ? file.read_rest() : std::nullopt;
+    const auto read = bytes ? theme_file::read(*bytes, path->substr(0, path->find_last_of(u"/\\"))) : nullptr;
+    if (!read) return false;
+    gui::theme::apply(read);
+    return true;
+}
+
+// A setting of the user goes before what the program says.
+std::u16string name_for(COB_THIS* session) {
+    char16_t wanted[260];
+    if (shr_profile_get_string(u"Themes", u"ThemeStyleName", u"", wanted, std::size(wanted))) return wanted;
+    if (!session->appl_object) return {};
+    const std::u16string own = FN_FieldGetAppString(session, system_type::application::field::themename);
+    return own.empty() ? std::u16string(built_in) : own;
+}
+
+struct taken_theme {
+    std::shared_ptr<const theme_file> theme;
+};
+
+}  // namespace
+
+void FN_AppTakeTheme(COB_THIS* session) {
+    const std::u16string name = name_for(session);
+    // The theme that another program of the process may have stays.
+    if (name != built_in) apply(session, name);
+}
+
+void FN_AppThemeChanged(COB_THIS* session) {
+    session_windows& windows = *windows_of(session);
+    auto& taken = windows.attached.get<taken_theme>().theme;
+    const auto now = gui::theme::current();
+    if (std::exchange(taken, now) == now) return;  // each window tells it
+    std::vector<kept_control> all;
+    windows.controls.for_each([&](FN_CTLDATA& each) {
+        if (each.as_window) all.emplace_back(&each);
+    });
+    for (const kept_control& each : all)
+        if (each) FN_CtlTakeColours(*each);
+}
+
+void fnGetThemeType(COB_THIS* session, char16_t* name, char16_t* folder) {
+    constexpr std::size_t room = 260;
+    if (!name || !folder) return;
+    name[name_for(session).copy(name, room - 1)] = 0;
+    *folder = 0;
+}
+
+OV_EXPORT std::uint32_t fnApplyTheme(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string name(given.text());
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(session, apply(session, name));
+}
+
+// The name of the theme's folder, with a number other than 0 its path.
+OV_EXPORT std::uint32_t fnGetTheme(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const bool wants_path = given.has_more() && given.int_number();
+    if (given.has_null()) return give_null(session, type_string);
+    const auto now = gui::theme::current();
+    const std::u16string_view folder = now ? std::u16string_view(now->folder()) : std::u16string_view();
+    const std::size_t name = wants_path ? 0 : folder.find_last_of(u"/\\") + 1;
+    return give_text(session, folder.substr(name));
+}

@@ -1,0 +1,300 @@
+// Calls of members by name.
+//
+// Nothing runs twice: a call is repeated in another way only when the component says that it has no such
+// member of this kind, or when the event `externalexception` wants it.
+#include "automation/dispatcher.h"
+#include "automation/failures.h"
+#include "objectgate.h"
+#include "objmgr/arrays.h"
+#include "outsidecall.h"
+#include "shr/textview.h"
+#include "systemtypes.h"
+
+namespace automation {
+
+// The arguments stand in reverse order; that which is assigned is the first.
+struct invocation {
+    std::uint16_t flags;
+    std::span<VARIANT> arguments;
+    VARIANT* result;  // null when nobody wants it
+};
+
+namespace {
+
+constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
+constexpr std::uint16_t reads = DISPATCH_METHOD | DISPATCH_PROPERTYGET;
+
+bool has_not_run(HRESULT done) { return done == DISP_E_MEMBERNOTFOUND || done == E_NOTIMPL; }
+
+bool is_about_types(HRESULT failure) {
+    return failure == DISP_E_TYPEMISMATCH || failure == DISP_E_BADVARTYPE || failure == DISP_E_OVERFLOW;
+}
+bool is_about_count(HRESULT failure) {
+    return failure == DISP_E_BADPARAMCOUNT || failure == DISP_E_PARAMNOTOPTIONAL;
+}
+
+// This program refuses to give a result for what has none, and has not run then.
+bool wants_no_result(const EXCEPINFO& told) {
+    constexpr std::uint16_t has_no_result = 5007;
+    return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
+}
+
+// `asstatement`
+bool is_call_type(const value_record& value) {
+    return value.type == system_type::olefunctioncalltype::id && !value.is_packet();
+}
+
+// Those that the component knows better than its description are passed on as they are.
+misfit misfit_for(const com::parameter* declared) {
+    return declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
+}
+
+// The arguments of one call, in the order of the script.
+class sent_arguments {
+  public:
+    sent_arguments(std::span<const value_record* const> given, const com::member* member)
+        : given_(given), member_(member), all_(given.size()), passed_(given.size()) {}
+
+    outcome take(const conversion& convert) {
+        for (std::size_t i = 0; i < all_.size(); ++i) {
+            const com::parameter* declared =
+                member_ && i < member_->parameters.size() ? &member_->parameters[i] : nullptr;
+            if (const outcome done = all_[i].take(convert, *given_[i], declared, misfit_for(declared));
+                is_failure(done))
+                return outcome::argument_unfit;
+        }
+        return outcome::ok;
+    }
+    // Each call gets them anew.
+    std::span<VARIANT> passed() {
+        for (std::size_t i = 0; i < all_.size(); ++i) passed_[all_.size() - 1 - i] = all_[i].passed();
+        return passed_;
+    }
+    // The first failure counts; the others get what is theirs all the same.
+    outcome write_back(const conversion& convert) {
+        outcome first = outcome::ok;
+        for (sent_argument& each : all_)
+            if (const outcome done = each.write_back(convert); !is_failure(first)) first = done;
+        return first;
+    }
+
+  private:
+    std::span<const value_record* const> given_;
+    const com::member* member_;
+    std::vector<sent_argument> all_;
+    std::vector<VARIANT> passed_;
+};
+
+std::vector<com::variant> subscript_variants(std::span<const std::int32_t> subscripts) {
+    return {subscripts.rbegin(), subscripts.rend()};
+}
+// Lends them.
+std::vector<VARIANT> lent(std::span<const com::variant> all) { return {all.begin(), all.end()}; }
+
+}  // namespace
+
+std::vector<const value_record*> items_of(ob_array* array, std::size_t count) {
+    std::vector<const value_record*> items;
+    count = std::min<std::size_t>(count, array ? array->size() : 0);
+    for (std::uint32_t i = 0; i < count; ++i) items.push_back(array_item(array, i));
+    return items;
+}
+
+HRESULT dispatcher::ask_for_id(member_use& member) {
+    member.object = interface_;
+    member.id = DISPID_UNKNOWN;
+    HRESULT done = E_UNEXPECTED;
+    const bool returned =
+        member.object && call_outside(member.session, [&] {
+            done = member.object->GetIDsOfNames(GUID_NULL, &member.name, 1, locale, &member.id);
+        });
+    return returned ? done : E_UNEXPECTED;
+}
+
+// A component may know its names in one language alone. The locale that has helped stays.
+HRESULT dispatcher::find(member_use& member) {
+    if (const auto known = ids_.find(std::u16string_view(member.name)); known != ids_.end()) {
+        member.object = interface_;
+        member.id = known->second;
+        return S_OK;
+    }
+    HRESULT done = ask_for_id(member);
+    if (owner && (done == RPC_E_FAULT || done == OLE_E_NOTRUNNING)) {
+        disconnect();
+        if (reach()) done = ask_for_id(member);
+    }
+    constexpr LCID english = 9;
+    const LCID wanted = locale;
+    for (const LCID other : {LOCALE_SYSTEM_DEFAULT, LCID{0}, english}) {
+        if (SUCCEEDED(done)) break;
+        if (other == wanted) continue;
+        locale = other;
+        done = ask_for_id(member);
+    }
+    if (FAILED(done))
+        locale = wanted;
+    else if (member.object == interface_)
+        ids_.emplace(member.name, member.id);
+    return done;
+}
+
+std::shared_ptr<const com::type_description> dispatcher::type() {
+    if (is_described_ || !interface_) return type_;
+    const com::reference<IDispatch> asked = interface_;
+    std::shared_ptr<const com::type_description> told;
+    const bool returned = call_outside(session_, [&] { told = com::describe(*asked); });
+    if (!returned || asked != interface_) return nullptr;
+    is_described_ = true;
+    return type_ = std::move(told);
+}
+
+HRESULT dispatcher::invoke(member_use& member, const invocation& wanted) {
+    DISPID assigned = DISPID_PROPERTYPUT;
+    const bool names_one = wanted.flags & assigns;
+    DISPPARAMS arguments{wanted.arguments.data(), names_one ? &assigned : nullptr,
+                         static_cast<std::uint32_t>(wanted.arguments.size()), names_one};
+    std::uint32_t wrong_argument = 0;
+    HRESULT done = E_UNEXPECTED;
+    member.told = {};
+    const bool returned = call_outside(member.session, [&] {
+        done = member.object->Invoke(member.id, GUID_NULL, locale, wanted.flags, &arguments, wanted.result,
+                                     &member.told, &wrong_argument);
+    });
+    if (!returned) {
+        member.told = crashed();
+        return DISP_E_EXCEPTION;
+    }
+    if (done == DISP_E_EXCEPTION && member.told.pfnDeferredFillIn)
+        (void)call_outside(member.session, [&] {  // without it less is told
+            member.told.pfnDeferredFillIn(&member.told);
+        });
+    return done;
+}
+
+// As a function, as a property that is read, as one that is assigned.
+HRESULT dispatcher::call_in_some_way(member_use& member, invocation wanted) {
+    wanted.flags = DISPATCH_METHOD;
+    HRESULT done = invoke(member, wanted);
+    if (done == DISP_E_EXCEPTION && wanted.result && wants_no_result(member.told)) {
+        wanted.result = nullptr;
+        done = invoke(member, wanted);
+    }
+    if (has_not_run(done) && wanted.result) {
+        wanted.flags = reads;
+        done = invoke(member, wanted);
+    }
+    if (has_not_run(done) && !wanted.arguments.empty()) {
+        wanted.flags = DISPATCH_PROPERTYPUT;
+        done = invoke(member, wanted);
+    }
+    return done;
+}
+
+template <typename Call>
+dispatcher::settled dispatcher::settle(member_use& member, own_value& substitute, Call call) {
+    for (;;) {
+        const HRESULT done = call();
+        if (done != DISP_E_EXCEPTION) return {done, false};
+        complete(member.told);
+        switch (tell_exception(member.session, told_object(), member.told, substitute)) {
+            case action::fail: return {done, false};
+            case action::retry: break;
+            default: return {S_OK, true};
+        }
+        if (!reach()) return {RPC_E_DISCONNECTED, false};
+        if (const HRESULT found = find(member); FAILED(found)) return {found, false};
+    }
+}
+
+outcome dispatcher::call(member_use& member, std::span<const value_record* const> given) {
+    const com::reference kept(this);
+    if (!reach()) return outcome::not_connected;
+    if (!member.name || !*member.name) return outcome::method_name_missing;
+    if (FAILED(find(member))) return outcome::method_unknown;
+
+    std::vector<const value_record*> arguments;
+    std::ranges::copy_if(given, std::back_inserter(arguments),
+                         [](auto* each) { return !is_call_type(*each); });
+    const bool wants_result = arguments.size() == given.size();
+    const auto known = arguments.empty() ? nullptr : type();
+    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr);
+    component_objects objects;
+    const conversion convert(member.session, objects);
+    if (const outcome done = sent.take(convert); is_failure(done)) return done;
+
+    com::variant result;
+    own_value substitute(member.session);
+    const auto [done, has_substitute] = settle(member, substitute, [&] {
+        return call_in_some_way(member, {0, sent.passed(), wants_result ? result.receive() : nullptr});
+    });
+    if (is_about_types(done)) return outcome::wrong_argument_type;
+    if (is_about_count(done)) return outcome::wrong_argument_count;
+    if (FAILED(done)) return outcome::method_failed;
+    if (has_substitute) {
+        substitute.give_as_result();
+        return outcome::ok;
+    }
+    if (const outcome changed = sent.write_back(convert); is_failure(changed)) return changed;
+    if (wants_result) return convert.to_result(result);
+    ot_set_null_return_val(member.session, type_int);
+    return outcome::ok;
+}
+
+outcome dispatcher::read(member_use& member, std::span<const std::int32_t> subscripts) {
+    const com::reference kept(this);
+    if (!reach()) return outcome::not_connected;
+    if (!member.name || !*member.name) return outcome::read_name_missing;
+    // Without its type library a component may know the member all the same.
+    if (const HRESULT found = find(member);
+        FAILED(found) && (found != TYPE_E_LIBNOTREGISTERED || member.id == DISPID_UNKNOWN))
+        return outcome::read_name_unknown;
+    const std::vector<com::variant> places = subscript_variants(subscripts);
+    std::vector<VARIANT> arguments = lent(places);
+    com::variant result;
+    own_value substitute(member.session);
+    const auto [done, has_substitute] = settle(member, substitute, [&] {
+        return invoke(member, {reads, arguments, result.receive()});
+    });
+    if (is_about_count(done)) return outcome::wrong_read_subscripts;
+    if (FAILED(done)) return outcome::reading_failed;
+    if (has_substitute) {
+        substitute.give_as_result();
+        return outcome::ok;
+    }
+    component_objects objects;
+    return conversion(member.session, objects).to_result(result);
+}
+
+outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subscripts,
+                          const value_record& value) {
+    const com::reference kept(this);
+    if (!reach()) return outcome::not_connected;
+    if (!member.name || !*member.name) return outcome::written_name_missing;
+    if (FAILED(find(member))) return outcome::written_name_unknown;
+    std::vector<com::variant> sent = subscript_variants(subscripts);
+    sent.emplace(sent.begin());
+    const auto known = type();
+    const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
+    component_objects objects;
+    const conversion convert(member.session, objects);
+    const misfit otherwise = declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
+    if (const outcome done = declared ? convert.to_variant(value, declared->type, otherwise, sent[0])
+                                      : convert.to_variant(value, sent[0]);
+        is_failure(done))
+        return declared ? outcome::wrong_written_type : done;
+
+    std::vector<VARIANT> arguments = lent(sent);
+    own_value substitute(member.session);
+    const HRESULT done =
+        settle(member, substitute, [&] {
+            HRESULT tried = DISP_E_MEMBERNOTFOUND;
+            if (sent[0].vt == VT_DISPATCH)
+                tried = invoke(member, {DISPATCH_PROPERTYPUTREF, arguments, nullptr});
+            return has_not_run(tried) ? invoke(member, {DISPATCH_PROPERTYPUT, arguments, nullptr}) : tried;
+        }).result;
+    if (is_about_types(done)) return outcome::wrong_written_type;
+    if (is_about_count(done)) return outcome::wrong_written_subscripts;
+    return FAILED(done) ? outcome::writing_failed : outcome::ok;
+}
+
+}  // namespace automation

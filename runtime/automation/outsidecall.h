@@ -1,0 +1,25 @@
+// Calls of components. Those from shared objects may crash or throw, also within a script that they have
+// called back. Then the call ends, and the session's calls and stacks are as they were before it.
+#pragma once
+
+#include "extension/nativecalls.h"
+#include "objmgr/currentsession.h"
+#include "shr/trace.h"
+#include "win/guard.h"
+
+namespace automation {
+
+// False when it did not return. The session may be null; whichever the thread had, it has it again.
+template <typename Call>
+bool call_outside(COB_THIS* session, Call&& call) {
+    const kept_current_session kept;
+    std::optional<objmgr::call_mark> mark;
+    if (session) mark.emplace(session);
+    const std::optional<win_exception> crash = win::guard(call);
+    if (!crash) return true;
+    shr_log_exception(&*crash, "a component's object");
+    if (mark) mark->restore();
+    return false;
+}
+
+}  // namespace automation

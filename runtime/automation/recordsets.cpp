@@ -1,0 +1,268 @@
+// A component's set of records is asked by name, for whoever made it: its count, its fields, and one value
+// after the other.
+#include "automation/recordsets.h"
+
+#include <optional>
+
+#include "com/com.h"
+#include "com/recordset.h"
+#include "gridlets/resultsets.h"
+#include "interopdates.h"
+#include "interopdecimal.h"
+#include "reflect/interopobject.h"
+#include "values/moments.h"
+#include "values/value.h"
+#include "win/guard.h"
+#include "win/utf8.h"
+
+namespace automation {
+
+namespace {
+
+using com::reference, com::variant;
+
+// Nothing after a failure. The arguments stand in reverse order.
+std::optional<variant> ask(const reference<IDispatch>& object, const char16_t* member,
+                           std::vector<variant> reversed = {},
+                           std::uint16_t flags = DISPATCH_METHOD | DISPATCH_PROPERTYGET) {
+    variant result;
+    if (!object) return std::nullopt;
+    HRESULT done = E_UNEXPECTED;
+    const auto crash = win::guard([&] {
+        DISPID id, assigned = DISPID_PROPERTYPUT;
+        done = object->GetIDsOfNames(GUID_NULL, &member, 1, LOCALE_SYSTEM_DEFAULT, &id);
+        if (FAILED(done)) return;
+        std::vector<VARIANT> lent(reversed.begin(), reversed.end());
+        const bool assigns = flags == DISPATCH_PROPERTYPUT;
+        DISPPARAMS arguments{lent.data(), assigns ? &assigned : nullptr,
+                             static_cast<std::uint32_t>(lent.size()), assigns};
+        com::exception told;
+        done = object->Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &arguments,
+                              assigns ? nullptr : &result, &told, nullptr);
+    });
+    return crash || FAILED(done) ? std::nullopt : std::optional(std::move(result));
+}
+
+template <class Value>
+Value number(const std::optional<variant>& given, VARTYPE type, Value VARIANT::*member) {
+    variant changed;
+    return given && SUCCEEDED(VariantChangeType(&changed, &*given, 0, type)) ? changed.*member : Value{};
+}
+std::int32_t whole(const std::optional<variant>& given) { return number(given, VT_I4, &VARIANT::lVal); }
+
+reference<IDispatch> object_in(const std::optional<variant>& given) {
+    return given && given->vt == VT_DISPATCH ? reference<IDispatch>(given->pdispVal) : nullptr;
+}
+
+// What the system calls the types of fields. type_void for those that it does not know.
+std::uint16_t script_type(std::int32_t type) {
+    switch (type) {
+        case adSmallInt:
+        case adTinyInt: return type_int;
+        case adInteger: return type_long;
+        case adSingle: return type_real;
+        case adDouble: return type_double;
+        case adCurrency:
+        case adDecimal:
+        case adNumeric: return type_decimal;
+        case adBSTR:
+        case adChar:
+        case adWChar:
+        case adVarChar:
+        case adLongVarChar:
+        case adVarWChar:
+        case adLongVarWChar: return type_string;
+        case adBoolean: return type_boolean;
+        case adUnsignedTinyInt: return type_byte;
+        case adUnsignedSmallInt: return type_uint;
+        case adUnsignedInt: return type_ulong;
+        case adBigInt: return type_longlong;
+        case adBinary: return type_blob;
+        case adDBDate: return type_date;
+        case adDBTime: return type_time;
+        case adDBTimeStamp: return type_datetime;
+        default: return type_void;
+    }
+}
+
+std::int32_t field_type(shr::db::type type) {
+    using enum shr::db::type;
+    switch (type) {
+        case int16: return adSmallInt;
+        case int32: return adInteger;
+        case uint16: return adUnsignedSmallInt;
+        case uint32: return adUnsignedInt;
+        case int64: return adBigInt;
+        case byte: return adUnsignedTinyInt;
+        case boolean: return adBoolean;
+        case text: return adWChar;
+        case blob: return adBinary;
+        case date: return adDBDate;
+        case time: return adDBTime;
+        case datetime: return adDBTimeStamp;
+        default: return adDouble;
+    }
+}
+
+class component_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+  public:
+    explicit component_result(reference<IDispatch> records) : records_(std::move(records)) {}
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetRowCount(std::uint32_t* count) override {
+        return interop::give(count,
+                             static_cast<std::uint32_t>(std::max(whole(ask(records_, u"RecordCount")), 0)));
+    }
+    OVRESULT GetColumnCount(std::uint32_t* count) override {
+        return interop::give(count, static_cast<std::uint32_t>(std::max(whole(ask(fields(), u"Count")), 0)));
+    }
+    OVRESULT GetColumnMetaData(std::uint32_t column, OVIString** name, OVIString** other, std::uint16_t* type,
+                               std::uint32_t* width, std::uint32_t* more) override {
+        const auto described = field(column);
+        if (!described) return OVRESULT_INVALID_ARGUMENT;
+        if (other) *other = nullptr;
+        if (type) *type = script_type(whole(ask(described, u"Type")));
+        if (width) *width = static_cast<std::uint16_t>(whole(ask(described, u"DefinedSize")));
+        if (more) *more = 0;
+        const auto called = ask(described, u"Name");
+        return name ? CreateOVIString(text_in(called).c_str(), name) : 0;
+    }
+
+    OVRESULT GetString(std::uint32_t row, std::uint32_t column, OVIString** item) override {
+        return read(row, column, type_string, item,
+                    [&](const variant& found) { return CreateOVIString(text_in(found).c_str(), item); });
+    }
+    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t column, OVIDateTime** item) override {
+        return read(row, column, type_datetime, item, [&](const variant& found) {
+            return hand_out(CreateOVIDateTimeRuntime, found, OVIID_OVIDateTime, item);
+        });
+    }
+    OVRESULT GetDate(std::uint32_t row, std::uint32_t column, OVIDate** item) override {
+        return read(row, column, type_date, item, [&](const variant& found) {
+            return hand_out(CreateOVIDateRuntime, found, OVIID_OVIDate, item);
+        });
+    }
+    OVRESULT GetTime(std::uint32_t row, std::uint32_t column, OVITime** item) override {
+        return read(row, column, type_time, item, [&](const variant& found) {
+            return hand_out(CreateOVITimeRuntime, found, OVIID_OVITime, item);
+        });
+    }
+    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) override {
+        return read(row, column, type_decimal, item, [&](const variant& found) {
+            variant changed;
+            if (FAILED(VariantChangeType(&changed, &found, 0, VT_DECIMAL))) return OVRESULT_FAIL;
+            const auto decimal = com::to_decimal(changed.decVal);
+            return decimal ? interop::hand_out(CreateOVIDecimalRuntime, *decimal, OVIID_OVIDecimal, item)
+                           : OVRESULT_FAIL;
+        });
+    }
+    OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* item,
+                       std::uint32_t* is_null) override {
+        if (!item || !is_null) return OVRESULT_INVALID_ARGUMENT;
+        *is_null = 0;
+        const auto read_from = field(column);
+        const std::uint16_t type = read_from ? script_type(whole(ask(read_from, u"Type"))) : +type_void;
+        const bool is_number = type == type_boolean || (type != type_decimal && ot_type_attr(type) == 1);
+        if (!is_number || !go_to(row)) return OVRESULT_INVALID_ARGUMENT;
+        const auto found = ask(read_from, u"Value");
+        if (!found) return OVRESULT_FAIL;
+        *is_null = is_nothing(*found);
+        *item = *is_null ? 0 : number(found, VT_R8, &VARIANT::dblVal);
+        return 0;
+    }
+
+    OVRESULT CopyFrom(IOV_ResultSet* source) override {
+        auto made = source ? records_of(*source) : nullptr;
+        if (!made) return OVRESULT_FAIL;
+        records_ = std::move(made);
+        return 0;
+    }
+    OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{1}); }
+
+    const reference<IDispatch>& records() const { return records_; }
+
+  private:
+    static bool is_nothing(const variant& value) { return value.vt == VT_NULL || value.vt == VT_EMPTY; }
+    static std::u16string text_in(const std::optional<variant>& given) {
+        variant changed;
+        if (!given || FAILED(VariantChangeType(&changed, &*given, 0, VT_BSTR))) return {};
+        return std::u16string(com::view(changed.bstrVal));
+    }
+    template <typename Create, typename Object>
+    static OVRESULT hand_out(Create create, const variant& found, const OVIID& id, Object** item) {
+        const auto moment = com::datetime_of(number(std::optional(found), VT_DATE, &VARIANT::date));
+        return moment ? interop::hand_out(create, *moment, id, item) : OVRESULT_FAIL;
+    }
+
+    reference<IDispatch> fields() { return object_in(ask(records_, u"Fields")); }
+    reference<IDispatch> field(std::uint32_t column) {
+        const auto all = column && column <= INT32_MAX ? fields() : nullptr;
+        return object_in(ask(all, u"Item", {static_cast<std::int32_t>(column - 1)}));
+    }
+    bool go_to(std::uint32_t row) {
+        constexpr std::int32_t from_first = 1;
+        std::uint32_t count;
+        return GetRowCount(&count) >= 0 && row && row <= count &&
+               ask(records_, u"Move", {from_first, static_cast<std::int32_t>(row - 1)});
+    }
+    template <typename Object, typename Make>
+    OVRESULT read(std::uint32_t row, std::uint32_t column, std::uint16_t type, Object** item,
+                  const Make& make) {
+        const auto read_from = field(column);
+        if (!item || !read_from || script_type(whole(ask(read_from, u"Type"))) != type || !go_to(row))
+            return OVRESULT_INVALID_ARGUMENT;
+        *item = nullptr;
+        const auto found = ask(read_from, u"Value");
+        return !found ? OVRESULT_FAIL : is_nothing(*found) ? 0 : make(*found);
+    }
+
+    reference<IDispatch> records_;
+};
+
+variant variant_of(const shr::db::value& item) {
+    using enum shr::db::type;
+    if (item.is_null) return variant::null();
+    switch (item.type) {
+        case text: return item.text;
+        case decimal: return shr_dec_to_double(&item.decimal);
+        case date: return variant::of_date(com::date_of(moments::date_of(item.moment)));
+        case time: return variant::of_date(com::date_of(moments::time_of(item.moment)));
+        case datetime: return variant::of_date(com::date_of(item.moment));
+        default: return item.number;
+    }
+}
+
+}  // namespace
+
+slots::counted<IOV_ResultSet> result_of(reference<IDispatch> records) {
+    return slots::counted<IOV_ResultSet>(slots::make<component_result>(std::move(records)));
+}
+
+reference<IDispatch> records_behind(IOV_ResultSet& result) {
+    return static_cast<component_result&>(result).records();
+}
+
+reference<IDispatch> records_of(IOV_ResultSet& result) {
+    constexpr std::int32_t any_length = 0;
+    result_reader reader(result);
+    const auto made = com::make_record_set(), fields = object_in(ask(made, u"Fields"));
+    const std::span<const shr::db::column> columns = reader.columns();
+    bool is_sound = reader.is_sound();
+    for (std::size_t i = 0; is_sound && i < columns.size(); ++i) {
+        std::u16string name = columns[i].name;
+        if (name.empty()) name = u"col" + win::from_utf8(std::to_string(i + 1));
+        is_sound =
+            ask(fields, u"Append", {any_length, field_type(columns[i].type), variant(name)}).has_value();
+    }
+    is_sound = is_sound && ask(made, u"Open");
+    for (std::vector<shr::db::value> items(columns.size()); is_sound && reader.next(items);) {
+        is_sound = ask(made, u"AddNew").has_value();
+        for (std::size_t i = 0; is_sound && i < items.size(); ++i)
+            is_sound = ask(object_in(ask(fields, u"Item", {static_cast<std::int32_t>(i)})), u"Value",
+                           {variant_of(items[i])}, DISPATCH_PROPERTYPUT)
+                           .has_value();
+    }
+    return is_sound && reader.is_sound() && ask(made, u"MoveFirst") ? made : nullptr;
+}
+
+}  // namespace automation

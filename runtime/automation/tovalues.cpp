@@ -1,0 +1,385 @@
+// Values of components on their way to scripts.
+//
+// One that comes alone gets the type of the language that holds it. A variable or an item has its type: the
+// value is changed to what components have for that, which refuses what would be lost, and then read.
+#include <cstring>
+
+#include "automation/values.h"
+#include "objmgr/crossing.h"
+#include "objmgr/loader.h"
+#include "objmgr/plainvalues.h"
+#include "sysfunc/arguments.h"
+#include "systemtypes.h"
+#include "valuetypes.h"
+
+namespace automation {
+
+namespace {
+
+using system_type::kernobject, system_type::oleobject;
+
+// The same number under the usual name of its type.
+VARIANT plainly_named(VARIANT value) {
+    if (value.vt == VT_ERROR || value.vt == VT_INT) value.vt = VT_I4;
+    if (value.vt == VT_UINT) value.vt = VT_UI4;
+    if (value.vt == VT_I1) {  // a letter
+        const std::int16_t letter = value.cVal;
+        value.vt = VT_UI2;
+        value.iVal = letter;
+    }
+    return value;
+}
+
+// The type that a script sees. type_void for what the language can't hold.
+std::uint16_t natural_type(const VARIANT& value) {
+    switch (value.vt) {
+        case VT_I1: return type_char;
+        case VT_I2: return type_int;
+        case VT_UI2: return value.uiVal <= INT16_MAX ? type_int : type_uint;
+        case VT_I4:
+        case VT_INT:
+        case VT_ERROR: return type_long;
+        case VT_UI4:
+        case VT_UINT: return value.ulVal <= INT32_MAX ? type_long : type_ulong;
+        case VT_I8: return type_longlong;
+        case VT_UI8: return value.ullVal <= INT64_MAX ? type_longlong : type_decimal;
+        case VT_UI1: return type_byte;
+        case VT_R4: return type_real;
+        case VT_R8:
+        case VT_CY: return type_double;
+        case VT_DECIMAL: return type_decimal;
+        case VT_DATE: return type_datetime;
+        case VT_BSTR: return type_string;
+        case VT_BOOL: return type_boolean;
+        default: return type_void;
+    }
+}
+
+// The same for a variable or an item, which may get any other value of its type.
+std::uint16_t type_of_variable(VARTYPE type) {
+    switch (type) {
+        case VT_VARIANT: return type_any;
+        case VT_DISPATCH:
+        case VT_UNKNOWN: return oleobject::id;
+        case VT_UI2: return type_uint;
+        case VT_UI4:
+        case VT_UINT: return type_ulong;
+        case VT_UI8: return type_decimal;
+        default: {
+            VARIANT zero{};
+            zero.vt = type;
+            return natural_type(zero);
+        }
+    }
+}
+
+std::uint16_t type_of_items(SAFEARRAY& array) {
+    const VARTYPE type = com::item_type(array);
+    if (type != VT_UI8) return type_of_variable(type);
+    return std::ranges::all_of(com::array_items<std::uint64_t>(array),
+                               [](std::uint64_t each) { return each <= INT64_MAX; })
+               ? type_longlong
+               : type_decimal;
+}
+
+// An item as a value, which stays the array's.
+VARIANT item_at(const SAFEARRAY& array, std::size_t place) {
+    void* const item = static_cast<std::byte*>(array.pvData) + place * array.cbElements;
+    return com::value_in(com::variant_to(com::item_type(array), item));
+}
+
+template <std::uint16_t type>
+outcome put_number(COB_THIS* session, const numbers::number<type>& number, value_record& place) {
+    constexpr bool has_cell = numbers::storage_of<type>::in_cell;
+    place = {0, numbers::storage_of<type>::flags, type};
+    if (type == type_decimal) place.flags |= value_flag::detail;
+    values::store_number<type>(session, &place, number, false);
+    return has_cell && !place.bits ? outcome::no_memory : outcome::ok;
+}
+
+outcome put_cell(void* cell, std::uint16_t type, value_record& place) {
+    if (!cell) return outcome::no_memory;
+    place = {reinterpret_cast<std::uint64_t>(cell), value_word::heap, type};
+    return outcome::ok;
+}
+
+outcome put_blob(COB_THIS* session, SAFEARRAY* array, value_record& place) {
+    if (!array) return put_cell(sysfunc::copy_blob(session, {}), type_blob, place);
+    const com::array_items<std::byte> bytes(*array);
+    if (bytes.size() > values::longest_blob) return outcome::array_not_read;
+    return put_cell(sysfunc::copy_blob(session, {bytes.begin(), bytes.size()}), type_blob, place);
+}
+
+// The value has the type that components have for this one.
+outcome put_simple(COB_THIS* session, const VARIANT& value, std::uint16_t type, value_record& place) {
+    switch (type) {
+        case type_string: return put_cell(sysfunc::copy_text(session, com::view(value.bstrVal)), type, place);
+        case type_blob: return put_blob(session, value.parray, place);
+        case type_boolean: place = {value.boolVal != 0, value_word::inline16, type}; return outcome::ok;
+        case type_char: place = {value.uiVal, value_word::inline16, type}; return outcome::ok;
+        case type_date:
+        case type_time:
+        case type_datetime: {
+            const std::optional<shr_datetime> moment = com::datetime_of(value.date);
+            return moment ? put_cell(ob_dup_time(session, &*moment), type, place) : outcome::type_unsupported;
+        }
+        case type_decimal: {
+            const std::optional<shr_dec> number = com::to_decimal(value.decVal);
+            return number ? put_number<type_decimal>(session, *number, place) : outcome::type_unsupported;
+        }
+        default: break;
+    }
+    outcome done = outcome::type_unsupported;
+    numbers::visit(type, [&](auto known) {
+        numbers::number<known> number;
+        std::memcpy(&number, &value.byref, sizeof number);
+        done = put_number<known>(session, number, place);
+        return true;
+    });
+    return done;
+}
+
+// A letter is no number to those who want text.
+bool put_letter(const VARIANT& value, std::uint16_t type, value_record& place) {
+    if (type != type_char || value.vt != VT_BSTR || SysStringLen(value.bstrVal) > 1) return false;
+    place = {com::view(value.bstrVal).empty() ? u'\0' : *value.bstrVal, value_word::inline16, type};
+    return true;
+}
+
+outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_record& declared,
+                       value_record& place) {
+    if (put_letter(given, declared.type, place)) return outcome::ok;
+    const VARTYPE wanted = component_type(declared);
+    const VARIANT value = plainly_named(given);
+    com::variant changed;
+    if (value.vt != wanted && FAILED(VariantChangeType(&changed, &value, 0, wanted)))
+        return outcome::not_for_variable;
+    const VARIANT& read = value.vt == wanted ? value : changed;
+    if (!is_class_type(declared.type)) return put_simple(session, read, declared.type, place);
+    place = {read.uiVal, value_word::inline16 | value_flag::enumerated, declared.type};
+    return outcome::ok;
+}
+
+// ---- whatever comes, for a place that holds and owns it
+
+class reader {
+  public:
+    reader(COB_THIS* session, object_gate& objects) : session_(session), objects_(objects) {}
+
+    outcome read(const VARIANT& given, value_record& place, bool is_item, OB_OBJECT* present = nullptr) {
+        const VARIANT value = com::value_in(given);
+        if (value.vt & VT_ARRAY) return read_array(value, place);
+        if (value.vt == VT_EMPTY || value.vt == VT_NULL) {
+            place = {0, value_word::inline32 | value_flag::null, type_any};
+            return outcome::ok;
+        }
+        if (value.vt == VT_DISPATCH || value.vt == VT_UNKNOWN)
+            return read_object(value.punkVal, place, is_item, present);
+        const bool is_variable = given.vt & VT_BYREF && given.vt != (VT_BYREF | VT_VARIANT);
+        const std::uint16_t type = is_variable ? type_of_variable(value.vt) : natural_type(value);
+        if (type == type_void) return outcome::type_unsupported;
+        return change_and_put(session_, value, {0, value_word::inline16, type}, place);
+    }
+
+  private:
+    outcome read_object(IUnknown* given, value_record& place, bool is_item, OB_OBJECT* present) {
+        place = {0, value_word::heap, kernobject::id};
+        if (!given) {
+            place.flags |= value_flag::null;
+            return outcome::ok;
+        }
+        OB_OBJECT* const object = objects_.to_script(session_, *given, present);
+        if (!object) return outcome::type_unsupported;
+        objmgr::hold_received(&place, object, is_item);
+        const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
+        place.type = its_class->descends_from(oleobject::id) ? oleobject::id : kernobject::id;
+        return outcome::ok;
+    }
+
+    outcome read_array(const VARIANT& value, value_record& place) {
+        if (!value.parray || !objmgr::may_receive_deeper()) return outcome::array_not_read;
+        SAFEARRAY& given = *value.parray;
+        if (given.cDims == 1 && com::item_type(given) == VT_UI1) return put_blob(session_, &given, place);
+        const std::uint16_t type = type_of_items(given);
+        ob_array* const array = type == type_void ? nullptr : make_array(given, type, place);
+        if (!array) return outcome::array_not_made;
+        const objmgr::collection_pause pause(session_);
+        for (std::uint32_t i = 0; i < array->size(); ++i)
+            if (const outcome done = read_item(item_at(given, i), *array, i); is_failure(done)) return done;
+        if (is_class_type(type)) name_class_of_items(*array, place);
+        return outcome::ok;
+    }
+
+    outcome read_item(const VARIANT& given, ob_array& array, std::uint32_t place) {
+        value_record& item = *array_item(&array, place);
+        const bool is_simple = array.item_type != type_any && !is_class_type(array.item_type);
+        const outcome done = is_simple ? change_and_put(session_, given, {0, 0, array.item_type}, item)
+                                       : read(given, item, true);
+        if (array.item_type == type_any) item.flags |= value_flag::takes_any;
+        return done;
+    }
+
+    // Among automation objects there may be others, which the session itself had handed out.
+    static void name_class_of_items(ob_array& array, value_record& place) {
+        for (std::uint32_t i = 0; i < array.size(); ++i) {
+            const value_record& item = *array_item(&array, i);
+            if (item.bits && item.type != array.item_type) array.item_type = kernobject::id;
+        }
+        for (std::uint32_t i = 0; i < array.size(); ++i) array_item(&array, i)->type = array.item_type;
+        place.type = array.item_type;
+    }
+
+    // With the bounds that it has there; one without items has none.
+    ob_array* make_array(const SAFEARRAY& given, std::uint16_t type, value_record& place) {
+        const std::size_t count = com::item_count(given);
+        if (count > largest_item_count) return nullptr;
+        std::vector<ob_array_bound> bounds(count ? given.cDims : 0);
+        for (std::uint32_t i = 0; i < bounds.size(); ++i)
+            if (FAILED(SafeArrayGetLBound(&given, i + 1, &bounds[i].lower)) ||
+                FAILED(SafeArrayGetUBound(&given, i + 1, &bounds[i].upper)))
+                return nullptr;
+        const ob_class_hndl items =
+            class_handle(is_class_type(type) ? session_->system_typedef_group_id : no_index, type);
+        place = {0, value_word::array, type};
+        return objmgr::make_received_array(session_, &place, items,
+                                           objmgr::flags_of_received(session_, items), bounds,
+                                           static_cast<std::uint32_t>(count));
+    }
+
+    COB_THIS* session_;
+    object_gate& objects_;
+};
+
+// ---- a variable or an item, which keeps its type
+
+// What is declared, and in whose terms its class is named.
+struct declared_value {
+    value_record now;
+    std::uint16_t class_group;
+};
+
+outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, const declared_value& wanted,
+                 own_value& result) {
+    const value_record& now = wanted.now;
+    const VARIANT value = com::value_in(given);
+    reader reads(session, objects);
+    if (values::takes_any(now) || value.vt == VT_EMPTY || value.vt == VT_NULL) {
+        auto* const present = holds_object(now) ? now.pointer<OB_OBJECT>() : nullptr;
+        return reads.read(value, result.record(), false, present);
+    }
+    if (!is_class_type(now.type) || now.kind() != storage_kind::heap)
+        return change_and_put(session, value, now, result.record());
+    if (now.flags & value_flag::autoinstantiated || (value.vt != VT_DISPATCH && value.vt != VT_UNKNOWN))
+        return outcome::not_for_variable;
+    const outcome done = reads.read(value, result.record(), false, now.pointer<OB_OBJECT>());
+    if (is_failure(done)) return done;
+    const std::uint16_t group_id =
+        is_system_class(now.type) ? session->system_typedef_group_id : wanted.class_group;
+    const objmgr::declared_place place{find_group(session, group_id), now.type};
+    return objmgr::fits_place(session, place, result.record()) ? outcome::ok : outcome::not_for_variable;
+}
+
+// The place of an item that has this one among those given. Each dimension begins at its first item.
+std::uint32_t place_in(const ob_array& array, const SAFEARRAY& given, std::uint32_t item) {
+    if (array.is_unbounded()) return item;
+    std::uint32_t place = 0, step = 1;
+    for (std::uint32_t i = 0; i < given.cDims; ++i) {
+        const std::uint32_t extent = given.rgsabound[given.cDims - 1 - i].cElements;
+        place += item % extent * step;
+        item /= extent;
+        const ob_array_bound& bound = array.bounds()[i];
+        step *= static_cast<std::uint32_t>(bound.upper - bound.lower + 1);
+    }
+    return place;
+}
+
+bool has_room(const ob_array& array, const SAFEARRAY& given) {
+    if (array.is_unbounded()) return given.cDims == 1 && com::item_count(given) <= largest_item_count;
+    if (given.cDims != array.dimensions) return false;
+    for (std::uint32_t i = 0; i < given.cDims; ++i) {
+        const ob_array_bound& bound = array.bounds()[i];
+        if (given.rgsabound[given.cDims - 1 - i].cElements > std::int64_t{bound.upper} - bound.lower + 1)
+            return false;
+    }
+    return true;
+}
+
+// An array like the variable's, with the items that are given. Of a bounded one the others stay.
+outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& value,
+                       const declared_value& wanted, own_value& result) {
+    auto* const old = wanted.now.pointer<ob_array>();
+    if (!(value.vt & VT_ARRAY) || !value.parray || !old) return outcome::not_for_variable;
+    const SAFEARRAY& given = *value.parray;
+    if (!has_room(*old, given)) return outcome::wrong_dimensions;
+    const objmgr::collection_pause pause(session);
+    ob_array* const array =
+        old->is_unbounded() ? values::make_empty_twin(session, *old) : ot_copy_array(session, old);
+    if (!array) return outcome::array_not_made;
+    result.record() = {reinterpret_cast<std::uint64_t>(array), value_word::array, old->item_type};
+    const auto count = static_cast<std::uint32_t>(com::item_count(given));
+    if (!count) ob_reset_array_elements(session, array, 0);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        value_record* const item = array_item(array, place_in(*array, given, i));
+        if (!item) return outcome::array_not_made;
+        const std::uint16_t group_id = array->group_of_items(wanted.class_group);
+        own_value one(session);
+        const outcome done = read_for(session, objects, item_at(given, i), {*item, group_id}, one);
+        if (is_failure(done)) return done;
+        if (!ot_set_lvalue(session, group_id, item, &one.record(), 0)) return outcome::not_for_variable;
+    }
+    return outcome::ok;
+}
+
+}  // namespace
+
+// ---- the border
+
+void own_value::clear() {
+    ot_free_out_node(session_, &record_);
+    record_ = nothing;
+}
+
+void own_value::give_as_result() {
+    record_.flags &= ~value_flag::takes_any;
+    ot_set_return_val(session_, &record_);
+    clear();
+}
+
+outcome conversion::to_value(const VARIANT& given, own_value& result) const {
+    result.clear();
+    const outcome done = reader(session_, objects_).read(given, result.record(), false);
+    if (is_failure(done)) result.clear();
+    return done;
+}
+
+outcome conversion::to_result(const VARIANT& given) const {
+    own_value result(session_);
+    const outcome done = to_value(given, result);
+    if (!is_failure(done)) result.give_as_result();
+    return done;
+}
+
+outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable) const {
+    value_record packet{};
+    objmgr::carry_packet(&packet, variable, variable->flags, variable->type);
+    declared_value wanted{sysfunc::variable(session_, &packet).look(), variable->class_group};
+    if (wanted.now.type == type_void) return outcome::not_for_variable;
+    wanted.now.flags |= variable->flags & value_flag::takes_any;
+    const VARIANT value = com::value_in(given);
+    const bool is_null = value.vt == VT_EMPTY || value.vt == VT_NULL;
+    const bool takes_any = values::takes_any(wanted.now);
+    own_value result(session_);
+    const outcome done = wanted.now.is_array() && !takes_any && !is_null
+                             ? read_array_for(session_, objects_, value, wanted, result)
+                             : read_for(session_, objects_, value, wanted, result);
+    if (is_failure(done)) return done;
+    if (is_null && !takes_any) {
+        values::assign_value(session_, variable, result.record());
+        return outcome::ok;
+    }
+    if (takes_any) result.record().flags |= value_flag::takes_any;
+    objmgr::write_back(session_, variable, result.record());
+    return outcome::ok;
+}
+
+}  // namespace automation

@@ -1,0 +1,216 @@
+// Values on their way to components.
+#include <cstring>
+
+#include "automation/values.h"
+#include "objmgr/crossing.h"
+#include "sysfunc/arguments.h"
+#include "values/moments.h"
+#include "valuetypes.h"
+
+namespace automation {
+
+namespace {
+
+// Of a variable what it holds.
+value_record value_behind(COB_THIS* session, value_record value) {
+    return value.is_packet() ? sysfunc::variable(session, &value).look() : value;
+}
+
+bool has_digits(VARTYPE type) { return type == VT_DECIMAL || type == VT_CY || type == VT_BSTR; }
+
+outcome put_decimal(const shr_dec& number, bool with_digits, com::variant& result) {
+    if (!with_digits) {
+        result = com::variant(shr_dec_to_double(&number));
+        return outcome::ok;
+    }
+    const std::optional<DECIMAL> converted = com::to_automation(number);
+    if (!converted) return outcome::value_unsupported;
+    result = com::variant();
+    result.decVal = *converted;
+    result.vt = VT_DECIMAL;
+    return outcome::ok;
+}
+
+outcome put_text(const void* text, com::variant& result) {
+    result = com::variant(text ? static_cast<const char16_t*>(text) : u"");
+    return result.bstrVal ? outcome::ok : outcome::no_memory;
+}
+
+outcome put_blob(const void* data, com::variant& result) {
+    const auto* const blob = static_cast<const ob_blob*>(data);
+    com::owned_array array = com::array_of_bytes({blob ? blob->data : nullptr, blob ? blob->length : 0});
+    if (!array) return outcome::component_array_not_made;
+    result = com::variant::taken(array.release());
+    return outcome::ok;
+}
+
+// Of a date or a time the other half may hold anything.
+outcome put_date(const void* data, std::uint16_t type, com::variant& result) {
+    const shr_datetime moment = data ? *static_cast<const shr_datetime*>(data) : moments::first_day;
+    result = com::variant::of_date(com::date_of(type == type_date   ? moments::date_of(moment)
+                                                : type == type_time ? moments::time_of(moment)
+                                                                    : moment));
+    return outcome::ok;
+}
+
+// Not null, no packet and no array.
+outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& value, bool with_digits,
+                   com::variant& result) {
+    switch (value.type) {
+        case type_decimal:
+            return put_decimal(numbers::get<type_decimal>(session, value), with_digits, result);
+        case type_string: return put_text(ot_get_valptr(session, &value), result);
+        case type_blob: return put_blob(ot_get_valptr(session, &value), result);
+        case type_date:
+        case type_time:
+        case type_datetime: return put_date(ot_get_valptr(session, &value), value.type, result);
+        case type_boolean: result = com::variant(value.as_int() != 0); return outcome::ok;
+        case type_char: result = com::variant(value.as_uint()); return outcome::ok;
+        default: break;
+    }
+    if (holds_object(value)) {
+        auto* const object = value.pointer<OB_OBJECT>();
+        const auto called = object ? objects.to_component(session, object) : nullptr;
+        if (object && !called) return outcome::value_unsupported;
+        result = com::variant(called.get());
+        return outcome::ok;
+    }
+    if (is_class_type(value.type)) {
+        result = com::variant(value.as_int());
+        return outcome::ok;
+    }
+    const bool is_number = numbers::visit(value.type, [&](auto type) {
+        if constexpr (type != type_decimal) result = com::variant(numbers::get<type>(session, value));
+        return true;
+    });
+    return is_number ? outcome::ok : outcome::value_unsupported;
+}
+
+// All count from 0, whatever the language's array does.
+com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
+    if (array.is_unbounded()) return com::owned_array(SafeArrayCreateVector(item_type, 0, array.size()));
+    std::vector<SAFEARRAYBOUND> bounds;
+    for (const ob_array_bound& each : std::span(array.bounds(), array.dimensions))
+        bounds.push_back({static_cast<std::uint32_t>(std::int64_t{each.upper} - each.lower + 1), 0});
+    return com::owned_array(
+        SafeArrayCreate(item_type, static_cast<std::uint32_t>(bounds.size()), bounds.data()));
+}
+
+// For items of a type that lies in components' arrays as it does here. False for others.
+bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
+    return numbers::visit(array.item_type, [&](auto type) {
+        if constexpr (type == type_decimal) {
+            return false;
+        } else {
+            auto* item = static_cast<numbers::number<type>*>(to.pvData);
+            for (std::uint32_t i = 0; i < array.size();) {
+                const std::span<value_record> run = array.run(i);
+                for (const value_record& each : run)
+                    *item++ = each.is_null() ? 0 : numbers::get<type>(session, each);
+                i += static_cast<std::uint32_t>(run.size());
+            }
+            return true;
+        }
+    });
+}
+
+// Moves the value into an item of zeros.
+void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
+    const VARIANT moved = value.release();
+    if (item_type == VT_VARIANT)
+        std::memcpy(item, &moved, sizeof moved);
+    else if (item_type == VT_DECIMAL)
+        std::memcpy(item, &moved.decVal, sizeof moved.decVal);
+    else
+        std::memcpy(item, &moved.byref, com::item_size(item_type));
+}
+
+// Blobs have no place among items of one type, and decimals go as numbers where nobody wants their digits.
+VARTYPE natural_item_type(const ob_array& array) {
+    const VARTYPE type = component_type({0, array.item_flags, array.item_type});
+    if (type == VT_DECIMAL) return VT_R8;
+    return type & VT_ARRAY ? VARTYPE{VT_VARIANT} : type;
+}
+
+// Without an item type that which fits best.
+outcome put_array(const conversion& convert, const value_record& value, VARTYPE item_type,
+                  com::variant& result) {
+    const auto* const array = value.pointer<ob_array>();
+    if (!array || !objmgr::may_send_deeper()) return outcome::value_unsupported;
+    const VARTYPE natural = natural_item_type(*array);
+    if (item_type == VT_EMPTY) item_type = natural;
+    if (natural == VT_EMPTY) return outcome::value_unsupported;
+    com::owned_array made = make_array(*array, item_type);
+    if (!made) return outcome::component_array_not_made;
+    if (item_type != natural || !copy_numbers(convert.session(), *array, *made)) {
+        auto* place = static_cast<std::byte*>(made->pvData);
+        for (std::uint32_t i = 0; i < array->size(); ++i, place += made->cbElements) {
+            const value_record& item = *array_item(const_cast<ob_array*>(array), i);
+            if (item.is_null() && item_type != VT_VARIANT) continue;
+            com::variant one;
+            const outcome done = convert.to_variant(item, item_type, misfit::refused, one);
+            if (is_failure(done)) return done;
+            move_into_item(one, item_type, place);
+        }
+    }
+    result = com::variant::taken(made.release());
+    return outcome::ok;
+}
+
+bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type == VT_I2 || type == VT_I4; }
+bool may_have_fraction(VARTYPE type) { return type == VT_R4 || type == VT_R8 || type == VT_DECIMAL; }
+
+// What those know best who get it.
+bool stays_as_it_is(VARTYPE type, VARTYPE declared) {
+    return type & VT_ARRAY || type == VT_NULL || type == VT_DATE || type == VT_DISPATCH ||
+           (may_have_fraction(type) && is_whole(declared));
+}
+
+// A letter is no number to those who want text, and the other way round.
+bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, com::variant& result) {
+    if (value.is_null() || value.is_array()) return false;
+    if (value.type == type_char && declared == VT_BSTR) {
+        const char16_t letter = value.as_uint();
+        result = com::variant(std::u16string_view(&letter, 1));
+        return true;
+    }
+    if (value.type != type_string || (declared != VT_I1 && declared != VT_UI1)) return false;
+    result = com::variant(std::uint16_t{ot_get_char_value(session, &value)});
+    return true;
+}
+
+}  // namespace
+
+outcome conversion::to_variant(const value_record& value, com::variant& result) const {
+    const value_record held = value_behind(session_, value);
+    if (held.is_null()) {
+        result = com::variant::null();
+        return outcome::ok;
+    }
+    return held.is_array() ? put_array(*this, held, VT_EMPTY, result)
+                           : put_simple(session_, objects_, held, false, result);
+}
+
+outcome conversion::to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
+                               com::variant& result) const {
+    const value_record held = value_behind(session_, value);
+    if (declared == VT_VARIANT) return to_variant(held, result);
+    if (held.is_array() && !held.is_null() && declared & VT_ARRAY && otherwise == misfit::refused)
+        return put_array(*this, held, declared & VT_TYPEMASK, result);
+    com::variant sent;
+    if (held.is_null() && is_class_type(held.type) && (declared == VT_DISPATCH || declared == VT_UNKNOWN)) {
+        sent = com::variant(static_cast<IDispatch*>(nullptr));
+    } else if (!put_letter(session_, held, declared, sent)) {
+        const outcome done = held.is_null() || held.is_array()
+                                 ? to_variant(held, sent)
+                                 : put_simple(session_, objects_, held, has_digits(declared), sent);
+        if (is_failure(done)) return done;
+    }
+    const bool is_kept = otherwise == misfit::passed_on && stays_as_it_is(sent.vt, declared);
+    if (sent.vt != declared && !is_kept && FAILED(sent.change_type(declared)) && otherwise == misfit::refused)
+        return outcome::argument_unfit;
+    result = std::move(sent);
+    return outcome::ok;
+}
+
+}  // namespace automation

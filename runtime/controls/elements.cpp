@@ -1,0 +1,134 @@
+// Which part of a theme a control takes. Names go from the single control to all of its kind:
+//
+//     w_order.u_address.sle_name        where it stands, by the names of the classes around it
+//     w_order.u_address.sle_name$singlelineedit
+//     w_order.u_base.sle_name           in any area that inherits from u_base
+//     w_order$singlelineedit            all of its kind in the window
+//     singlelineedit                    all of its kind
+#include "elements.h"
+#include "objmgr/group.h"
+#include "objmgr/objects.h"
+#include "shr/text.h"
+#include "systemtypes.h"
+
+namespace {
+
+using namespace system_type;
+using gui::theme::element;
+
+struct own_choice {
+    bool built_in = false;  // as its script wants it
+};
+
+std::u16string name_of(const FN_CTLDATA& control) {
+    const char16_t* name = nullptr;
+    control.object->getClassName(&name);
+    return name ? name : u"";
+}
+
+const OB_RUNTIME_CLASS* system_class_of(const FN_CTLDATA& control) {
+    const OB_RUNTIME_CLASS* each = ob_get_obinst_record(control.object);
+    while (each->ancestor && each->class_id != control.class_id()) each = each->ancestor;
+    return each;
+}
+
+bool is_page(const FN_CTLDATA& control) {
+    return control.class_id() == userobject::id && control.holder && control.holder->class_id() == tab::id;
+}
+
+// Of an area that was declared in its window: the classes it inherits from. One with a source of its own has
+// its name.
+std::vector<std::u16string> ancestors_of(const FN_CTLDATA& area) {
+    std::vector<std::u16string> names;
+    const OB_RUNTIME_CLASS* each = ob_get_obinst_record(area.object);
+    if (area.class_id() != userobject::id || shr_text_same_name(each->class_name, each->group->entry_name))
+        return names;
+    while (each->class_id != userobject::id && (each = each->ancestor)) names.emplace_back(each->class_name);
+    return names;
+}
+
+class look_up {
+  public:
+    explicit look_up(const gui::theme::theme_file& in) : in_(in) {}
+
+    const element* find(const FN_CTLDATA& control) const {
+        const std::u16string kind = system_class_of(is_page(control) ? *control.holder : control)->class_name;
+        std::vector<std::u16string> path;
+        for (const FN_CTLDATA* each = &control; each && each->object; each = each->holder)
+            path.insert(path.begin(), name_of(*each));
+        if (is_page(control)) path.pop_back();
+        if (const element* found = by_name(join(path), kind)) return found;
+        if (const element* found = by_ancestors(control, path, kind)) return found;
+        if (const element* found = control.as_window ? nullptr : by_name(path.front() + u"$" + kind, kind))
+            return found;
+        return in_.find(kind);
+    }
+
+  private:
+    static std::u16string join(const std::vector<std::u16string>& path) {
+        std::u16string joined;
+        for (const std::u16string& each : path) joined.append(joined.empty() ? u"" : u".").append(each);
+        return joined;
+    }
+
+    const element* by_name(const std::u16string& name, const std::u16string& kind) const {
+        const element* const found = in_.find(name);
+        return found ? found : in_.find(name + u"$" + kind);
+    }
+
+    const element* by_ancestors(const FN_CTLDATA& control, std::vector<std::u16string> path,
+                                const std::u16string& kind) const {
+        for (const std::u16string& each : ancestors_of(control))
+            if (const element* found = by_name(each, kind)) return found;
+        // The nearest area around it that is no page of a tab.
+        std::size_t place = path.size() - 1;
+        const FN_CTLDATA* area = control.holder;
+        while (area && (area->class_id() != userobject::id || is_page(*area))) {
+            area = area->holder;
+            --place;
+        }
+        if (!area) return nullptr;
+        for (const std::u16string& each : ancestors_of(*area)) {
+            path[place - 1] = each;
+            if (const element* found = by_name(join(path), kind)) return found;
+        }
+        return nullptr;
+    }
+
+    const gui::theme::theme_file& in_;
+};
+
+}  // namespace
+
+gui::theme::element theme_of(const FN_CTLDATA& control) {
+    const auto theme = gui::theme::current();
+    if (!theme) return {};
+    const element built_in{.colours = &gui::theme::built_in_colours(), .applies = false};
+    for (const FN_CTLDATA* each = &control; each; each = each->holder)
+        if (const auto* const choice = each->attached.find<own_choice>(); choice && choice->built_in)
+            return built_in;
+    // What a window or an area keeps holds for all in it.
+    const look_up names(*theme);
+    for (const FN_CTLDATA* each = control.holder; each && each->object; each = each->holder)
+        if (const element* found = names.find(*each); found && !found->applies) return built_in;
+    const element* const found = names.find(control);
+    if (found && !found->applies) return built_in;
+    return found ? *found : element{.colours = &theme->colours()};
+}
+
+void FN_CtlTakeColours(FN_CTLDATA& record) {
+    const kept_control control(&record);
+    FN_CtlSetLook(record);
+    // What its family makes of colours, it makes of each new one.
+    if (control && (record.its_class.has(attribute::backcolor) || record.class_id() == graph::id))
+        record.family.assigned(record, attribute::backcolor);
+    if (!control) return;
+    const std::vector<kept_control> parts(record.parts.begin(), record.parts.end());
+    for (const kept_control& each : parts)
+        if (each && each->window) FN_CtlTakeColours(*each);
+}
+
+void FN_CtlSetThemed(FN_CTLDATA& record, bool themed) {
+    record.attached.get<own_choice>().built_in = !themed;
+    FN_CtlTakeColours(record);
+}

@@ -1,0 +1,68 @@
+// What comes of work with other components, as numbers that hosts know and people may read.
+//
+// The text of a number stands in the message table: that of -4076 under 10076, that of -6247 under 11247,
+// that of 6003 under 12003.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace automation {
+
+enum class [[nodiscard]] outcome : std::int32_t{
+    ok = 0,
+
+    // The thread's use of components.
+    thread_unused = -4004, no_memory = -4006,
+
+    // Calls by name. Reading and writing properties have numbers of their own.
+    no_dispatcher = -4072, no_record = -4074, no_list_box = -4075, not_connected = -4076,
+    method_name_missing = -4077, method_unknown = -4078, method_failed = -4079,
+    argument_unfit = -4080,  // nothing was called
+    written_name_missing = -4081, written_name_unknown = -4082, writing_failed = -4083,
+    read_name_missing = -4085, read_name_unknown = -4086, reading_failed = -4087,
+    wrong_written_subscripts = -4129, wrong_written_type = -4130, wrong_read_subscripts = -4131,
+    wrong_argument_count = -4132, wrong_argument_type = -4133,
+
+    // Connecting.
+    belongs_to_control = -4102, new_class_unknown = -4116, object_not_made = -4117,
+    new_object_without_members = -4118, class_unknown = -4119, file_object_not_made = -4120,
+    object_without_members = -4121, not_running = -4122, bad_file_name = -4123, file_not_opened = -4124,
+    no_files = -4125,  // the object loads none
+    no_class_names = -4127, no_remote_calls = -4164, no_server_name = -4169, half_an_object = -4170,
+    access_denied = -4171, server_unavailable = -4180, other_not_connected = -4181, no_object_given = -4182,
+    no_automation_object = -4183, no_transaction = -4184, not_in_transaction = -4185,
+    members_unavailable = -6101, object_without_identity = -6111, file_not_loaded = -6122, no_pointer = -6195,
+
+    // Values.
+    type_unsupported = -6110,  // of what a component gave
+    value_unsupported = -6113,
+    array_not_made = -6232,  // of the language
+    component_array_not_made = -6236, wrong_dimensions = -6219, array_not_read = -6229,
+    not_for_variable = -6247,
+
+    // No failures: the object has no script for the event.
+    no_external_exception_script = 6003, no_error_script = 6004};
+
+constexpr bool is_failure(outcome number) { return static_cast<std::int32_t>(number) < 0; }
+
+// Empty for a number without one.
+std::u16string_view text_of(outcome number);
+
+// Hosts get two numbers in one: that above in the upper half, and what a script sees below it.
+constexpr std::uint32_t packed(outcome number, std::int16_t script_result) {
+    if (number == outcome::ok) return 0;
+    return static_cast<std::uint32_t>(number) << 16 | static_cast<std::uint16_t>(script_result);
+}
+struct unpacked {
+    outcome number;
+    std::int16_t script_result = 0;
+};
+// A number that stands alone comes back as it is.
+constexpr unpacked take_apart(std::uint32_t told) {
+    const auto upper = static_cast<std::int16_t>(told >> 16), lower = static_cast<std::int16_t>(told);
+    if (upper == 0 || upper == -1) return {static_cast<outcome>(lower)};
+    return {static_cast<outcome>(upper), lower};
+}
+
+}  // namespace automation

@@ -1,0 +1,130 @@
+// Values of scripts as components take them, and back.
+//
+//     automation::conversion convert(session, objects);
+//     com::variant sent;
+//     if (auto done = convert.to_variant(value, sent); is_failure(done)) return done;
+//
+// Nothing is cut or lost on the way: what has no place in the other world is refused, and then nothing has
+// changed. Only null goes into an array of numbers or texts as 0 or an empty one, and a text ends at its
+// first zero, as all texts of the language do.
+//
+// Objects get across by an `object_gate`, which those have who call: this knows neither dispatchers nor
+// published classes.
+#pragma once
+
+#include "automation/outcomes.h"
+#include "com/com.h"
+#include "values/assign.h"
+
+namespace automation {
+
+class object_gate {
+  public:
+    // What components call for the object. None when it can't be handed out.
+    virtual com::reference<IDispatch> to_component(COB_THIS* session, OB_OBJECT* object) = 0;
+    // The session's object that was handed out before, or one that stands for the component. Nobody needs to
+    // hold it yet. `present` is what the variable holds that gets it, or null: that may be connected anew.
+    // Null after a runtime error.
+    virtual OB_OBJECT* to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) = 0;
+
+  protected:
+    ~object_gate() = default;
+};
+
+// A value with data of its own, held as a variable of type any holds it. It stays where it is.
+class own_value {
+  public:
+    explicit own_value(COB_THIS* session) : session_(session) {}
+    ~own_value() { clear(); }
+    own_value(const own_value&) = delete;
+    own_value& operator=(const own_value&) = delete;
+
+    value_record& record() { return record_; }
+    const value_record& record() const { return record_; }
+    // Null of type any again.
+    void clear();
+    // The same when somebody else has the data now.
+    void forget() { record_ = nothing; }
+    // Passes over into the result of the running system function.
+    void give_as_result();
+
+  private:
+    static constexpr value_record nothing{0, value_word::inline32 | value_flag::null | value_flag::takes_any,
+                                          type_any};
+
+    COB_THIS* session_;
+    value_record record_ = nothing;
+};
+
+// What becomes of a value that the declared type does not take.
+enum class misfit {
+    refused,
+    passed_on  // as it is: whoever gets it knows better, as the bus does
+};
+
+class conversion {
+  public:
+    conversion(COB_THIS* session, object_gate& objects) : session_(session), objects_(objects) {}
+
+    COB_THIS* session() const { return session_; }
+
+    // Of a reference the value behind it.
+    outcome to_variant(const value_record& value, com::variant& result) const;
+    // As a member declares it. Decimals go with all their digits to those who want digits.
+    outcome to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
+                       com::variant& result) const;
+
+    // Bytes in one row become a blob, other arrays keep their bounds.
+    outcome to_value(const VARIANT& given, own_value& result) const;
+    // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
+    // exactly those that are given.
+    outcome to_variable(const VARIANT& given, ot_refpak* variable) const;
+    // The result of the running system function.
+    outcome to_result(const VARIANT& given) const;
+
+  private:
+    COB_THIS* session_;
+    object_gate& objects_;
+};
+
+// An argument for a component, which may change it. It stays where it is until the call is over.
+class sent_argument {
+  public:
+    // Without a declaration a script's variable goes as one, everything else as a value. What only comes out
+    // is not converted on its way there.
+    outcome take(const conversion& convert, const value_record& given, const com::parameter* declared,
+                 misfit otherwise);
+    // For the call, which owns nothing of it.
+    VARIANT passed();
+    // After a call that succeeded: the script's variable gets what is here now.
+    outcome write_back(const conversion& convert);
+
+  private:
+    com::variant value_;
+    ot_refpak* variable_ = nullptr;  // null for what is no reference
+    enum class way { value, reference, any_reference } way_ = way::value;
+};
+
+// An argument that a component gives to a script's routine, which may change it. It stays where it is until
+// the call is over.
+class received_argument {
+  public:
+    explicit received_argument(COB_THIS* session) : session_(session), value_(session) {}
+    ~received_argument();
+    received_argument(const received_argument&) = delete;
+    received_argument& operator=(const received_argument&) = delete;
+
+    outcome take(const conversion& convert, const VARIANT& given);
+    // For one call of rtRoutineExec.
+    value_record pass();
+    // The component's variable gets what the routine has left.
+    outcome write_back(const conversion& convert);
+
+  private:
+    COB_THIS* session_;
+    own_value value_;
+    value_record packet_{};
+    VARIANT given_{};
+};
+
+}  // namespace automation

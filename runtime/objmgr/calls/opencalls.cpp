@@ -1,0 +1,42 @@
+// Calls of members that a class looks up when the program runs (openclasses.h): its function `invokemethod`
+// gets the operands in an array, which lends them.
+#include "objmgr/arrays.h"
+#include "objmgr/calls.h"
+#include "objmgr/openclasses.h"
+#include "values/convert.h"
+
+namespace {
+
+// Null without memory, after the runtime error. Whoever frees the array leaves alone what its items have.
+ob_array* array_of_operands(COB_THIS* session, std::uint32_t count) {
+    ob_array* array = ot_array_create_unbounded(session, class_handle(no_index, type_any), 0);
+    if (!array) return nullptr;
+    array->owns_items = false;
+    const expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        value_record* item = array_item(array, i);
+        if (!item) {
+            ob_free_array(session, array);
+            return nullptr;
+        }
+        *item = first[i].value;
+        item->flags |= value_flag::takes_any;
+    }
+    return array;
+}
+
+}  // namespace
+
+ob_status objmgr::call_open_member(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, OB_OBJECT* object,
+                                   const named_operands& called, value_record* result) {
+    const open_class* open = find_open_class(session, class_handle(its_class.group->id, its_class.class_id));
+    if (!open) return status::routine_not_found;
+    ob_array* array = array_of_operands(session, called.count);
+    if (!array) return status::fail;
+    value_record arguments[] = {{0, value_word::heap, type_string},
+                                {called.count, value_word::inline16, type_uint},
+                                {0, value_word::array, type_any}};
+    arguments[0].set_pointer(ob_dup_string(session, called.name));
+    arguments[2].set_pointer(array);
+    return its_class.invoke(session, object, {open->invokemethod}, std::size(arguments), arguments, result);
+}

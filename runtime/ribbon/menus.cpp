@@ -1,0 +1,155 @@
+// Menus of ribbon bars, which objects of scripts keep as texts: one change at a time.
+#include "records.h"
+#include "systemtypes.h"
+
+using namespace ribbon;
+using gui::ribbon::menu_text;
+using sysfunc::arguments;
+
+namespace {
+
+using namespace system_type;
+
+// Null, and what is too short for an item, is a menu without any.
+bool read(const std::u16string& text, menu_text& menu) {
+    constexpr std::size_t shortest = 3;
+    return menu.read(text.size() < shortest ? std::u16string_view() : text);
+}
+
+// What leads to an item: the position of the one above it, if there is one, and its own.
+struct item_place {
+    int parent = menu_text::top, position = 0;
+};
+item_place read_place(arguments& given, std::uint32_t numbers, bool has_position) {
+    item_place place;
+    if (numbers > has_position) place.parent = given.long_number();
+    if (has_position) place.position = given.long_number();
+    return place;
+}
+
+struct edited_menu {
+    std::uint32_t field;
+    std::uint16_t result = type_long;
+};
+
+// Changes the menu in a field of the current object. A text that can't be read stays as it is.
+template <class Change>
+std::uint32_t change(COB_THIS* session, std::uint32_t count, edited_menu where, const Change& change) {
+    arguments given(session, count);
+    OB_OBJECT* const record = session->current_object;
+    menu_text menu;
+    int result = -1;
+    if (record && read(text_field(session, record, where.field), menu)) result = change(given, menu);
+    if (given.has_null()) return sysfunc::give_null(session, where.result);
+    if (result >= 0) set_text_field(session, record, where.field, menu.text());
+    return where.result == type_int ? sysfunc::give_int(session, static_cast<std::int16_t>(result))
+                                    : sysfunc::give_long(session, result);
+}
+
+std::uint32_t add_separator(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
+    return change(session, count, {field}, [&](arguments& given, menu_text& menu) {
+        const int parent = given.has_more() ? given.long_number() : int{menu_text::top};
+        menu_item line;
+        line.type = menu_item::separator;
+        return given.has_null() ? -1 : menu.append(parent, line);
+    });
+}
+
+std::uint32_t remove(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
+    return change(session, count, {field}, [&](arguments& given, menu_text& menu) {
+        const item_place place = read_place(given, count, true);
+        return given.has_null() ? -1 : menu.remove(place.parent, place.position);
+    });
+}
+
+enum class insertion { at_position, first, last };
+
+std::optional<menu_item> read_item(COB_THIS* session, arguments& given) {
+    if (given.next_type() != type_string) return menu_item_of(session, given.object());
+    std::vector<std::u16string> texts;
+    while (given.has_more()) texts.emplace_back(given.text());
+    return menu_item(texts);
+}
+
+std::uint32_t insert(COB_THIS* session, std::uint32_t count, std::uint32_t field, insertion how) {
+    return change(session, count, {field}, [&](arguments& given, menu_text& menu) {
+        // Numbers stand in front of an item, or of the texts that make one.
+        std::uint32_t numbers = 0;
+        item_place place;
+        for (; given.has_more() && given.next_type() != type_string && !is_class_type(given.next_type());
+             ++numbers)
+            place = {numbers ? place.position : int{menu_text::top}, given.long_number()};
+        const std::optional<menu_item> made = read_item(session, given);
+        if (!made || given.has_null()) return -1;
+        if (how == insertion::at_position) return menu.insert(place.parent, place.position, *made);
+        const int parent = numbers ? place.position : int{menu_text::top};
+        return menu.insert(parent, how == insertion::first ? 1 : menu.count(parent) + 1, *made);
+    });
+}
+
+std::uint32_t set(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
+    return change(session, count, {field, type_int}, [&](arguments& given, menu_text& menu) {
+        const item_place place = read_place(given, count - 1, true);
+        const std::optional<menu_item> made = menu_item_of(session, given.object());
+        return made && !given.has_null() ? menu.set(place.parent, place.position, *made) : -1;
+    });
+}
+
+std::uint32_t get(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
+    arguments given(session, count);
+    const item_place place = read_place(given, count - 1, true);
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    menu_text menu;
+    const bool is_read = read(text_field(session, session->current_object, field), menu);
+    const auto found = is_read ? menu.at(place.parent, place.position) : std::nullopt;
+    return sysfunc::give_success(session, found && give(session, given.reference(), *found));
+}
+
+std::uint32_t give_count(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
+    arguments given(session, count);
+    const int parent = given.has_more() ? given.long_number() : int{menu_text::top};
+    if (given.has_null()) return sysfunc::give_null(session, type_long);
+    menu_text menu;
+    const bool is_read = read(text_field(session, session->current_object, field), menu);
+    return sysfunc::give_long(session, is_read ? menu.count(parent) : 0);
+}
+
+}  // namespace
+
+#define OV_FUNCTION(name, ...) \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return __VA_ARGS__; }
+
+#define OV_MENU(name, field)                                                                 \
+    OV_FUNCTION(fnRibbon##name##Item, insert(session, count, field, insertion::at_position)) \
+    OV_FUNCTION(fnRibbon##name##ItemFirst, insert(session, count, field, insertion::first))  \
+    OV_FUNCTION(fnRibbon##name##ItemLast, insert(session, count, field, insertion::last))
+
+OV_MENU(MenuInsert, ribbonmenu::field::menu)
+OV_FUNCTION(fnRibbonMenuAddSeparatorItem, add_separator(session, count, ribbonmenu::field::menu))
+OV_FUNCTION(fnRibbonMenuDeleteItem, remove(session, count, ribbonmenu::field::menu))
+OV_FUNCTION(fnRibbonMenuSetItem, set(session, count, ribbonmenu::field::menu))
+OV_FUNCTION(fnRibbonMenuGetItem, get(session, count, ribbonmenu::field::menu))
+OV_FUNCTION(fnRibbonMenuGetItemCount, give_count(session, count, ribbonmenu::field::menu))
+
+using application_menu = ribbonapplicationmenu::field;
+
+OV_MENU(ApplicationMenuInsertMaster, application_menu::masteritems)
+OV_FUNCTION(fnRibbonApplicationMenuAddMasterSeparatorItem,
+            add_separator(session, count, application_menu::masteritems))
+OV_FUNCTION(fnRibbonApplicationMenuDeleteMasterItem, remove(session, count, application_menu::masteritems))
+OV_FUNCTION(fnRibbonApplicationMenuSetMasterItem, set(session, count, application_menu::masteritems))
+OV_FUNCTION(fnRibbonApplicationMenuGetMasterItem, get(session, count, application_menu::masteritems))
+OV_FUNCTION(fnRibbonApplicationMenuGetMasterItemCount,
+            give_count(session, count, application_menu::masteritems))
+
+OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItem,
+            insert(session, count, application_menu::recentitems, insertion::at_position))
+OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItemFirst,
+            insert(session, count, application_menu::recentitems, insertion::first))
+OV_FUNCTION(fnRibbonApplicationMenuInsertRecentItemLast,
+            insert(session, count, application_menu::recentitems, insertion::last))
+OV_FUNCTION(fnRibbonApplicationMenuDeleteRecentItem, remove(session, count, application_menu::recentitems))
+OV_FUNCTION(fnRibbonApplicationMenuSetRecentItem, set(session, count, application_menu::recentitems))
+OV_FUNCTION(fnRibbonApplicationMenuGetRecentItem, get(session, count, application_menu::recentitems))
+OV_FUNCTION(fnRibbonApplicationMenuGetRecentItemCount,
+            give_count(session, count, application_menu::recentitems))

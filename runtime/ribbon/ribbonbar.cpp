@@ -1,0 +1,299 @@
+// The ribbon bar of programs: what its object and its window have to do with each other, its events, and
+// descriptions of all that it holds.
+#include "app/sessionwindows.h"
+#include "bars.h"
+#include "controls/controls.h"
+#include "engine/routineexec.h"
+#include "menus/shortcuts.h"
+#include "objmgr/backing.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/prototypes.h"
+#include "records.h"
+#include "shr/text.h"
+#include "sysfunc/nativepart.h"
+#include "sysfunc/programfiles.h"
+#include "sysfunc/units.h"
+#include "systemtypes.h"
+#include "windows/windows.h"
+
+using sysfunc::arguments;
+
+namespace {
+
+using field = system_type::ribbonbar::field;
+namespace gr = gui::ribbon;
+
+constexpr value_record argument_of(std::int32_t number) {
+    return {static_cast<std::uint32_t>(number), value_word::inline32, type_long};
+}
+
+// Runs the scripts of one ribbon bar. It may outlive the bar's object, and then does nothing.
+class scripts final : public gr::program {
+  public:
+    scripts(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
+    void end() { object_ = nullptr; }
+
+    std::shared_ptr<const draw::picture> picture(const std::u16string& name) override {
+        return FN_ResPicture(session_, name);
+    }
+    std::uint32_t shortcut(const std::u16string& text) override { return FN_ShortcutFromText(text.c_str()); }
+    draw::size pixels(draw::size units) override {
+        return {FN_ConvertUnits(units.width, x_units_to_pixels),
+                FN_ConvertUnits(units.height, y_units_to_pixels)};
+    }
+
+    // An event of the bar's class by its name, when it takes as many numbers as there are.
+    void call(const std::u16string& event, std::span<const int> numbers) override {
+        const objmgr::object_in_use object(session_, object_);
+        const std::uint16_t slot = find(event);
+        if (slot == no_index) return;
+        const rt_call_target target{0, object_, target_object, 0};
+        rt_routine_info info{};
+        if (!rtRoutineInfo(session_, &target, slot, &info)) return;
+        const bool fits = info.argument_count == numbers.size();
+        rtRoutineInfoFree(session_, &info);
+        if (!fits || FN_RtSuspended(session_)) return;
+        std::vector<value_record> given;
+        for (const int each : numbers) given.push_back(argument_of(each));
+        rtRoutineExec(session_, &target, given.data(), static_cast<std::uint16_t>(given.size()), slot, 1, 0);
+        rtReturnValFree(session_);
+    }
+    bool category_changing(int from, int to) override {
+        const int both[]{from, to};
+        return fire(ovm_rincategoryselectionchanging, both) == 0;
+    }
+    void category_changed(int from, int to) override {
+        const int both[]{from, to};
+        fire(ovm_rincategoryselectionchanged, both);
+    }
+    void page_shown(int category) override { fire(ovm_rincategoryexpanded, {&category, 1}); }
+    void page_hidden(int category) override { fire(ovm_rincategorycollapsed, {&category, 1}); }
+    void item_unselected() override { fire(ovm_rinitemunselected, {}); }
+
+  private:
+    std::uint16_t find(std::u16string name) const {
+        if (!object_ || name.empty()) return no_index;
+        const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object_);
+        std::uint16_t slot = no_index;
+        shr_text_lower(name.data());
+        ob_get_event_token_id(session_, class_handle(its_class->group->id, its_class->class_id), name.c_str(),
+                              &slot);
+        return slot;
+    }
+    std::int32_t fire(std::uint16_t event, std::span<const int> numbers) {
+        if (!object_) return 0;
+        std::vector<value_record> given;
+        for (const int each : numbers) given.push_back(argument_of(each));
+        return FN_EvtFireWith(session_, object_, event, given).answer;
+    }
+
+    COB_THIS* session_;
+    OB_OBJECT* object_;
+};
+
+// What stands behind the object, with or without a window.
+struct bar_part {
+    std::shared_ptr<scripts> program;
+    std::shared_ptr<gr::bar> bar;
+
+    ~bar_part() {
+        if (program) program->end();
+    }
+};
+
+struct handles_of_session {
+    std::shared_ptr<gr::handles> all = std::make_shared<gr::handles>();
+};
+
+bar_part& make_part(COB_THIS* session, OB_OBJECT* object) {
+    bar_part& made = sysfunc::parts_of<bar_part>(session).make(session, object, field::interface);
+    const std::int64_t number = ob_get_longptr_field(session, object, field::interface);
+    for (const std::uint32_t each : {field::delegate, field::trigger, field::shortcutdelegate})
+        ob_set_longptr_field(session, object, each, number);
+    made.program = std::make_shared<scripts>(session, object);
+    made.bar = std::make_shared<gr::bar>(session->attached->get<handles_of_session>().all, made.program);
+    return made;
+}
+
+void end_part(COB_THIS* session, OB_OBJECT* object) {
+    if (!ob_get_longptr_field(session, object, field::interface)) return;
+    sysfunc::parts_of<bar_part>(session).end(session, object, field::interface);
+    for (const std::uint32_t each : {field::delegate, field::trigger, field::shortcutdelegate})
+        ob_set_longptr_field(session, object, each, 0);
+}
+
+void set_minimized_field(const FN_CTLDATA& record, const gr::bar& bar) {
+    visible_fields(record).set(attribute::minimized, bar.minimized());
+}
+
+void take_settings(const FN_CTLDATA& record, gr::bar& bar) {
+    const visible_fields fields(record);
+    bar.items.settings = {fields.number(attribute::setting30), fields.number(attribute::setting31),
+                          fields.number(attribute::setting32)};
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& record) const override {
+        const kept_control control(&record);
+        const visible_fields fields(record);
+        auto bar = ribbon::bar_of(record.session, record.object);
+        if (!bar) bar = make_part(record.session, record.object).bar;
+        take_settings(record, *bar);
+        bar->keep_height(fields.is_true(attribute::autoheight));
+        bar->minimize(fields.is_true(attribute::minimized));
+        if (control) bar->show_in(record.window);
+    }
+    void assigned(FN_CTLDATA& record, attribute changed) const override {
+        const kept_control control(&record);
+        const auto bar = ribbon::bar_of(record.session, record.object);
+        if (!bar) return;
+        const visible_fields fields(record);
+        switch (changed) {
+            case attribute::minimized:
+                bar->minimize(fields.is_true(changed));
+                if (control && record.object) set_minimized_field(record, *bar);
+                return;
+            case attribute::autoheight: return bar->keep_height(fields.is_true(changed));
+            // Negative ones are refused.
+            case attribute::setting31:
+                if (fields.number(changed) < 0) fields.set(changed, bar->items.settings[1]);
+                return take_settings(record, *bar);
+            case attribute::setting30:
+            case attribute::setting32: return take_settings(record, *bar);
+            default: return;
+        }
+    }
+    bool takes_shortcut(FN_CTLDATA& record, const MSG& message) const override {
+        const auto bar = record.object ? ribbon::bar_of(record.session, record.object) : nullptr;
+        return bar && bar->take_shortcut(message);
+    }
+    bool is_tab_stop(FN_CTLDATA&) const override { return false; }
+} family;
+
+const struct : object_backing {
+    void ends(COB_THIS* session, OB_OBJECT* object) const override { end_part(session, object); }
+} bar_objects;
+
+std::shared_ptr<gr::bar> current_bar(COB_THIS* session) {
+    return ribbon::bar_of(session, session->current_object);
+}
+
+// An imported description brings the bar's settings along.
+void tell_settings(COB_THIS* session, const gr::bar& bar) {
+    constexpr std::uint32_t fields[]{field::setting30, field::setting31, field::setting32};
+    for (std::size_t i = 0; i < std::size(fields); ++i)
+        ob_set_int_field(session, session->current_object, fields[i],
+                         static_cast<std::int16_t>(bar.items.settings[i]));
+}
+
+template <class Read>
+std::uint32_t import(COB_THIS* session, std::uint32_t count, const Read& read) {
+    arguments given(session, count);
+    const std::u16string text(given.text());
+    const auto bar = current_bar(session);
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    if (!bar || !read(bar->items, text)) return sysfunc::give_success(session, false);
+    tell_settings(session, *bar);
+    return sysfunc::give_success(session, true);
+}
+
+std::uint32_t save(COB_THIS* session, std::uint32_t count, gr::items::format how) {
+    arguments given(session, count);
+    const std::u16string path(given.text());
+    const auto bytes =
+        given.has_more() ? static_cast<shr::encoding>(given.enumerated()) : shr::encoding::utf8;
+    const auto bar = current_bar(session);
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    return sysfunc::give_success(session,
+                                 bar && bytes <= shr::encoding::utf16be && bar->items.save(how, path, bytes));
+}
+
+std::uint32_t describe(COB_THIS* session, gr::items::format how) {
+    const auto bar = current_bar(session);
+    return sysfunc::give_text(session, bar ? bar->items.description(how) : std::u16string());
+}
+
+}  // namespace
+
+std::shared_ptr<gr::bar> ribbon::bar_of(COB_THIS* session, OB_OBJECT* object) {
+    const bar_part* const part = sysfunc::part_of<bar_part>(session, object, field::interface);
+    return part ? part->bar : nullptr;
+}
+
+gr::items* ribbon::items_with(COB_THIS* session, int handle) {
+    return session->attached->get<handles_of_session>().all->owner_of(handle);
+}
+
+const control_family& ribbon_bars() { return family; }
+
+namespace backing {
+
+const object_backing& ribbon_objects() { return bar_objects; }
+
+}  // namespace backing
+
+OV_EXPORT std::uint32_t fnRibbonBarCreateObject(COB_THIS* session, std::uint32_t) {
+    OB_OBJECT* const object = session->current_object;
+    if (object) make_part(session, object);
+    return sysfunc::give_ulong(session, object ? 1 : UINT32_MAX);
+}
+OV_EXPORT std::uint32_t fnRibbonBarDestroyObject(COB_THIS* session, std::uint32_t) {
+    if (OB_OBJECT* const object = session->current_object) end_part(session, object);
+    ot_no_return_val(session);
+    return 1;
+}
+// For native libraries: the number that the object behind a window has for its bar.
+OV_EXPORT std::int64_t fnRibbonBarGetObject(HWND window) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    return record && record->object && record->class_id() == system_type::ribbonbar::id
+               ? ob_get_longptr_field(record->session, record->object, field::interface)
+               : 0;
+}
+
+OV_EXPORT std::uint32_t fnRibbonBarGetBestHeight(COB_THIS* session, std::uint32_t) {
+    const auto bar = current_bar(session);
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    const int pixels =
+        bar && record && record->window ? bar->best_height(gui::look_of(record->window).font) : 0;
+    return sysfunc::give_int(
+        session,
+        static_cast<std::int16_t>(session->current_object ? FN_ConvertUnits(pixels, y_pixels_to_units) : -1));
+}
+OV_EXPORT std::uint32_t fnRibbonBarIsMinimized(COB_THIS* session, std::uint32_t) {
+    const auto bar = current_bar(session);
+    return sysfunc::give_boolean(session, bar && bar->minimized());
+}
+OV_EXPORT std::uint32_t fnRibbonBarSetMinimized(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const bool minimized = given.enumerated() != 0;
+    const auto bar = current_bar(session);
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    if (!bar) return sysfunc::give_success(session, false);
+    const objmgr::object_in_use object(session, session->current_object);
+    bar->minimize(minimized);
+    ob_set_int_field(session, object, field::minimized, bar->minimized());
+    return sysfunc::give_success(session, true);
+}
+
+#define OV_FORMAT(name, how)                                                                            \
+    OV_EXPORT std::uint32_t fnRibbonBarImport##name(COB_THIS* session, std::uint32_t count) {           \
+        return import(session, count, [](gr::items& to, const std::u16string& text) {                   \
+            return to.describe(gr::items::format::how, text);                                           \
+        });                                                                                             \
+    }                                                                                                   \
+    OV_EXPORT std::uint32_t fnRibbonBarImportFrom##name##File(COB_THIS* session, std::uint32_t count) { \
+        return import(session, count, [session](gr::items& to, const std::u16string& name) {            \
+            const auto path = sysfunc::find_file(session, name);                                        \
+            return path && to.load(gr::items::format::how, *path);                                      \
+        });                                                                                             \
+    }                                                                                                   \
+    OV_EXPORT std::uint32_t fnRibbonBarExport##name(COB_THIS* session, std::uint32_t) {                 \
+        return describe(session, gr::items::format::how);                                               \
+    }                                                                                                   \
+    OV_EXPORT std::uint32_t fnRibbonBarExportTo##name##File(COB_THIS* session, std::uint32_t count) {   \
+        return save(session, count, gr::items::format::how);                                            \
+    }
+OV_FORMAT(XML, xml)
+OV_FORMAT(JSON, json)
+#undef OV_FORMAT

@@ -1,0 +1,346 @@
+// Objects that bring data up to date by another program: their settings, as they stand in the registry and on
+// that program's command line.
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "shr/process.h"
+#include "syncrun.h"
+#include "sysfunc/nativepart.h"
+#include "sysfunc/programfiles.h"
+#include "sysfunc/registry.h"
+#include "systemtypes.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+using sysfunc::arguments;
+
+namespace {
+
+using base = system_type::syncbase::field;
+using client = system_type::qxsync::field;
+
+constexpr std::int16_t not_here = -100;  // what the base class can't do
+constexpr char16_t program_name[] = u"dbqxsync";
+
+// A setting, by the name of its field.
+struct setting {
+    std::uint32_t field;
+    std::u16string_view name;
+    enum class kind : unsigned char { text, number, long_number, secret } is;
+    bool of_client = false;  // the one that runs a program
+};
+constexpr setting settings[]{
+    {base::text3, u"text3", setting::kind::text},
+    {base::password, u"password", setting::kind::secret},
+    {base::text5, u"text5", setting::kind::text},
+    {base::text6, u"text6", setting::kind::secret},
+    {base::text7, u"text7", setting::kind::text},
+    {base::text8, u"text8", setting::kind::text},
+    {base::value1, u"value1", setting::kind::number},
+    {base::value2, u"value2", setting::kind::number},
+    {base::text12, u"text12", setting::kind::text},
+    {base::text13, u"text13", setting::kind::text},
+    {base::programlevel, u"programlevel", setting::kind::number},
+    {base::value3, u"value3", setting::kind::number},
+    {base::text16, u"text16", setting::kind::text},
+    {base::text17, u"text17", setting::kind::text},
+    {base::value4, u"value4", setting::kind::number},
+    {client::text21, u"text21", setting::kind::text, true},
+    {client::text22, u"text22", setting::kind::text, true},
+    {client::text23, u"text23", setting::kind::text, true},
+    {client::text24, u"text24", setting::kind::text, true},
+};
+
+struct sync_part {
+    services::sync_run* run = nullptr;  // the innermost one
+};
+
+// One call of a function: what goes wrong in it is the object's error text afterwards.
+class sync_call {
+  public:
+    explicit sync_call(COB_THIS* session)
+        : session_(session),
+          object_(session, session->current_object),
+          part_(sysfunc::part_of<sync_part>(session, object_, base::client)) {}
+
+    bool can_work() const { return part_ && object_.exists(); }
+    COB_THIS* session() const { return session_; }
+    OB_OBJECT* object() const { return object_; }
+    bool is_client() const {
+        return ob_get_obinst_system_class(session_, object_) == system_type::qxsync::id;
+    }
+
+    std::optional<std::u16string> text(std::uint32_t field) const {
+        const auto* const held = static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field));
+        return held ? std::optional<std::u16string>(held) : std::nullopt;
+    }
+    void set_text(std::uint32_t field, const std::u16string& text) const {
+        if (object_.exists())
+            ob_set_ptr_field(session_, object_, field, ob_dup_string(session_, text.c_str()));
+    }
+    std::int32_t number(const setting& of) const { return ob_get_int_field(session_, object_, of.field); }
+
+    bool fail(std::uint32_t message) {
+        set_text(base::errortext, std::u16string(win::find_string(message)));
+        return false;
+    }
+
+    // The words of the command line, without the program.
+    std::u16string command_line() const {
+        std::u16string line;
+        for (const setting& each : settings) {
+            if (each.is == setting::kind::secret || (each.of_client && !is_client())) continue;
+            std::u16string value;
+            if (each.is == setting::kind::text)
+                value = text(each.field).value_or(u"");
+            else if (const std::int32_t given = number(each))
+                value = win::from_utf8(std::to_string(given));
+            if (value.empty()) continue;
+            line.append(line.empty() ? u"" : u" ")
+                .append(quoted(u"--" + std::u16string(each.name) + u"=" + value));
+        }
+        return line;
+    }
+
+    // Everybody on the machine can read command lines.
+    std::vector<std::string> environment(const std::u16string& new_password) const {
+        std::vector<std::string> all;
+        const auto add = [&](const char* name, const std::u16string& value) {
+            all.push_back(value.empty() ? name : std::string(name).append("=").append(win::to_utf8(value)));
+        };
+        add("ORVANT_SYNC_PASSWORD", text(base::password).value_or(u""));
+        add("ORVANT_SYNC_TEXT6", text(base::text6).value_or(u""));
+        add("ORVANT_SYNC_NEWPASSWORD", new_password);
+        return all;
+    }
+
+    // In the folder of the program's sources, that of its library, else along PATH.
+    std::u16string program() const {
+        const std::u16string file = sysfunc::program_file(session_);
+        const std::size_t slash = file.find_last_of(u"/\\");
+        if (slash != file.npos)
+            for (const std::u16string& folder :
+                 {file.substr(0, std::max(file.rfind(u'.'), slash + 1)), file.substr(0, slash)})
+                if (const std::u16string path = folder + u"/" + program_name; win::is_plain_file(path))
+                    return path;
+        return program_name;
+    }
+
+    // 1 when it has ended well, -1 for its status 1 and for every failure, else its status.
+    int run(std::u16string line, const std::u16string& new_password, bool tells_line) {
+        if (tells_line) line = told_line(std::move(line));
+        bool runs_again = true;
+        int status = 0;
+        while (runs_again && object_.exists()) {
+            services::sync_run run(session_, object_);
+            services::sync_run* const outer = std::exchange(part_->run, &run);
+            services::sync_run::request wanted{shr::split_command_line(win::to_utf8(line)),
+                                               environment(new_password)};
+            wanted.words.insert(wanted.words.begin(), win::to_utf8(program()));
+            status = run.run(wanted);
+            if (!object_.exists()) return -1;
+            part_->run = outer;
+            if (!run.has_started()) fail(error::sync_not_started);
+            if (!run.error().empty()) set_text(base::errortext, run.error());
+            runs_again = run.runs_again() && tells_line;
+            if (runs_again) fail(error::sync_runs_again);
+        }
+        return status == 0 ? 1 : status == 1 ? -1 : status;
+    }
+
+    sync_part& part() const { return *part_; }
+
+  private:
+    static std::u16string quoted(const std::u16string& word) {
+        if (word.find_first_of(u" \t\"") == word.npos) return word;
+        std::u16string made = u"\"";
+        std::size_t slashes = 0;
+        for (const char16_t unit : word) {
+            // Before a quote, two make one.
+            if (unit == u'"') made.append(slashes + 1, u'\\');
+            slashes = unit == u'\\' ? slashes + 1 : 0;
+            made += unit;
+        }
+        return made.append(slashes, u'\\') += u'"';
+    }
+
+    // As the object's event leaves it.
+    std::u16string told_line(std::u16string line) {
+        constexpr std::uint16_t command_line_event = 35;
+        value_record text{reinterpret_cast<std::uint64_t>(sysfunc::copy_text(session_, line)),
+                          value_word::heap, type_string},
+            argument{};
+        const rt_reference reference{0, &text};
+        if (rtReferenceArgCreate(session_, &argument, &reference)) {
+            const rt_call_target target{0, object_, target_object, 0};
+            rtRoutineExec(session_, &target, &argument, 1, command_line_event, 1, 1);
+            rtReturnValFree(session_);
+        }
+        if (const auto* const now = static_cast<const char16_t*>(ot_get_string_value(session_, &text)))
+            line = now;
+        rtDataFree(session_, &text);
+        return line;
+    }
+
+    COB_THIS* session_;
+    objmgr::object_in_use object_;
+    sync_part* part_;
+};
+
+std::uint32_t give(COB_THIS* session, int result) {
+    return sysfunc::give_int(session, static_cast<std::int16_t>(result));
+}
+
+// The function's work, with an empty error text before it.
+template <class Work>
+std::uint32_t answer(COB_THIS* session, const Work& work) {
+    sync_call call(session);
+    if (!call.can_work()) return give(session, -1);
+    call.set_text(base::errortext, u"");
+    return give(session, work(call));
+}
+
+int read_settings(sync_call& call) {
+    const auto key = call.text(base::syncregistrykey);
+    if (!key) return call.fail(error::sync_key_is_null) ? 1 : -1;
+    bool has_any = false;
+    for (const setting& each : settings) {
+        const auto found = each.is == setting::kind::secret || (each.of_client && !call.is_client())
+                               ? std::nullopt
+                               : sysfunc::get_registry_value(*key, each.name);
+        if (!found) continue;
+        has_any = true;
+        if (each.is == setting::kind::text)
+            call.set_text(each.field, found->text());
+        else if (const auto number = found->number())
+            ob_set_int_field(call.session(), call.object(), each.field, static_cast<std::int16_t>(*number));
+    }
+    return has_any ? 1 : -1;
+}
+
+int write_settings(sync_call& call) {
+    const auto key = call.text(base::syncregistrykey);
+    if (!key || key->empty()) return call.fail(error::sync_key_required) ? 1 : -1;
+    bool is_written = true;
+    for (const setting& each : settings) {
+        if (each.is == setting::kind::secret || (each.of_client && !call.is_client())) continue;
+        const auto value =
+            each.is == setting::kind::text
+                ? win::registry_value::of_text(call.text(each.field).value_or(u""))
+                : win::registry_value::of_number(static_cast<std::uint16_t>(call.number(each)));
+        is_written &= sysfunc::set_registry_value(*key, each.name, value);
+    }
+    return is_written ? 1 : -1;
+}
+
+int revision(sync_call& call) {
+    const auto key = call.text(base::syncregistrykey);
+    if (!key) return call.fail(error::sync_key_is_null) ? 1 : -1;
+    const auto found = sysfunc::get_registry_value(*key, u"revision");
+    const auto number = found ? found->number() : std::nullopt;
+    return number ? static_cast<int>(*number) : -1;
+}
+
+// What a structure of parameters has goes into the object.
+std::uint32_t take_parameters(COB_THIS* session, std::uint32_t count) {
+    using given_field = system_type::syncparm::field;
+    constexpr std::pair<std::uint32_t, std::uint32_t> pairs[]{
+        {given_field::text22, client::text22}, {given_field::text23, client::text23},
+        {given_field::text24, client::text24}, {given_field::text6, base::text6},
+        {given_field::text3, base::text3},     {given_field::password, base::password}};
+    arguments given(session, count);
+    OB_OBJECT* const parameters = given.object();
+    sync_call call(session);
+    if (!call.can_work() || !parameters) return give(session, -1);
+    for (const auto& [from, to] : pairs) {
+        if (to > base::errortext && !call.is_client()) continue;
+        const auto* const text = static_cast<const char16_t*>(ob_get_ptr_field(session, parameters, from));
+        if (text) call.set_text(to, text);
+    }
+    return give(session, 1);
+}
+
+std::uint32_t answer_not_here(COB_THIS* session, std::uint32_t) { return give(session, not_here); }
+std::uint32_t create(COB_THIS* session, std::uint32_t) {
+    OB_OBJECT* const object = session->current_object;
+    if (object) sysfunc::parts_of<sync_part>(session).make(session, object, base::client);
+    return give(session, object ? 1 : -1);
+}
+std::uint32_t destroy(COB_THIS* session, std::uint32_t) {
+    return sysfunc::end_part<sync_part>(session, base::client);
+}
+std::uint32_t get_registry(COB_THIS* session, std::uint32_t) { return answer(session, read_settings); }
+std::uint32_t set_registry(COB_THIS* session, std::uint32_t) { return answer(session, write_settings); }
+std::uint32_t get_revision(COB_THIS* session, std::uint32_t) { return answer(session, revision); }
+
+}  // namespace
+
+#define OV_FUNCTION(name, body) \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { return body(session, count); }
+
+OV_FUNCTION(fnSyncBase_CreateObject, answer_not_here)
+OV_FUNCTION(fnSyncBase_SetParm, answer_not_here)
+OV_FUNCTION(fnSyncBase_GetSyncReg, answer_not_here)
+OV_FUNCTION(fnSyncBase_SetSyncReg, answer_not_here)
+OV_FUNCTION(fnSyncBase_NewQxpass, answer_not_here)
+OV_FUNCTION(fnSyncBase_Sync, answer_not_here)
+OV_FUNCTION(fnSyncBase_Cancel, answer_not_here)
+OV_FUNCTION(fnSyncBase_GetObjectRevisionFromRegistry, answer_not_here)
+OV_FUNCTION(fnSyncBase_DestroyObject, destroy)
+
+OV_FUNCTION(fnVkSync_CreateObject, create)
+OV_FUNCTION(fnVkSync_DestroyObject, destroy)
+OV_FUNCTION(fnVkSync_SetParm, take_parameters)
+OV_FUNCTION(fnVkSync_GetSyncReg, get_registry)
+OV_FUNCTION(fnVkSync_SetSyncReg, set_registry)
+OV_FUNCTION(fnVkSync_GetObjectRevisionFromRegistry, get_revision)
+OV_FUNCTION(fnVkSync_NewQxpass, answer_not_here)
+OV_FUNCTION(fnVkSync_Sync, answer_not_here)
+OV_FUNCTION(fnVkSync_Cancel, answer_not_here)
+
+OV_FUNCTION(fnQxSync_CreateObject, create)
+OV_FUNCTION(fnQxSync_DestroyObject, destroy)
+OV_FUNCTION(fnQxSync_SetParm, take_parameters)
+OV_FUNCTION(fnQxSync_GetSyncReg, get_registry)
+OV_FUNCTION(fnQxSync_SetSyncReg, set_registry)
+OV_FUNCTION(fnQxSync_GetObjectRevisionFromRegistry, get_revision)
+
+OV_EXPORT std::uint32_t fnQxSync_GetCmdString(COB_THIS* session, std::uint32_t) {
+    sync_call call(session);
+    return sysfunc::give_text(session, call.can_work() ? call.command_line() : std::u16string());
+}
+OV_EXPORT std::uint32_t fnQxSync_GetDbqxsyncPath(COB_THIS* session, std::uint32_t) {
+    sync_call call(session);
+    if (!call.can_work()) return sysfunc::give_text(session, {});
+    const std::u16string found = call.program();
+    return sysfunc::give_text(session, found == program_name ? SearchPathW(found, {}).value_or(u"") : found);
+}
+
+OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const bool has_command = given.has_more();
+    const std::u16string command(has_command ? given.text() : std::u16string_view());
+    return answer(session, [&](sync_call& call) {
+        if (given.has_null()) return call.fail(error::sync_command_is_null) ? 1 : -1;
+        return call.run(has_command ? command : call.command_line(), {}, true);
+    });
+}
+
+OV_EXPORT std::uint32_t fnQxSync_NewQxpass(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string password(given.text());
+    return answer(session, [&](sync_call& call) {
+        if (password.empty()) return call.fail(error::new_password_required) ? 1 : -1;
+        const int result = call.run(call.command_line(), password, false);
+        if (result != 1 || !call.object()) return result;
+        if (!call.text(base::errortext).value_or(u"").empty()) return -1;
+        call.set_text(base::password, password);
+        return 1;
+    });
+}
+
+OV_EXPORT std::uint32_t fnQxSync_Cancel(COB_THIS* session, std::uint32_t) {
+    const sync_call call(session);
+    services::sync_run* const run = call.can_work() ? call.part().run : nullptr;
+    if (run) run->cancel();
+    return give(session, run ? 1 : -1);
+}

@@ -1,0 +1,242 @@
+#include "syncrun.h"
+
+#include <poll.h>
+#include <unistd.h>
+
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/routineexec.h"
+#include "gui/window.h"
+#include "shr/watchedprogram.h"
+#include "sysfunc/arguments.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+
+namespace services {
+
+namespace {
+
+constexpr std::size_t longest_line = 16 * 1024, longest_text = 4096;
+constexpr std::uint32_t time_to_end = 10'000;
+
+// What a message brings, in the order in which it stands in the line.
+enum class content { nothing, text, two_texts, number, two_numbers, error, end };
+struct row {
+    int code;
+    std::uint16_t slot;  // of the event
+    content brings;
+};
+constexpr row rows[]{
+    {0, 28, content::text},          {1, 33, content::text},      {2, 38, content::text},
+    {3, 34, content::two_numbers},   {4, 32, content::error},     {101, 24, content::two_texts},
+    {102, 46, content::number},      {103, 47, content::nothing}, {104, 26, content::nothing},
+    {105, 27, content::nothing},     {106, 25, content::nothing}, {107, 31, content::nothing},
+    {108, 37, content::nothing},     {109, 36, content::number},  {110, 23, content::nothing},
+    {111, 29, content::two_numbers}, {112, 30, content::end},
+};
+
+std::vector<std::string> split(const std::string& line) {
+    std::vector<std::string> parts;
+    for (std::size_t begin = 0, end; begin <= line.size(); begin = end + 1) {
+        end = std::min(line.find('\t', begin), line.size());
+        parts.push_back(line.substr(begin, end - begin));
+    }
+    return parts;
+}
+
+std::optional<std::int32_t> number_in(const std::string& text) {
+    std::int32_t number = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    return read.ec == std::errc() && read.ptr == text.data() + text.size() ? std::optional(number)
+                                                                           : std::nullopt;
+}
+
+value_record long_value(std::int32_t number) {
+    return {static_cast<std::uint32_t>(number), value_word::inline32, type_long};
+}
+value_record text_value(COB_THIS* session, const std::string& text) {
+    const std::u16string units = win::from_utf8(text).substr(0, longest_text);
+    return {reinterpret_cast<std::uint64_t>(sysfunc::copy_text(session, units)), value_word::heap,
+            type_string};
+}
+
+}  // namespace
+
+// The lines that a thread has read and that nobody has taken yet. It ends with the program's pipes.
+struct sync_run::messages {
+    std::unique_ptr<shr::watched_program> program;
+    std::mutex lock;
+    std::deque<std::string> lines;
+    std::string last_error;
+    bool has_ended = false;  // the program, and all that it has written is here
+
+    void read(std::uint32_t reader) {
+        struct part {
+            int pipe;
+            std::string line;
+        } parts[]{{program->pipe(STDOUT_FILENO), {}}, {program->pipe(STDERR_FILENO), {}}};
+        for (bool is_open = true; is_open;) {
+            pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}};
+            if (poll(waited, std::size(waited), -1) < 0 && errno != EINTR) break;
+            for (std::size_t i = 0; i < std::size(parts); ++i) {
+                char bytes[4096];
+                const ssize_t length = waited[i].revents ? ::read(parts[i].pipe, bytes, sizeof bytes) : 0;
+                if (waited[i].revents && length <= 0) parts[i].pipe = -1;
+                for (ssize_t at = 0; at < length; ++at) add(parts[i].line, bytes[at], i == 0);
+            }
+            is_open = parts[0].pipe >= 0 || parts[1].pipe >= 0;
+            PostThreadMessageW(reader, WM_NULL, 0, 0);
+        }
+        add(parts[0].line, '\n', true);
+        add(parts[1].line, '\n', false);
+        (void)program->wait();  // it may work on in silence; how it has ended is asked later
+        {
+            const std::scoped_lock guard(lock);
+            has_ended = true;
+        }
+        PostThreadMessageW(reader, WM_NULL, 0, 0);
+    }
+
+    // A carriage return ends a line, too: programs write their progress so.
+    void add(std::string& line, char byte, bool is_message) {
+        if (byte != '\n' && byte != '\r') {
+            if (line.size() < longest_line) line += byte;
+            return;
+        }
+        if (line.empty()) return;
+        const std::scoped_lock guard(lock);
+        if (is_message)
+            lines.push_back(std::move(line));
+        else
+            last_error = std::move(line);
+        line.clear();
+    }
+};
+
+sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
+    : session_(session), object_(object), earlier_exception_(session->pending_exception) {
+    ob_insert_instance_ref(session, object_, &object_);
+}
+
+sync_run::~sync_run() {
+    if (messages_ && messages_->program) messages_->program->stop();
+    if (object_) ob_clear_instance_ref(session_, &object_);
+}
+
+bool sync_run::goes_on() const {
+    const OB_OBJECT* const exception = session_->pending_exception;
+    return object_ && !session_->stop_requested && (!exception || exception == earlier_exception_);
+}
+
+void sync_run::cancel() {
+    is_cancelled_ = true;
+    if (messages_) messages_->program->ask_to_end();
+    end_soon(0);
+}
+
+void sync_run::end_soon(std::uint32_t milliseconds) {
+    if (!std::exchange(has_ended_, true)) asked_at_ = GetTickCount() + milliseconds;
+}
+
+int sync_run::run(const request& wanted) {
+    messages_ = std::make_shared<messages>();
+    shr::program_request program;
+    program.words = wanted.words;
+    program.environment = wanted.environment;
+    program.pipes = {STDOUT_FILENO, STDERR_FILENO};
+    messages_->program = shr::watched_program::start(program);
+    has_started_ = messages_->program != nullptr;
+    if (!has_started_) return -1;
+    std::thread([held = messages_, reader = GetCurrentThreadId()] { held->read(reader); }).detach();
+
+    struct waiting {
+        sync_run* run;
+        bool is_over() const {
+            const std::scoped_lock guard(run->messages_->lock);
+            return !run->messages_->lines.empty() || run->messages_->has_ended ||
+                   (run->has_ended_ && GetTickCount() - run->asked_at_ < UINT32_MAX / 2);
+        }
+    } wait{this};
+    while (goes_on()) {
+        // A program that was told to end may not do it; somebody has to look.
+        const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
+        const bool may_go_on = gui::run_messages_until(
+            [](void* it) { return static_cast<const waiting*>(it)->is_over(); }, &wait);
+        KillTimer(nullptr, timer);
+        if (!may_go_on) return -1;
+        std::string line;
+        {
+            const std::scoped_lock guard(messages_->lock);
+            if (messages_->lines.empty()) break;
+            line = std::move(messages_->lines.front());
+            messages_->lines.pop_front();
+        }
+        take(line);
+    }
+    if (!goes_on()) return -1;
+    if (has_ended_) messages_->program->ask_to_end();
+    std::optional<shr::program_end> end = messages_->program->wait(time_to_end);
+    if (!end) {
+        messages_->program->stop();
+        end = messages_->program->wait();
+    }
+    if (end->how != shr::program_end::reason::exited) return is_cancelled_ ? -1 : told_status_;
+    if (end->code && error_.empty()) {
+        const std::scoped_lock guard(messages_->lock);
+        error_ = win::from_utf8(messages_->last_error);
+    }
+    return end->code;
+}
+
+void sync_run::take(const std::string& line) {
+    std::vector<std::string> parts{"0", line};
+    if (line.starts_with('@') && number_in(split(line)[0].substr(1))) {
+        parts = split(line);
+        parts[0].erase(0, 1);
+    }
+    const auto found = std::ranges::find(rows, number_in(parts[0]).value_or(-1), &row::code);
+    if (found == std::end(rows)) return;
+    std::vector<value_record> arguments;
+    const auto add_text = [&](std::size_t place) {
+        if (place < parts.size()) arguments.push_back(text_value(session_, parts[place]));
+    };
+    const auto add_number = [&](std::size_t place) {
+        if (const auto number = place < parts.size() ? number_in(parts[place]) : std::nullopt)
+            arguments.push_back(long_value(*number));
+    };
+    std::size_t wanted = 0;
+    switch (found->brings) {
+        case content::nothing: break;
+        case content::error:
+            error_ = win::from_utf8(parts.size() > 1 ? parts[1] : std::string());
+            [[fallthrough]];
+        case content::text: add_text(wanted = 1); break;
+        case content::two_texts: add_text(1), add_text(wanted = 2); break;
+        case content::end:
+        case content::number: add_number(wanted = 1); break;
+        case content::two_numbers: add_number(1), add_number(wanted = 2); break;
+    }
+    // A message that is too short is none.
+    if (arguments.size() != wanted) {
+        for (value_record& each : arguments) rtDataFree(session_, &each);
+        return;
+    }
+    value_record again = long_value(0), reference{};
+    const bool is_end = found->brings == content::end;
+    if (is_end) {
+        told_status_ = static_cast<std::int32_t>(arguments[0].bits);
+        const rt_reference to{0, &again};
+        if (rtReferenceArgCreate(session_, &reference, &to)) arguments.push_back(reference);
+    }
+    const rt_call_target target{0, object_, target_object, 0};
+    rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint16_t>(arguments.size()),
+                  found->slot, 1, 1);
+    rtReturnValFree(session_);
+    if (!is_end) return;
+    runs_again_ = static_cast<std::int32_t>(again.bits) != 0;
+    end_soon(time_to_end);
+}
+
+}  // namespace services

@@ -1,0 +1,3 @@
+// Has no events for failures.
+global type deaf from nonvisualobject
+end type

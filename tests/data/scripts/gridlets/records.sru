@@ -1,0 +1,62 @@
+// Rows of Gridlets go to components as a set of records, and come back.
+global type records from nonvisualobject
+end type
+
+public subroutine test_rows_go_there_and_back ()
+    datastore from = create datastore
+    datastore to = create datastore
+    adoresultset holder = create adoresultset
+    oleobject set = create oleobject
+    resultset rows
+    string columns = "string a~ndecimal b~nlong c~nulong d~nboolean e~ndouble f~nreal g~ndate h~ntime i~ndatetime j"
+    from.Create(columns)                                // => integer 1
+    from.ImportString("x~t1.25~t-7~t4000000000~t1~t0.1~t0.5~t2026-01-31~t10:11:12~t2026-01-31 10:11:12")
+    from.ImportString("~t~t~t~t~t~t~t~t~t")             // => long 1
+    from.GenerateResultSet_RS(rows)                     // => integer 1
+    holder.GetRecordSet(set)                            // => integer -1
+    holder.SetResultSet(rows)                           // => integer 1
+    holder.GetRecordSet(set)                            // => integer 1
+
+    set.recordcount                                     // => long 2
+    set.fields.count                                    // => long 10
+    set.fields.item("a").value                          // => string x
+    set.fields.item("d").value                          // => unsignedlong 4000000000
+    set.fields.item(7).value                            // => datetime 2026-01-31 00:00:00
+    set.movenext()
+    IsNull(set.fields.item("a").value)                  // => boolean true
+    set.movenext()
+    set.eof                                             // => boolean true
+
+    to.Create(columns)                                  // => integer 1
+    to.Retrieve(set)                                    // => long 2
+    to.ExportJson() = from.ExportJson()                 // => boolean true
+    to.GetItemStatus(1, "a", mainrows)                   // => item 0
+    to.InsertRow(0)
+    to.BindAdoDataTable(set)                            // => long 2
+    to.Create("long a")
+    to.InsertRow(0)
+    to.Retrieve(set)                                    // => long -1
+    to.RowCount()                                       // => long 1
+end subroutine
+
+public subroutine test_scripts_fill_a_set ()
+    datastore to = create datastore
+    adoresultset holder = create adoresultset
+    oleobject set = create oleobject
+    oleobject part
+    set.newobject("adodb.recordset")                    // => integer 0
+    set.fields.append("code", 202)
+    set.fields.append("count", 3)
+    set.open()
+    set.addnew()
+    set.fields.item("code").value = "a"
+    set.fields.item("count").value = 5
+    part = set.fields.item("code")
+    String(part)                                        // => a
+    to.Create("string code~nlong count")
+    to.Retrieve(set)                                    // => long 1
+    to.GetItemNumber(1, "count")                        // => 5
+    holder.SetRecordSet(set)                            // => integer 1
+    holder.GetRecordSet(set)                            // => integer 1
+    set.recordcount                                     // => long 1
+end subroutine

@@ -1,0 +1,37 @@
+global type copier from qxsync
+    string told
+    int result
+    boolean cancels, destroys
+end type
+
+event event28 (string text)
+    if Len(text) > 100 then text = String(Len(text))
+    told = told + text + ";"
+    if cancels then cancel()
+    if destroys then destroy this
+end event
+
+event event33 (string text)
+    told = told + "1 " + text + ";"
+end event
+
+event event24 (string text1, string text2)
+    told = told + text1 + "," + text2 + ";"
+end event
+
+event event34 (long value1, long value2)
+    told = told + String(value1) + " " + String(value2) + ";"
+end event
+
+event event26
+    told = told + "26;"
+end event
+
+event errorreported (string errortext)
+    told = told + "error " + errortext + ";"
+end event
+
+event endofrun (long exitstatus, ref long runagain)
+    told = told + "end " + String(exitstatus) + ";"
+    if exitstatus = 5 then runagain = 1
+end event

@@ -1,0 +1,78 @@
+global type synchronising from nonvisualobject
+    copier it
+end type
+
+public function string run (string command)
+    it.told = ""
+    it.result = it.sync(command)
+    return String(it.result) + ":" + it.told
+end function
+
+event constructor
+    it = create copier
+end event
+
+public subroutine test_messages ()
+    run("say exit0")                                 // => "1:plain;1 one;customers,reading;7 -8;26;half;done;"
+    run("long")                                      // => "1:4096;"
+    run("exit1")                                     // => "-1:"
+    run("exit3")                                     // => "3:"
+    run("die")                                       // => "-1:"
+end subroutine
+
+public subroutine test_errors ()
+    run("error exit2")                               // => "2:error no such table;"
+    it.errortext                                     // => "no such table"
+    run("complain exit2")                            // => "2:"
+    it.errortext                                     // => "disk full"
+    run("exit0")                                     // => "1:"
+    it.errortext                                     // => ""
+end subroutine
+
+public subroutine test_runs_again ()
+    run("again")                                     // => "1:end 5;end 0;"
+end subroutine
+
+public subroutine test_cancelled ()
+    it.cancels = true
+    run("say wait")                                  // => "-1:plain;"
+    it.cancels = false
+    it.cancel()                                      // => int -1
+end subroutine
+
+public subroutine test_secrets_are_on_no_command_line ()
+    it.password = "old word"
+    it.text7 = "a ~"b~" c"
+    it.value1 = 3
+    it.getcmdstring()                                // => "~"--text7=a \~"b\~" c~" --value1=3"
+    run(it.getcmdstring())                           // => "1:--text7=a ~"b~" c;--value1=3;"
+    it.newqxpass("")                                 // => int -1
+    it.errortext                                     // => "New password string argument is required."
+    it.newqxpass("new")                              // => int 1
+    it.password                                      // => "new"
+end subroutine
+
+public subroutine test_settings ()
+    copier other
+    it.getsyncreg()                                  // => int -1
+    it.errortext                                     // => "SyncRegistryKey is NULL.  Required property."
+    it.syncregistrykey = "HKEY_CURRENT_USER\Software\Sync"
+    it.text3 = "main"
+    it.value2 = -4
+    it.setsyncreg()                                  // => int 1
+    other = create copier
+    other.syncregistrykey = it.syncregistrykey
+    other.getsyncreg()                               // => int 1
+    other.text3 + String(other.value2)               // => "main-4"
+    IsNull(other.password)                           // => false
+    other.password                                   // => ""
+    other.getobjectrevisionfromregistry()            // => int -1
+end subroutine
+
+public subroutine test_ended_by_its_event ()
+    copier victim
+    victim = create copier
+    victim.destroys = true
+    victim.sync("say wait")
+    IsValid(victim)                                  // => false
+end subroutine
