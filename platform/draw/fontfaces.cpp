@@ -21,7 +21,7 @@ std::vector<std::u16string> font_faces() {
     if (found) fc.FontSetDestroy(found);
     fc.ObjectSetDestroy(wanted);
     fc.PatternDestroy(all);
-    std::ranges::sort(faces);
+    std::sort(faces.begin(), faces.end());
     faces.erase(std::unique(faces.begin(), faces.end()), faces.end());
     return faces;
 }

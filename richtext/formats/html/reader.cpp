@@ -313,7 +313,9 @@ std::string told_encoding(std::string_view bytes) {
 }
 
 std::optional<std::u16string> decode_html(std::string_view bytes) {
-    const std::uint32_t page = bytes.starts_with('<') ? code_page_of(told_encoding(bytes)) : 0;
+    // With a mark in front, what the document tells doesn't count.
+    const bool is_marked = shr::encoding_by_mark(bytes) != shr::encoding::ansi;
+    const std::uint32_t page = is_marked ? 0 : code_page_of(told_encoding(bytes));
     std::u16string text(bytes.size(), u'\0');
     std::size_t size = 0;
     if (!page || !shr_code_page_to_wide(page, text.data(), text.size(), bytes.data(), bytes.size(), &size))
