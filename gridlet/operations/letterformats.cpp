@@ -48,7 +48,8 @@ std::int32_t object::get_rich_text_style(std::int32_t style, bool& value) {
     return answer::done;
 }
 
-std::int32_t object::set_rich_text_style(bool bold, bool italic, bool struck, bool underlined) {
+std::int32_t object::set_rich_text_style(std::int32_t bold, std::int32_t italic, std::int32_t struck,
+                                         std::int32_t underlined) {
     letter_format wanted{.parts = letter_format::of_style};
     if (bold) wanted.styles |= letter_format::bold;
     if (italic) wanted.styles |= letter_format::italic;

@@ -20,7 +20,9 @@ class shared_rows final : public rich_text::rows {
     std::int32_t count() override { return of_->row_count(); }
     std::int32_t current() override { return of_->get_row(); }
     bool go_to(std::int32_t row) override {
-        return row >= 1 && row <= count() && of_->scroll_to_row(row) == row;
+        const bool is_there = row >= 1 && row <= count() && of_->scroll_to_row(row) == row;
+        if (is_there) documents_look_again();
+        return is_there;
     }
     std::optional<std::u16string> text(std::int32_t row, std::u16string_view column) override {
         const std::int32_t number = of_->column_number(column);

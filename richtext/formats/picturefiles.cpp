@@ -5,6 +5,7 @@
 
 #include "bytes.h"
 #include "draw/picture.h"
+#include "storybuilder.h"
 
 namespace rich_text {
 
@@ -86,8 +87,8 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
     }
     auto made = std::make_shared<inset>();
     made->bytes = shared_bytes(std::move(file));
-    made->width = width;
-    made->height = height;
+    made->width = std::min(width, longest_length);
+    made->height = std::min(height, longest_length);
     return made;
 }
 

@@ -14,6 +14,11 @@ void control_letters::share(std::shared_ptr<rows> given) {
     show_row();
 }
 
+bool control_letters::go_to_row(std::int32_t row, bool from_current) {
+    const std::shared_ptr<rows> from = rows_;  // a script may run
+    return from && from->go_to(from_current ? from->current() + row : row);
+}
+
 void control_letters::show_row() {
     if (!rows_ || is_filling_) return;
     const std::shared_ptr<rows> from = rows_;

@@ -17,6 +17,8 @@ class control_letters {
     explicit control_letters(rich_control& of) : of_(of) {}
 
     void share(std::shared_ptr<rows> given);  // null: with nobody any more
+    // Makes another row the current one, counted from the first one or from that which is.
+    bool go_to_row(std::int32_t row, bool from_current = false);
     // Fields get the items of the current row.
     void show_row();
     // Whether people would change an item there, which is for the Gridlet alone.

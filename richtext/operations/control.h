@@ -12,7 +12,10 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     rich_control* const found = control_of(window);
     if (!found) return missing;
     std::int32_t result = missing;
-    gui::keep_control(window, [&] { result = static_cast<std::int32_t>(call(*found)); });
+    gui::keep_control(window, [&] {
+        result = static_cast<std::int32_t>(call(*found));
+        found->tell_change();
+    });
     return result;
 }
 

@@ -55,6 +55,13 @@ bool rich_control::cut() {
     return true;
 }
 
+bool rich_control::can_paste() const {
+    const std::vector<std::string> offered = gui::kinds_on_clipboard();
+    const auto is_there = [&](const char* kind) { return std::ranges::count(offered, kind) > 0; };
+    return gui::clipboard_has_text() || is_there(rtf_kind) || is_there(html_kind) ||
+           std::ranges::any_of(picture_kinds, is_there);
+}
+
 // The best of what is there. Fetching may take a while, but runs no procedure.
 bool rich_control::paste() {
     if (!can_write()) return false;

@@ -29,7 +29,14 @@ bool rich_control::choose_word() {
 }
 
 std::optional<found_field> rich_control::current_field() const {
-    return field_at(document_.all(), edited_band(), selected().begin);
+    const range now = selected();
+    if (now.is_empty()) return field_at(document_.all(), edited_band(), now.begin);
+    // The letters that are selected belong to one at most.
+    const std::vector<field>& fields = edited_story()[now.begin.paragraph]->fields;
+    const auto found = std::ranges::find_if(
+        fields, [&](const field& each) { return each.begin <= now.begin.unit && now.begin.unit < each.end; });
+    if (found == fields.end()) return {};
+    return found_field{edited_band(), now.begin.paragraph, static_cast<std::size_t>(found - fields.begin())};
 }
 
 std::u16string rich_control::name_of_field() const {
@@ -39,7 +46,9 @@ std::u16string rich_control::name_of_field() const {
 
 bool rich_control::choose_field(location where, std::u16string_view name) {
     const range now = selected();
-    const place from = where == location::next ? now.end : now.begin;
+    place from = where == location::next ? now.end : now.begin;
+    // The next one may begin where that ends which is selected.
+    if (where == location::next && !now.is_empty() && from.unit) --from.unit;
     const auto found = locate(document_.all(), edited_band(), where, from, name);
     if (found) choose(range_of(document_.all(), *found));
     return found.has_value();

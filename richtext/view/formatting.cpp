@@ -143,9 +143,10 @@ bool rich_control::do_command(std::uint16_t number) {
     return true;
 }
 
-// Keys that change formats in all programs.
-bool rich_control::press_format(std::uintptr_t key) {
+// Keys that other texts don't have.
+bool rich_control::press_own(std::uintptr_t key) {
     if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0) return false;
+    if (key == VK_RETURN && can_write()) return break_line(), true;
     if (key != 'B' && key != 'I' && key != 'U') return false;
     const auto& tools = all_tools();
     const auto found = std::ranges::find(tools, static_cast<char>(key), &tool::key);

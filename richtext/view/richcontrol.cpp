@@ -47,7 +47,7 @@ void rich_control::start(const creation_block* given) {
     const creation_block& from = given ? *given : usual;
     settings_ = settings_of(from);
     properties_.transparency = static_cast<std::uint16_t>(from.transparency);
-    document_.set_undo_depth(static_cast<std::size_t>(settings_.undo_depth));
+    document_.set_undo_depth(static_cast<std::size_t>(std::max(settings_.undo_depth, 0)));
 
     page_setup page = document_.page();
     const auto set = [](std::int32_t& margin, std::uint32_t wanted) {
@@ -85,7 +85,7 @@ void rich_control::set(const settings& wanted) {
     const settings old = std::exchange(settings_, wanted);
     if (old == wanted) return;
     if (old.undo_depth != wanted.undo_depth)
-        document_.set_undo_depth(static_cast<std::size_t>(wanted.undo_depth));
+        document_.set_undo_depth(static_cast<std::size_t>(std::max(wanted.undo_depth, 0)));
     shown_.show_names(wanted.shows_field_names);
     changed();
     invalidate();
@@ -105,7 +105,12 @@ void rich_control::document_changed(const change& made) {
     invalidate_units(shown_.follow(made));
     update_bars();
     update_caret();
-    if (is_in_gridlet_) tell_parent(EN_CHANGE);
+    has_untold_change_ = is_in_gridlet_;
+}
+
+// A script may do what it likes then, so no change is being made.
+void rich_control::tell_change() {
+    if (!gone() && std::exchange(has_untold_change_, false)) tell_parent(EN_CHANGE);
 }
 
 void rich_control::edit(band wanted) {
@@ -205,7 +210,10 @@ std::optional<std::intptr_t> rich_control::answer_text(std::uint32_t number, std
                            ? end_of_text()
                            : rich_text::place_of(edited_story(), static_cast<std::uint32_t>(position));
             };
-            select(place_of_number(static_cast<std::intptr_t>(first)), place_of_number(second), false);
+            if (static_cast<std::int32_t>(first) < 0)
+                select(end(), end(), false);
+            else
+                select(place_of_number(static_cast<std::intptr_t>(first)), place_of_number(second), false);
             return 0;
         }
         case EM_REPLACESEL:
@@ -229,7 +237,7 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
         case WM_KEYDOWN:
             tell_key(first);
             if (gone()) return true;
-            if (!press_format(first) && !press(first)) return false;
+            if (!press_own(first) && !press(first)) return false;
             if (!gone() && has_selection()) offer_chosen();
             return true;
         case WM_CHAR: type(static_cast<char16_t>(first)); return true;
@@ -245,6 +253,12 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
 }
 
 std::intptr_t rich_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    const std::intptr_t result = take_message(number, first, second);
+    tell_change();
+    return result;
+}
+
+std::intptr_t rich_control::take_message(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_CREATE || number == WM_SETFOCUS || number == WM_KILLFOCUS) {
         const std::intptr_t result = control::handle(number, first, second);
         if (gone()) return result;

@@ -87,6 +87,7 @@ class rich_control : public gui::text_control<place> {
     void each_selected_format(const std::function<void(const text_format&)>& call) const;
 
     void replace_all(contents wanted);
+    void tell_change();  // to a Gridlet, once it is made
 
     control_letters& letters() { return letters_; }
 
@@ -136,6 +137,7 @@ class rich_control : public gui::text_control<place> {
 
   private:
     // richcontrol.cpp
+    std::intptr_t take_message(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     void start(const creation_block* given);
     void take_look();
     void take_focus(bool is_here);
@@ -163,6 +165,7 @@ class rich_control : public gui::text_control<place> {
     bool choose_found(const std::optional<range>& found);
 
     // copying.cpp
+    bool can_paste() const override;
     contents copy_of_selected() const;
 
     // writing.cpp
@@ -178,7 +181,7 @@ class rich_control : public gui::text_control<place> {
 
     // formatting.cpp
     bool do_command(std::uint16_t number);
-    bool press_format(std::uintptr_t key);
+    bool press_own(std::uintptr_t key);
     bool choose_colour();
     void add_to_menu(gui::menu& shown) override;
 
@@ -246,6 +249,7 @@ class rich_control : public gui::text_control<place> {
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
          was_typed_ = false;  // since it was read or saved; since the last event `modified`
+    bool has_untold_change_ = false;
     const void* told_arguments_ = nullptr;
 };
 

@@ -17,11 +17,11 @@ constexpr int reach = 5;       // of the pointer, around a mark
 constexpr int off_ruler = 12;  // as far away a stop goes
 
 struct scale {
-    double unit;        // of the document, between two numbers
-    int parts;          // between these
-    std::int32_t step;  // that marks move by
+    double unit;  // of the document, between two numbers
+    int parts;    // between these
+    int steps;    // that marks move by, in a unit
 };
-constexpr scale centimetres{units_per_inch / 2.54, 2, 283}, inches{units_per_inch, 8, units_per_inch / 16};
+constexpr scale centimetres{units_per_inch / 2.54, 2, 10}, inches{units_per_inch, 8, 16};
 
 enum class mark : std::uint8_t { none, first_indent, left_indent, right_indent, stop };
 
@@ -65,9 +65,9 @@ void each_mark(const paragraph_format& format, Call call) {
 }
 
 std::int32_t ruler::length_at(int x) const {
-    const std::int32_t step = its_scale().step;
+    const double step = its_scale().unit / its_scale().steps;
     const double length = (x - owner()->column().left) * static_cast<double>(units_per_pixel);
-    return static_cast<std::int32_t>(std::lround(length / step)) * step;
+    return static_cast<std::int32_t>(std::lround(std::lround(length / step) * step));
 }
 
 int ruler::place_of(const paragraph_format& format, const found_mark& which) const {
@@ -119,7 +119,8 @@ void ruler::move(const found_mark& which, draw::point to, paragraph_format& form
 }
 
 void ruler::press(draw::point at) {
-    rich_control* const text = owner();
+    SetFocus(GetParent(window()));
+    rich_control* const text = gone() ? nullptr : owner();
     if (!text || !text->can_do(command::left)) return;
     held_ = mark_at(at);
     pointer_ = at;

@@ -83,6 +83,8 @@ void tool_bar::press(const tool& chosen) {
     rich_control* const text = owner();
     if (!text || !text->can_do(chosen.does)) return;
     const HWND around = text->window();
+    SetFocus(around);
+    if (gone()) return;
     if (chosen.drawing) {
         SendMessageW(around, WM_COMMAND, static_cast<WPARAM>(chosen.does), 0);
         return;

@@ -49,6 +49,7 @@ struct written_text {
 TEST(RichControl, KeysDoWhatTheyDoInEdits) {
     press_keys(control_kind, 0, keys_in_texts);
     press_keys(control_kind, 0, keys_in_lines);
+    press_keys(control_kind, 0, std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}}));
 }
 
 TEST(RichControl, KeysAndToolsChangeFormats) {
@@ -74,6 +75,37 @@ TEST(RichControl, KeysAndToolsChangeFormats) {
     EXPECT_EQ(format.parts, 15U);
     text.by.press("Ctrl+Z Ctrl+Z");
     EXPECT_TRUE(RTC_GetTextBold(text.control));
+}
+
+TEST(RichControl, CtrlEnterBeginsAPage) {
+    written_text text(u"one");
+    text.by.press("End Ctrl+Enter A");
+    EXPECT_EQ(text_of(text.control), u"one\r\na");
+    EXPECT_EQ(RTC_PageCount(text.control), 2);
+    EXPECT_EQ(RTC_SelectedPage(text.control), 2);
+    text.by.press("Ctrl+Z Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"one");
+}
+
+TEST(RichControl, TheRulerMovesIndentsAndStops) {
+    written_text text(u"one\ttwo");
+    set(text.control, RTC_Attr_RulerBar, 1);
+    const HWND ruler = WindowFromPoint({20 + 10 + 200, 20 + 10 + 10});
+    constexpr int begin = 4, centimetre = 38;
+    const auto indent = [&](std::int32_t which) { return RTC_GetParagraphSetting(text.control, which); };
+    text.by.drag({ruler, {begin, 18}}, {ruler, {begin + centimetre, 18}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, -1000));
+    text.by.drag({ruler, {begin, 4}}, {ruler, {begin + 2 * centimetre, 4}});
+    EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, 1000));
+
+    const auto has_stop = [&] {
+        text.by.press("Ctrl+A");
+        return text.rtf_of_selected().find(u"\\tx") != std::u16string::npos;
+    };
+    text.by.click({ruler, {begin + 5 * centimetre, 19}});
+    EXPECT_TRUE(has_stop());
+    text.by.drag({ruler, {begin + 5 * centimetre, 12}}, {text.control, {100, 150}});
+    EXPECT_FALSE(has_stop());
 }
 
 TEST(RichControl, PlacesCountFromOne) {

@@ -48,7 +48,7 @@ TEST(Html, ReadsWhatProgramsWrite) {
         {"<img src='/etc/hostname'><img src='data:;base64,AAAA'>a", "a"},
         {std::string("a\0b", 3), "nothing"},
         {"<meta charset=iso-8859-1>\xFC", "ü"},
-        {"<meta charset=windows-1251>\xE4", "д"},
+        {" \n<meta charset=windows-1251>\xE4", "д"},
     };
     for (const auto& [html, expected] : cases) EXPECT_EQ(shown(html), expected) << html;
     std::string deep;

@@ -44,7 +44,7 @@ TEST(RichTexts, AreWrittenByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(result), u"Hello Ada|1|true");
         user.click(u"Fill");
         show(user, "filled");
-        EXPECT_EQ(tests::text_of(result).substr(0, 14), u"Ada|who|{\\rtf1");
+        EXPECT_EQ(tests::text_of(result).substr(0, 19), u"Ada|who|town|{\\rtf1");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/notes"), 0);
@@ -69,7 +69,7 @@ TEST(RichTexts, StandInItemsOfGridlets) {
 
         // Its formats take more room than the column has.
         user.click(GetDlgItem(window, 1001));
-        user.press("Ctrl+Home Home Right F2 Ctrl+End Ctrl+B");
+        user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
         user.type(u"!");
         user.press("Tab");
         show(user, "too-long");

@@ -46,6 +46,7 @@ class text_control : public control {
     virtual draw::point below_caret() const = 0;
     virtual draw::rectangle area_of_text() const { return area(); }
     virtual std::u16string chosen() const = 0;
+    virtual bool can_paste() const { return clipboard_has_text(); }
 
     virtual void select(Place anchor, Place caret, bool show) = 0;
     virtual void replace_selection(std::u16string_view text, by how, bool can_undo = true) = 0;
@@ -271,7 +272,7 @@ void text_control<Place>::open_menu(std::intptr_t place) {
     separate();
     add(u"Cu&t", WM_CUT, 'X', writes && takes);
     add(u"&Copy", WM_COPY, 'C', takes);
-    add(u"&Paste", WM_PASTE, 'V', writes && clipboard_has_text());
+    add(u"&Paste", WM_PASTE, 'V', writes && can_paste());
     add(u"&Delete", WM_CLEAR, 0, writes && has_selection());
     separate();
     add(u"Select &all", EM_SETSEL, 'A', end_of_text() != Place{});

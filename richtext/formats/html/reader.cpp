@@ -205,10 +205,11 @@ void reader::read_picture(const xmlNode* node, const look& with) {
     if (width > 0) shown->width = static_cast<std::int32_t>(width);
     if (height > 0) shown->height = static_cast<std::int32_t>(height);
     // One measure tells the other.
-    if (width > 0 && height <= 0)
-        shown->height = static_cast<std::int32_t>(width * found->height / found->width);
-    if (height > 0 && width <= 0)
-        shown->width = static_cast<std::int32_t>(height * found->width / found->height);
+    const auto scaled = [](std::int64_t told, std::int64_t to, std::int64_t from) {
+        return static_cast<std::int32_t>(std::clamp<std::int64_t>(told * to / from, 1, longest_length));
+    };
+    if (width > 0 && height <= 0) shown->height = scaled(width, found->height, found->width);
+    if (height > 0 && width <= 0) shown->width = scaled(height, found->width, found->height);
     put_pending(with);
     text().add(std::move(shown), with.format);
 }
@@ -312,7 +313,9 @@ std::string told_encoding(std::string_view bytes) {
 }
 
 std::optional<std::u16string> decode_html(std::string_view bytes) {
-    const std::uint32_t page = bytes.starts_with('<') ? code_page_of(told_encoding(bytes)) : 0;
+    // With a mark in front, what the document tells doesn't count.
+    const bool is_marked = shr::encoding_by_mark(bytes) != shr::encoding::ansi;
+    const std::uint32_t page = is_marked ? 0 : code_page_of(told_encoding(bytes));
     std::u16string text(bytes.size(), u'\0');
     std::size_t size = 0;
     if (!page || !shr_code_page_to_wide(page, text.data(), text.size(), bytes.data(), bytes.size(), &size))

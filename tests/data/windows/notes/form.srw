@@ -40,7 +40,7 @@ end event
 
 event key
     if key = keyf8 then
-        SetRichTextStyle(true, false, false, true)
+        SetRichTextStyle(1, 0, 0, 1)
         SetRichTextSize(20)
         SetRichTextColor(255)
         SetRichTextAlign(center)
@@ -71,9 +71,9 @@ end type
 
 event clicked
     note.ClearAll()
-    note.PasteRTF("{\rtf1 Dear {\field{\*\fldinst MERGEFIELD who}{\fldrslt you}}, {\i hello}}")
+    note.PasteRTF("{\rtf1 Dear {\field{\*\fldinst MERGEFIELD who}{\fldrslt you}}{\field{\*\fldinst MERGEFIELD town}{\fldrslt !}}, {\i hello}}")
     note.InputFieldChangeData("who", "Ada")
-    result.text = note.InputFieldGetData("WHO") + "|" + note.InputFieldLocate(firstfield) + "|" + note.CopyRTF()
+    result.text = note.InputFieldGetData("WHO") + "|" + note.InputFieldLocate(firstfield) + "|" + note.InputFieldLocate(nextfield) + "|" + note.CopyRTF()
 end event
 
 type save from commandbutton within form
