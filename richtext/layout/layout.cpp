@@ -24,7 +24,7 @@ bool layout::state::shows(band which, std::size_t page) const {
 }
 
 std::int32_t layout::state::paper_top(std::size_t page) const {
-    return below(0, static_cast<std::int64_t>(page) * (of.page.height + options.between));
+    return below(0, static_cast<std::int64_t>(page) * paper_distance());
 }
 
 stretch layout::state::columns() const {
@@ -152,8 +152,7 @@ draw::rectangle layout::page(std::size_t number) const {
 std::size_t layout::page_at(std::int32_t y) const {
     const state& s = *state_;
     if (!s.has_papers() || y < 0) return 0;
-    return std::min<std::size_t>(static_cast<std::size_t>(y / (s.of.page.height + s.options.between)),
-                                 s.pages.count() - 1);
+    return std::min<std::size_t>(static_cast<std::size_t>(y / s.paper_distance()), s.pages.count() - 1);
 }
 
 }  // namespace rich_text

@@ -39,6 +39,8 @@ struct layout::state {
     void lay_out_body();  // on papers
 
     bool shows(band which, std::size_t page) const;
+    // From the top of one paper to that of the next.
+    std::int32_t paper_distance() const { return std::max(of.page.height + options.between, 1); }
     std::int32_t paper_top(std::size_t page) const;
     stretch columns() const;  // between the margins, from left to right
     const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }  // of the body on a paper

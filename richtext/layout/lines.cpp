@@ -57,7 +57,7 @@ class line_maker {
         take(seen, end);
         if (end < next) {
             const line_room blanks = room_between(end, next);
-            with.width += blanks.width;
+            with.width = below(with.width, blanks.width);
             take(blanks, next);
         }
         section_ = with;
