@@ -5,6 +5,8 @@
 // is not always below it. `top` and `bottom` are those of the row then, and never go up.
 #pragma once
 
+#include <limits>
+
 #include "../document/tables.h"
 #include "lines.h"
 #include "tabs.h"
