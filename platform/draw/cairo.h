@@ -21,22 +21,18 @@ inline const win::late_library& cairo_library() {
             scale) f(rotate) f(set_source_rgba) f(set_source_surface) f(set_source) f(set_operator)          \
             f(set_line_width) f(set_line_cap) f(set_line_join) f(set_dash) f(set_antialias) f(push_group) f( \
                 pop_group_to_source) f(mask_surface) f(set_font_face) f(set_font_matrix) f(set_font_options) \
-                f(show_glyphs) f(get_source) f(clip_extents) f(show_page) f(device_to_user)                  \
-                    f(device_to_user_distance) f(user_to_device) f(pattern_set_extend) f(pattern_set_filter) \
-                        f(pattern_set_matrix) f(image_surface_create_for_data) f(image_surface_create)       \
-                            f(image_surface_get_data) f(image_surface_get_stride) f(surface_mark_dirty)      \
-                                f(surface_flush) f(surface_destroy) f(surface_finish)                        \
-                                    f(surface_write_to_png_stream) f(surface_status)                         \
-                                        f(surface_set_device_offset) f(matrix_init) f(matrix_init_identity)  \
-                                            f(matrix_init_scale) f(matrix_init_translate)                    \
-                                                f(ft_font_face_create_for_pattern) f(font_face_destroy)      \
-                                                    f(font_options_create) f(font_options_destroy)           \
-                                                        f(font_options_set_hint_style)                       \
-                                                            f(font_options_set_hint_metrics)                 \
-                                                                f(pdf_surface_create)                        \
-                                                                    f(pdf_surface_create_for_stream)         \
-                                                                        f(pdf_surface_set_size)              \
-                                                                            f(pdf_surface_set_metadata)
+                f(show_glyphs) f(get_source) f(clip_extents) f(show_page) f(device_to_user) f(               \
+                    device_to_user_distance) f(user_to_device) f(pattern_set_extend) f(pattern_set_filter)   \
+                    f(pattern_set_matrix) f(image_surface_create_for_data) f(image_surface_create) f(        \
+                        image_surface_get_data) f(image_surface_get_stride) f(surface_mark_dirty)            \
+                        f(surface_flush) f(surface_destroy) f(surface_finish) f(surface_write_to_png_stream) \
+                            f(surface_set_mime_data) f(surface_status) f(surface_set_device_offset)          \
+                                f(matrix_init) f(matrix_init_identity) f(matrix_init_scale)                  \
+                                    f(matrix_init_translate) f(ft_font_face_create_for_pattern)              \
+                                        f(font_face_destroy) f(font_options_create) f(font_options_destroy)  \
+                                            f(font_options_set_hint_style) f(font_options_set_hint_metrics)  \
+                                                f(pdf_surface_create) f(pdf_surface_create_for_stream)       \
+                                                    f(pdf_surface_set_size) f(pdf_surface_set_metadata)
 #define DRAW_MEMBER(name) LATE_MEMBER(cairo_library(), cairo_##name, name)
 struct cairo_functions {
     DRAW_CAIRO(DRAW_MEMBER)

@@ -2,6 +2,9 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <string>
 #include <utility>
 
 #include "draw/painterstate.h"
@@ -68,6 +71,18 @@ void lay(painter::state& s, const pixel_block& block, point at) {
     });
 }
 
+// A PDF document has a picture once, on however many pages it stands.
+void name_by_content(cairo_surface_t* surface, const pixel_block& block) {
+    const std::string_view bytes(reinterpret_cast<const char*>(block.pixels.data()),
+                                 block.pixels.size_bytes());
+    const std::string name = std::to_string(std::hash<std::string_view>()(bytes)) + ' ' +
+                             std::to_string(block.area.width) + ' ' + std::to_string(bytes.size());
+    auto* const copy = reinterpret_cast<unsigned char*>(strdup(name.c_str()));
+    if (copy && cairo().surface_set_mime_data(surface, CAIRO_MIME_TYPE_UNIQUE_ID, copy, name.size(),
+                                              std::free, copy) != CAIRO_STATUS_SUCCESS)
+        std::free(copy);
+}
+
 void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
     cairo_t* const c = s.context();
     const auto& library = cairo();
@@ -76,9 +91,11 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
     library.scale(c, static_cast<double>(to.width()) / block.area.width,
                   static_cast<double>(to.height()) / block.area.height);
     cairo_surface_t* const pixels = surface_of(block.pixels, block.area);
+    if (s.paper) name_by_content(pixels, block);
     library.set_source_surface(c, pixels, 0, 0);
     library.surface_destroy(pixels);
-    library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
+    // Scaled pixels fade at the edge without it; in a document it would make another picture.
+    if (!s.paper) library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
     library.rectangle(c, 0, 0, block.area.width, block.area.height);
     library.fill(c);
     library.restore(c);

@@ -8,11 +8,20 @@ namespace {
 
 constexpr std::int32_t narrowest = units_per_inch / 4;  // room for text, whatever margins say
 
+page_setup sound(page_setup page) {
+    for (std::int32_t* const length : {&page.width, &page.height})
+        *length = std::max(sound_length(*length), 2 * narrowest);
+    for (std::int32_t* const length :
+         {&page.left, &page.right, &page.top, &page.bottom, &page.header, &page.footer})
+        *length = std::max(sound_length(*length), 0);
+    return page;
+}
+
 }  // namespace
 
 bool layout::state::shows(band which, std::size_t page) const {
     if (!has_papers()) return which == options.shown;
-    const bool is_first = page == 0 && of.page.first_differs;
+    const bool is_first = page == 0 && paper.first_differs;
     switch (which) {
         case band::body: return true;
         case band::header:
@@ -24,11 +33,11 @@ bool layout::state::shows(band which, std::size_t page) const {
 }
 
 std::int32_t layout::state::paper_top(std::size_t page) const {
-    return below(0, static_cast<std::int64_t>(page) * (of.page.height + options.between));
+    return below(0, static_cast<std::int64_t>(page) * paper_distance());
 }
 
 stretch layout::state::columns() const {
-    const page_setup& page = of.page;
+    const page_setup& page = paper;
     const std::int32_t left = std::clamp(page.left, 0, std::max(page.width - narrowest, 0));
     return {left, std::max(page.width - std::max(page.right, 0), left + narrowest)};
 }
@@ -37,24 +46,24 @@ stretch layout::state::columns() const {
 void layout::state::find_rows() {
     const auto room_for = [&](band which, std::int32_t margin, std::int32_t distance) {
         const std::int32_t end = is_empty(of.of(which)) ? 0 : below(distance, flow_of(which).height());
-        return std::clamp(std::max(margin, std::min(end, of.page.height / 4)), 0,
-                          std::max(of.page.height / 2 - narrowest, 0));
+        return std::clamp(std::max(margin, std::min(end, paper.height / 4)), 0,
+                          std::max(paper.height / 2 - narrowest, 0));
     };
     const auto find = [&](band header, band footer) -> stretch {
-        return {room_for(header, of.page.top, of.page.header),
-                of.page.height - room_for(footer, of.page.bottom, of.page.footer)};
+        return {room_for(header, paper.top, paper.header),
+                paper.height - room_for(footer, paper.bottom, paper.footer)};
     };
     rows_of_body[1] = find(band::header, band::footer);
-    rows_of_body[0] = of.page.first_differs ? find(band::first_header, band::first_footer) : rows_of_body[1];
+    rows_of_body[0] = paper.first_differs ? find(band::first_header, band::first_footer) : rows_of_body[1];
 }
 
 draw::point layout::state::origin(band which, std::size_t page) const {
     if (!has_papers()) return {};
-    const std::int32_t left = columns().top, paper = paper_top(page);
+    const std::int32_t left = columns().top, top = paper_top(page);
     if (which == band::body)
-        return {left, paper + rows(page).top + pages[page].heading_height() - pages[page].shown.top};
-    if (is_header(which)) return {left, paper + of.page.header};
-    return {left, paper + of.page.height - of.page.footer - flow_of(which).height()};
+        return {left, top + rows(page).top + pages[page].heading_height() - pages[page].shown.top};
+    if (is_header(which)) return {left, top + paper.header};
+    return {left, top + paper.height - paper.footer - flow_of(which).height()};
 }
 
 std::size_t layout::state::page_of(band which, std::int32_t line_top, std::size_t wanted) const {
@@ -71,13 +80,14 @@ page_numbers layout::state::numbers(std::size_t page) const {
 }
 
 void layout::state::lay_out() {
+    paper = sound(of.page);
     if (!has_papers()) {
         flow_of(options.shown).lay_out(of.of(options.shown), {std::max(options.width, narrowest), 0});
         return;
     }
     const std::int32_t width = columns().bottom - columns().top;
     for (const band each : all_bands)
-        if (each != band::body) flow_of(each).lay_out(of.of(each), {width, of.page.height / 4});
+        if (each != band::body) flow_of(each).lay_out(of.of(each), {width, paper.height / 4});
     find_rows();
     lay_out_body();
 }
@@ -138,7 +148,7 @@ void layout::lay_out_in_its_room(band which) {
 draw::size layout::area() const {
     const state& s = *state_;
     if (!s.has_papers()) return {s.options.width, s.flow_of(s.options.shown).height()};
-    return {s.of.page.width, s.paper_top(s.pages.count() - 1) + s.of.page.height};
+    return {s.paper.width, s.paper_top(s.pages.count() - 1) + s.paper.height};
 }
 
 std::size_t layout::pages() const { return state_->has_papers() ? state_->pages.count() : 1; }
@@ -146,14 +156,13 @@ std::size_t layout::pages() const { return state_->has_papers() ? state_->pages.
 draw::rectangle layout::page(std::size_t number) const {
     const state& s = *state_;
     if (!s.has_papers()) return draw::rectangle::at({}, area());
-    return draw::rectangle::at({0, s.paper_top(number)}, {s.of.page.width, s.of.page.height});
+    return draw::rectangle::at({0, s.paper_top(number)}, {s.paper.width, s.paper.height});
 }
 
 std::size_t layout::page_at(std::int32_t y) const {
     const state& s = *state_;
     if (!s.has_papers() || y < 0) return 0;
-    return std::min<std::size_t>(static_cast<std::size_t>(y / (s.of.page.height + s.options.between)),
-                                 s.pages.count() - 1);
+    return std::min<std::size_t>(static_cast<std::size_t>(y / s.paper_distance()), s.pages.count() - 1);
 }
 
 }  // namespace rich_text

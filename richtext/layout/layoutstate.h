@@ -22,6 +22,7 @@ struct line_place {
 struct layout::state {
     const contents& of;
     layout_options options;
+    page_setup paper;          // that of the document, in sound lengths
     mutable font_table fonts;  // finds them when they are first used
     std::array<flow, all_bands.size()> flows{flow(fonts), flow(fonts), flow(fonts), flow(fonts), flow(fonts)};
     papers pages;                         // of the body
@@ -39,6 +40,8 @@ struct layout::state {
     void lay_out_body();  // on papers
 
     bool shows(band which, std::size_t page) const;
+    // From the top of one paper to that of the next.
+    std::int32_t paper_distance() const { return std::max(paper.height + options.between, 1); }
     std::int32_t paper_top(std::size_t page) const;
     stretch columns() const;  // between the margins, from left to right
     const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }  // of the body on a paper

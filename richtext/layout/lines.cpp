@@ -11,7 +11,8 @@ namespace rich_text {
 line_room room_of(const inset& shown, const letter_font& font, const text_room& in) {
     if (shown.is != inset::kind::picture)
         return {font.width(u"00"), font.above(), font.below(), font.height()};
-    std::int64_t width = std::max(shown.width, 1), height = std::max(shown.height, 1);
+    std::int64_t width = std::max(sound_length(shown.width), 1),
+                 height = std::max(sound_length(shown.height), 1);
     if (width > in.width) height = std::max<std::int64_t>(height * in.width / width, 1), width = in.width;
     if (in.height > 0 && height > in.height)
         width = std::max<std::int64_t>(width * in.height / height, 1), height = in.height;
@@ -57,7 +58,7 @@ class line_maker {
         take(seen, end);
         if (end < next) {
             const line_room blanks = room_between(end, next);
-            with.width += blanks.width;
+            with.width = below(with.width, blanks.width);
             take(blanks, next);
         }
         section_ = with;

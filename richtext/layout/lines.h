@@ -2,19 +2,14 @@
 // somebody looks at (pieces.h).
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <vector>
 
 #include "../document/paragraph.h"
 #include "fonts.h"
+#include "lengths.h"
 
 namespace rich_text {
-
-// A sheet is as long as 20,000 papers; what doesn't fit stands at its end.
-constexpr std::int32_t below(std::int32_t top, std::int64_t height) {
-    return static_cast<std::int32_t>(std::min<std::int64_t>(top + height, 2'000'000'000));
-}
 
 struct text_line {
     std::uint32_t begin = 0, end = 0;  // with the blanks and the line end at its end

@@ -71,8 +71,8 @@ void layout::state::paint_body(draw::painter& on, std::size_t page, const draw::
         const stretch seen{std::max(part.top - moved.y, of_body.top),
                            std::min(part.bottom - moved.y, of_body.bottom)};
         if (seen.top >= seen.bottom) return;
-        const auto cut = on.clip(draw::rectangle{-of.page.width, of_body.top, of.page.width,
-                                                 below(of_body.bottom, units_per_point)});
+        const auto cut = on.clip(
+            draw::rectangle{-paper.width, of_body.top, paper.width, below(of_body.bottom, units_per_point)});
         paint(on, band::body, seen, on_page, look);
     };
     const draw::point from = origin(band::body, page);

@@ -6,7 +6,6 @@
 #include <numeric>
 
 #include "win/icu.h"
-#include "wordends.h"
 
 namespace rich_text {
 
@@ -53,6 +52,7 @@ letter_places::letter_places(const paragraph& of, const text_room& in, font_tabl
       fonts_(fonts),
       numbers_(numbers),
       edges_(of.format, in.width),
+      ends_(of.text),
       levels_(levels_of(of)) {}
 
 piece letter_places::make(std::size_t begin, std::size_t end, const text_format& format,
@@ -79,11 +79,10 @@ piece letter_places::make(std::size_t begin, std::size_t end, const text_format&
 }
 
 void letter_places::part(const text_line& line, std::vector<piece>& pieces) const {
-    const word_ends ends(of_.text);
     const std::size_t letters_end = seen_end(of_.text, line);
     std::size_t run = 0;
     for (std::size_t at = line.begin, word = at; at < line.end;) {
-        if (at == word) word = std::min<std::size_t>(ends.after(at), line.end);
+        if (at == word) word = std::min<std::size_t>(ends_.after(at), line.end);
         while (of_.runs[run].end <= at && run + 1 < of_.runs.size()) ++run;
         std::size_t end = std::min(word, std::max(of_.runs[run].end, at + 1));
         if (!levels_.empty()) {
@@ -104,7 +103,7 @@ void letter_places::measure(std::span<const piece> pieces, line_section& section
             section.before_point < 0 ? decimal_point(each.text) : std::u16string_view::npos;
         if (point != each.text.npos)
             section.before_point = section.width + each.font->width(each.text.substr(0, point));
-        section.width += each.width;
+        section.width = below(section.width, each.width);
     }
 }
 
@@ -120,7 +119,7 @@ void letter_places::put_in_order(std::span<piece> pieces, std::int32_t from) con
     for (std::size_t i = 0; i < pieces.size(); ++i) {
         piece& next = pieces[order.empty() ? i : static_cast<std::size_t>(order[i])];
         next.left = from;
-        from += next.width;
+        from = below(from, next.width);
     }
 }
 

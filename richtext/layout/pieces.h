@@ -4,6 +4,7 @@
 #include "draw/text.h"
 #include "lines.h"
 #include "tabs.h"
+#include "wordends.h"
 
 namespace rich_text {
 
@@ -62,6 +63,7 @@ class letter_places {
     font_table& fonts_;
     const page_numbers& numbers_;
     const line_edges edges_;
+    const word_ends ends_;
     std::vector<std::uint8_t> levels_;  // of the text's units; empty when all go from left to right
 };
 

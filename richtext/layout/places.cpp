@@ -117,8 +117,14 @@ place layout::place_at(band in, draw::point at, std::size_t page) const {
     const flow& of = s.flow_of(in);
     const bool is_parted = s.has_papers() && in == band::body;
     if (is_parted) page = page_at(at.y);
-    at = at - s.origin(in, page);
-    if (is_parted) at.y = std::clamp(at.y, s.pages[page].shown.top, s.pages[page].shown.bottom - 1);
+    const draw::point from = s.origin(in, page);
+    const stretch shown = is_parted ? s.pages[page].shown : stretch{0, std::max(of.height(), 1)};
+    const auto clamped = [](std::int64_t place, std::int32_t first, std::int32_t last) {
+        return static_cast<std::int32_t>(std::clamp<std::int64_t>(place, first, last));
+    };
+    constexpr std::int32_t beside = 1'000'000'000;  // all text
+    at = {clamped(std::int64_t{at.x} - from.x, -beside, beside),
+          clamped(std::int64_t{at.y} - from.y, shown.top, shown.bottom - 1)};
     std::size_t paragraph = of.paragraph_below(at.y);
     if (s.of.of(in)[paragraph]->row) paragraph = paragraph_in_row(s.of.of(in), of, paragraph, at);
     return s.place_in(in, {paragraph, line_at(of[paragraph], at.y)}, at.x, page);

@@ -5,7 +5,7 @@ namespace rich_text {
 namespace {
 
 void rule(draw::painter& on, draw::point from, draw::point to, const border& with) {
-    if (with.width > 0) on.line(from, to, {with.colour, static_cast<float>(with.width)});
+    if (with.width > 0) on.line(from, to, {with.colour, static_cast<float>(thickness(with))});
 }
 
 struct row_area {
@@ -31,7 +31,8 @@ void paint_lines(draw::painter& on, const story& of, const paragraphs& row, cons
     for (std::size_t cell = 0; cell < cells.size(); ++cell) {
         const table_cell& each = cells[cell];
         const cell_edges edges = edges_of(*of[row.begin]->row, cell);
-        const std::int32_t above = area.top + each.top.width / 2, under = area.bottom + each.bottom.width / 2;
+        const std::int32_t above = area.top + thickness(each.top) / 2,
+                           under = area.bottom + thickness(each.bottom) / 2;
         if (!each.joins_above) rule(on, {edges.left, above}, {edges.right, above}, each.top);
         if (!goes_on(of, row.end, edges)) rule(on, {edges.left, under}, {edges.right, under}, each.bottom);
         rule(on, {edges.left, above}, {edges.left, under}, each.left);

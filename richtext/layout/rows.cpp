@@ -6,8 +6,8 @@ namespace {
 
 std::int32_t thickest(const table_row& row, border table_cell::*side) {
     std::int32_t most = 0;
-    for (const table_cell& each : row.cells) most = std::max(most, (each.*side).width);
-    return std::min(most, 20 * units_per_point);
+    for (const table_cell& each : row.cells) most = std::max(most, thickness(each.*side));
+    return most;
 }
 
 const table_cell* cell_at(const table_row& row, const cell_edges& edges) {

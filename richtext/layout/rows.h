@@ -21,6 +21,7 @@ std::size_t first_joined(const story& of, std::size_t row);
 // What is shown at the place of a cell: its own text, or that of the first one which it joins.
 paragraphs text_at(const story& of, const paragraphs& cell);
 
+constexpr std::int32_t thickness(const border& of) { return std::clamp(of.width, 0, 20 * units_per_point); }
 // The room for the lines above a row, and for those below a table.
 std::int32_t line_above(const table_row& row);
 std::int32_t line_below(const table_row& row);

@@ -38,12 +38,13 @@ std::size_t decimal_point(std::u16string_view word) {
 
 // The indent of further lines is a stop of the first, as lists want it.
 line_section after_tab(const paragraph_format& format, const line_edges& edges, std::int32_t from) {
-    const auto own = std::find_if(format.tabs.begin(), format.tabs.end(),
-                                  [&](const tab_stop& stop) { return stop.place > from; });
+    const auto own = std::find_if(format.tabs.begin(), format.tabs.end(), [&](const tab_stop& stop) {
+        return stop.place > from && stop.place == sound_length(stop.place);
+    });
     if (edges.others > from && (own == format.tabs.end() || own->place > edges.others))
         return {.from = from, .stop = {.place = edges.others}};
     if (own != format.tabs.end()) return {.from = from, .stop = *own};
-    return {.from = from, .stop = {.place = (from / usual_distance + 1) * usual_distance}};
+    return {.from = from, .stop = {.place = below(from / usual_distance * usual_distance, usual_distance)}};
 }
 
 }  // namespace rich_text

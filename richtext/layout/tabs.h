@@ -5,11 +5,10 @@
 // left.
 #pragma once
 
-#include <algorithm>
-
 #include <string_view>
 
 #include "../document/format.h"
+#include "lengths.h"
 
 namespace rich_text {
 
@@ -23,11 +22,6 @@ struct line_section {
     std::int32_t start() const;
     std::int32_t end() const { return start() + width; }
 };
-
-// Lengths come from documents, which may say anything.
-constexpr std::int32_t sound_length(std::int32_t length) {
-    return std::clamp(length, -100 * units_per_inch, 100 * units_per_inch);
-}
 
 // Where the places behind a number's point begin in a word; npos when it has none. "1,200.50" and "1.200,50"
 // are the same.

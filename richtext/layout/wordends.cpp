@@ -83,7 +83,7 @@ std::size_t word_ends::after(std::size_t place) const {
         if (at - place == longest) return draw::previous_letter(text_, at + 1);
         ++at;
     }
-    while (at < size && text_[at] == u' ') ++at;
+    while (at < size && text_[at] == u' ' && at - place < 2 * longest) ++at;
     return at;
 }
 

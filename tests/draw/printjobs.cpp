@@ -61,6 +61,24 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
+// Such as the sign above a hundred letters.
+TEST_F(PrintJobs, HoldAPictureOnce) {
+    picture noise({100, 100});
+    std::uint32_t last = 1;
+    for (std::uint32_t& pixel : noise.pixels())
+        pixel = 0xFF000000 | (last = last * 1664525 + 1013904223) >> 8;
+    std::string one, many;
+    for (std::string* const bytes : {&one, &many}) {
+        const auto job = print_job::open(u"", {.bytes = bytes});
+        for (int page = 0; page < (bytes == &one ? 1 : 9); ++page) {
+            if (page > 0) job->next_page();
+            job->page().put({100, 100}, noise);
+        }
+        EXPECT_TRUE(job->close());
+    }
+    EXPECT_LT(many.size(), one.size() * 3 / 2);
+}
+
 TEST_F(PrintJobs, KeepLinksAndPermissions) {
     namespace fs = std::filesystem;
     std::ofstream(folder + "/kept.pdf") << "old";
