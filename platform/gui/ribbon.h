@@ -92,7 +92,7 @@ class stored_list {
     const std::u16string& text() const;
 
   protected:
-    explicit stored_list(std::u16string_view key) : key_(key) { (void)read({}); }
+    explicit stored_list(std::u16string_view key);
     shr::json::item list() const { return document_.find(document_.root(), key_); }
     shr::json::document& changing() {
         text_.clear();

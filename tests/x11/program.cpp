@@ -8,6 +8,7 @@
 
 #include "desktop.h"
 #include "gui/gui.h"
+#include "gui/ribbon/workingbar.h"
 
 namespace {
 
@@ -364,5 +365,62 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     EXPECT_EQ(menus_seen.chosen, 2);
     meanwhile("xdotool key alt+41 key Escape key Escape", [](void*) { return menus_seen.closed == 3; });  // F
     run("setxkbmap us");
+    DestroyWindow(window);
+}
+
+namespace {
+
+struct ribbon_record final : gui::ribbon::program {
+    std::shared_ptr<const draw::picture> picture(const std::u16string&) override { return nullptr; }
+    std::uint32_t shortcut(const std::u16string&) override { return 0; }
+    draw::size pixels(draw::size units) override { return units; }
+    void call(const std::u16string& event, std::span<const int>) override { told = event; }
+    bool category_changing(int, int) override { return true; }
+    void category_changed(int, int) override {}
+    void page_shown(int) override {}
+    void page_hidden(int) override {}
+    void item_unselected() override {}
+
+    static inline std::u16string told;
+};
+
+bool shows_page(void*) { return gui::ribbon::working_bar::current() != nullptr; }
+bool shows_none(void*) { return !gui::ribbon::working_bar::current(); }
+
+}  // namespace
+
+TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
+    server();
+    ASSERT_TRUE(gui::has_screen());
+    const HWND window = make(u"Ribbon", form, WS_CAPTION | WS_SYSMENU, {200, 200, 700, 500}, nullptr);
+    const auto bar = std::make_shared<gui::ribbon::bar>(std::make_shared<gui::ribbon::handles>(),
+                                                        std::make_shared<ribbon_record>());
+    using gui::ribbon::kind;
+    const int category = bar->items.insert_last(0, gui::ribbon::item(kind::category));
+    const int panel = bar->items.insert_last(category, gui::ribbon::item(kind::panel));
+    gui::ribbon::item name(kind::combo_box);
+    name.allow_edit = true;
+    name.modified = u"renamed";
+    const int field = bar->items.insert_last(panel, name);
+    // So narrow that the panel is a button.
+    const HWND ribbon = CreateWindowExW(0, u"ribbonbar", u"", WS_CHILD | WS_VISIBLE, 0, 0, 60, 127, window,
+                                        nullptr, nullptr, nullptr);
+    ASSERT_TRUE(bar->show_in(ribbon));
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    const auto click = [&](int x, int y) {
+        return "xdotool mousemove " + std::to_string(corner.x + x) + " " + std::to_string(corner.y + y) +
+               " click 1";
+    };
+    const std::string open =
+        "xdotool search --sync --onlyvisible --name '^Ribbon$' && sleep 0.3 && " + click(25, 60);
+    meanwhile(open, shows_page);
+    meanwhile("sleep 0.5 && " + click(40, 106 + 16) + " type hello && xdotool key Return",
+              [](void*) { return ribbon_record::told == u"renamed"; });
+    EXPECT_EQ(bar->items.find(field)->text, u"hello");
+    EXPECT_EQ(GetActiveWindow(), window);
+    meanwhile("sleep 0.5 && xdotool mousemove 20 20 click 1", shows_none);
+    meanwhile("sleep 0.5 && " + click(25, 60), shows_page);
+    meanwhile("sleep 0.5 && xdotool key Escape", shows_none);
     DestroyWindow(window);
 }

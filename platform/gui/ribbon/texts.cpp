@@ -57,6 +57,10 @@ void write(json::document& into, json::item which, const menu_item& given, bool 
 
 }  // namespace
 
+stored_list::stored_list(std::u16string_view key) : key_(key) {
+    (void)read({});  // no text is an empty list
+}
+
 bool stored_list::read(std::u16string_view text) {
     if (!text_.empty() && text == text_) return true;
     text_.clear();

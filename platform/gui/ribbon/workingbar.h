@@ -5,6 +5,8 @@
 // Menus open above it and go before it.
 #pragma once
 
+#include <algorithm>
+
 #include "gui/ribbon/itemwindow.h"
 #include "gui/ribbon/keytips.h"
 #include "gui/window/parts.h"
@@ -43,6 +45,9 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     HWND window() const override;
     bool lets_pass(const input& what) override;
     bool stays_below_menus() const override { return true; }
+    bool holds_pointer(HWND window) const override {
+        return std::ranges::count(pages_, window, &opened::window) != 0;
+    }
     bool wants(const input& what) const override;
     void take(const input& what) override;
     void close() override;

@@ -56,6 +56,7 @@ HWND next_active(HWND window) {
 // An open list or menu must also know of a press beside this program's windows, to close.
 void grab_for_popup(HWND window, bool grab) {
     const HWND top = window ? top_of(window) : nullptr;
+    if (!grab && mine().taker && mine().taker->holds_pointer(top)) return;
     const top_part* const its_top = top_part_of(top);
     if (its_top && its_top->shown && is_popup(facts_of(top))) its_top->shown->grab_pointer(grab);
 }

@@ -138,6 +138,8 @@ class input_taker {
     // True when it goes on after menus that are opened meanwhile.
     virtual bool stays_below_menus() const { return false; }
     virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
+    // True for a window that must know of all presses as long as it is open.
+    virtual bool holds_pointer(HWND) const { return false; }
     // What it does not want closes it and then goes where it would have gone without it.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
