@@ -16,6 +16,11 @@ bool read(const std::u16string& text, menu_text& menu) {
     return menu.read(text.size() < shortest ? std::u16string_view() : text);
 }
 
+// Scripts change a menu item by item: the one of the last change need not be read again.
+struct last_menu {
+    menu_text menu;
+};
+
 // What leads to an item: the position of the one above it, if there is one, and its own.
 struct item_place {
     int parent = menu_text::top, position = 0;
@@ -37,7 +42,7 @@ template <class Change>
 std::uint32_t change(COB_THIS* session, std::uint32_t count, edited_menu where, const Change& change) {
     arguments given(session, count);
     OB_OBJECT* const record = session->current_object;
-    menu_text menu;
+    menu_text& menu = session->attached->get<last_menu>().menu;
     int result = -1;
     if (record && read(text_field(session, record, where.field), menu)) result = change(given, menu);
     if (given.has_null()) return sysfunc::give_null(session, where.result);

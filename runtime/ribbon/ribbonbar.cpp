@@ -33,6 +33,7 @@ class scripts final : public gr::program {
   public:
     scripts(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
     void end() { object_ = nullptr; }
+    std::weak_ptr<gr::bar> bar;
 
     std::shared_ptr<const draw::picture> picture(const std::u16string& name) override {
         return FN_ResPicture(session_, name);
@@ -67,8 +68,8 @@ class scripts final : public gr::program {
         const int both[]{from, to};
         fire(ovm_rincategoryselectionchanged, both);
     }
-    void page_shown(int category) override { fire(ovm_rincategoryexpanded, {&category, 1}); }
-    void page_hidden(int category) override { fire(ovm_rincategorycollapsed, {&category, 1}); }
+    void page_shown(int category) override { tell_page(ovm_rincategoryexpanded, category); }
+    void page_hidden(int category) override { tell_page(ovm_rincategorycollapsed, category); }
     void item_unselected() override { fire(ovm_rinitemunselected, {}); }
 
   private:
@@ -80,6 +81,12 @@ class scripts final : public gr::program {
         ob_get_event_token_id(session_, class_handle(its_class->group->id, its_class->class_id), name.c_str(),
                               &slot);
         return slot;
+    }
+    // The object tells the new state by then; its height has come with the window's.
+    void tell_page(std::uint16_t event, int category) {
+        const auto shown = bar.lock();
+        if (object_ && shown) ob_set_int_field(session_, object_, field::minimized, shown->minimized());
+        fire(event, {&category, 1});
     }
     std::int32_t fire(std::uint16_t event, std::span<const int> numbers) {
         if (!object_) return 0;
@@ -99,6 +106,7 @@ struct bar_part {
 
     ~bar_part() {
         if (program) program->end();
+        if (bar) bar->leave_window();
     }
 };
 
@@ -113,6 +121,7 @@ bar_part& make_part(COB_THIS* session, OB_OBJECT* object) {
         ob_set_longptr_field(session, object, each, number);
     made.program = std::make_shared<scripts>(session, object);
     made.bar = std::make_shared<gr::bar>(session->attached->get<handles_of_session>().all, made.program);
+    made.program->bar = made.bar;
     return made;
 }
 
@@ -236,6 +245,10 @@ const object_backing& ribbon_objects() { return bar_objects; }
 OV_EXPORT std::uint32_t fnRibbonBarCreateObject(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const object = session->current_object;
     if (object) make_part(session, object);
+    // An open one shows the new bar.
+    if (FN_CTLDATA* const record = object ? FN_CtlDataFromObInst(session, object) : nullptr;
+        record && record->window)
+        family.made(*record);
     return sysfunc::give_ulong(session, object ? 1 : UINT32_MAX);
 }
 OV_EXPORT std::uint32_t fnRibbonBarDestroyObject(COB_THIS* session, std::uint32_t) {
