@@ -1,4 +1,5 @@
 // Menus of ribbon bars, which objects of scripts keep as texts: one change at a time.
+#include "objmgr/attachments.h"
 #include "records.h"
 #include "systemtypes.h"
 
