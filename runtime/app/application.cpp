@@ -125,7 +125,7 @@ std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line
     if (FN_RTDATA* data = session->rtdata)
         shr_heap_free(data->heap,
                       std::exchange(data->command_line, shr_heap_strdup(data->heap, command_line, 0)));
-    FN_AppTakeTheme(session);
+    app::take_theme(session);
     value_record argument{0, value_word::heap, type_string};
     argument.set_pointer(ob_dup_string(session, command_line));
     RT_StandardDispatchHandler handler(false);

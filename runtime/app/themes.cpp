@@ -58,13 +58,13 @@ struct taken_theme {
 
 }  // namespace
 
-void FN_AppTakeTheme(COB_THIS* session) {
+void app::take_theme(COB_THIS* session) {
     const std::u16string name = name_for(session);
     // The theme that another program of the process may have stays.
     if (name != built_in) apply(session, name);
 }
 
-void FN_AppThemeChanged(COB_THIS* session) {
+void app::theme_changed(COB_THIS* session) {
     session_windows& windows = *windows_of(session);
     auto& taken = windows.attached.get<taken_theme>().theme;
     const auto now = gui::theme::current();
@@ -74,7 +74,7 @@ void FN_AppThemeChanged(COB_THIS* session) {
         if (each.as_window) all.emplace_back(&each);
     });
     for (const kept_control& each : all)
-        if (each) FN_CtlTakeColours(*each);
+        if (each) controls::take_colours(*each);
 }
 
 void fnGetThemeType(COB_THIS* session, char16_t* name, char16_t* folder) {

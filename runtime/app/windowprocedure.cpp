@@ -81,7 +81,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
         visible_fields(*window).set(attribute::windowstate,
                                     how == iconic || how == maximised ? static_cast<std::int32_t>(how) : 0);
     store_size(*window);
-    if (how != iconic) FN_CtlHolderSized(*window);
+    if (how != iconic) controls::tell_new_size(*window);
     if (window && !window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
     if (!window) return 0;
     if (how != iconic) FN_WndToolBarSize(*window);
@@ -173,7 +173,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             FN_EvtFireHwnd(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
             return FN_WndProc(window, message, wparam, lparam);
 
-        case WM_THEMECHANGED: FN_AppThemeChanged(record->session); break;
+        case WM_THEMECHANGED: app::theme_changed(record->session); break;
         case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) FN_ClearMessageParms(record->session);

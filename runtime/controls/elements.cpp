@@ -116,7 +116,7 @@ gui::theme::element theme_of(const FN_CTLDATA& control) {
     return found ? *found : element{.colours = &theme->colours()};
 }
 
-void FN_CtlTakeColours(FN_CTLDATA& record) {
+void controls::take_colours(FN_CTLDATA& record) {
     const kept_control control(&record);
     FN_CtlSetLook(record);
     // What its family makes of colours, it makes of each new one.
@@ -125,10 +125,10 @@ void FN_CtlTakeColours(FN_CTLDATA& record) {
     if (!control) return;
     const std::vector<kept_control> parts(record.parts.begin(), record.parts.end());
     for (const kept_control& each : parts)
-        if (each && each->window) FN_CtlTakeColours(*each);
+        if (each && each->window) controls::take_colours(*each);
 }
 
-void FN_CtlSetThemed(FN_CTLDATA& record, bool themed) {
+void controls::set_themed(FN_CTLDATA& record, bool themed) {
     record.attached.get<own_choice>().built_in = !themed;
-    FN_CtlTakeColours(record);
+    controls::take_colours(record);
 }

@@ -131,7 +131,7 @@ void FN_CtlUnsubclass(FN_CTLDATA& record) {
         SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(replaced));
 }
 
-void FN_CtlHolderSized(FN_CTLDATA& window) {
+void controls::tell_new_size(FN_CTLDATA& window) {
     const std::vector<kept_control> parts(window.parts.begin(), window.parts.end());
     for (const kept_control& each : parts)
         if (each) each->family.holder_sized(*each);

@@ -128,7 +128,7 @@ bool set_focus(FN_CTLDATA& record) {
 }
 
 bool set_themed(FN_CTLDATA& record, bool themed) {
-    FN_CtlSetThemed(record, themed);
+    controls::set_themed(record, themed);
     return true;
 }
 

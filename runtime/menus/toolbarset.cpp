@@ -248,7 +248,7 @@ void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& bef
             FN_WndUpdateFrame(*set.window);
         else
             move_inside(kept_control(set.window), set, before);
-        if (alive) FN_CtlHolderSized(*set.window);
+        if (alive) controls::tell_new_size(*set.window);
     }
     if (!alive || set.leaves_content || set.area || GetParent(set.content) != set.frame) return;
     const draw::rectangle inside = inside_of(set);

@@ -175,7 +175,7 @@ int sync_run::run(const request& wanted) {
             line = std::move(messages_->lines.front());
             messages_->lines.pop_front();
         }
-        take(line);
+        if (!is_cancelled_) take(line);
     }
     if (!goes_on()) return -1;
     if (has_ended_) messages_->program->ask_to_end();

@@ -79,7 +79,7 @@ void open(FN_CTLDATA& record) {
     const visible_fields fields(record);
     const std::u16string name = fields.text(attribute::filename);
     player& its = record.attached.get<player>();
-    its = {name.empty() ? nullptr : draw::clip::read(FN_ResBytes(record.session, name))};
+    its = {name.empty() ? nullptr : draw::clip::read(windows::find_bytes(record.session, name))};
     InvalidateRect(record.window, nullptr, true);
     if (!its.clip) return;
     if (fields.is_true(attribute::autoplay)) play(record, 0, its.clip->frames() - 1, for_ever);

@@ -22,9 +22,11 @@ void FN_MailSetState(std::uint32_t state);
 // making the object first ends all that the last run has left, without its event "close".
 std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class);
 std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line);
-// Before that the program takes its theme.
-void FN_AppTakeTheme(COB_THIS* session);
-void FN_AppThemeChanged(COB_THIS* session);  // all its windows take their colours anew
+namespace app {
+// Before its event "open" a program takes its theme.
+void take_theme(COB_THIS* session);
+void theme_changed(COB_THIS* session);  // all its windows take their colours anew
+}  // namespace app
 // The name that the program's theme has, and an empty folder; there is room for 260 characters each.
 OV_EXPORT void fnGetThemeType(COB_THIS* session, char16_t* name, char16_t* folder);
 std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event);

@@ -158,16 +158,18 @@ FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object);
 bool FN_CtlDetachDynamic(FN_CTLDATA* record);
 void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
 
+namespace controls {
 // Tells all controls of a window its new size.
-void FN_CtlHolderSized(FN_CTLDATA& window);
+void tell_new_size(FN_CTLDATA& window);
+// The control and all in it take their colours anew, as those of the theme have changed, or whether they have
+// its look.
+void take_colours(FN_CTLDATA& record);
+void set_themed(FN_CTLDATA& record, bool themed);
+}  // namespace controls
 
 // The steps of the common attributes.
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
 void FN_CtlSetLook(FN_CTLDATA& record);  // font, colours, transparency
-// The control and all in it take their colours anew, as those of the theme have changed, or whether they have
-// its look.
-void FN_CtlTakeColours(FN_CTLDATA& record);
-void FN_CtlSetThemed(FN_CTLDATA& record, bool themed);
 // The attributes that describe a font.
 struct font_attributes {
     attribute face = attribute::facename, size = attribute::textsize, weight = attribute::fontweight,

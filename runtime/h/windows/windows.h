@@ -95,7 +95,9 @@ void FN_SetMessageParms(COB_THIS* session, const value_record& value);
 // Things by name. Stock names end with "!", others are files. Null for what can't be found or read. Whoever
 // holds a picture keeps it for all who ask for it meanwhile.
 std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS* session, std::u16string_view name);
-std::string FN_ResBytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
+namespace windows {
+std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
+}
 void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name);
 void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name);
 // Colours as scripts give them, with the flags of programcolours.h; the answer has none.

@@ -68,7 +68,7 @@ std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
 shared_picture read_picture(COB_THIS* session, const std::u16string& name) {
     if (name.find(u'!') != name.npos)
         if (shared_picture found = stock_picture(name)) return found;
-    const std::string bytes = FN_ResBytes(session, name);
+    const std::string bytes = windows::find_bytes(session, name);
     return draw::read_picture(std::as_bytes(std::span(bytes)));
 }
 
@@ -78,7 +78,7 @@ bool is_name(std::u16string_view name, const char16_t* other) {
 
 }  // namespace
 
-std::string FN_ResBytes(COB_THIS* session, const std::u16string& name) {
+std::string windows::find_bytes(COB_THIS* session, const std::u16string& name) {
     const std::string bytes = session ? bytes_of_entry(session, name) : std::string();
     return bytes.empty() ? bytes_of_file(session, name) : bytes;
 }

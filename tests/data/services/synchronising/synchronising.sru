@@ -37,36 +37,37 @@ public subroutine test_cancelled ()
     it.cancels = true
     run("say wait")                                  // => "-1:plain;"
     it.cancels = false
-    it.cancel()                                      // => int -1
+    it.cancel()                                      // => -1
 end subroutine
 
 public subroutine test_secrets_are_on_no_command_line ()
     it.password = "old word"
     it.text7 = "a ~"b~" c"
     it.value1 = 3
-    it.getcmdstring()                                // => "~"--text7=a \~"b\~" c~" --value1=3"
-    run(it.getcmdstring())                           // => "1:--text7=a ~"b~" c;--value1=3;"
-    it.newqxpass("")                                 // => int -1
+    it.getcmdstring() = '"--text7=a \"b\" c" --value1=3'    // => true
+    run(it.getcmdstring()) = '1:--text7=a "b" c;--value1=3;'    // => true
+    it.newqxpass("")                                 // => -1
     it.errortext                                     // => "New password string argument is required."
-    it.newqxpass("new")                              // => int 1
+    it.newqxpass("new")                              // => 1
     it.password                                      // => "new"
 end subroutine
 
 public subroutine test_settings ()
     copier other
-    it.getsyncreg()                                  // => int -1
+    SetNull(it.syncregistrykey)
+    it.getsyncreg()                                  // => -1
     it.errortext                                     // => "SyncRegistryKey is NULL.  Required property."
     it.syncregistrykey = "HKEY_CURRENT_USER\Software\Sync"
     it.text3 = "main"
     it.value2 = -4
-    it.setsyncreg()                                  // => int 1
+    it.setsyncreg()                                  // => 1
     other = create copier
     other.syncregistrykey = it.syncregistrykey
-    other.getsyncreg()                               // => int 1
+    other.getsyncreg()                               // => 1
     other.text3 + String(other.value2)               // => "main-4"
     IsNull(other.password)                           // => false
     other.password                                   // => ""
-    other.getobjectrevisionfromregistry()            // => int -1
+    other.getobjectrevisionfromregistry()            // => -1
 end subroutine
 
 public subroutine test_ended_by_its_event ()
