@@ -64,10 +64,11 @@ struct grey_picture {
 
 // As letters are printed: capitals of 50 pixels, lines of 4.
 grey_picture picture_of(const written_line& line) {
-    constexpr int capital = 50, pen_width = 4, margin = 20, longest = 8000;
-    const int height = line.one_word ? line.area.height() : line.height;
+    constexpr int capital = 50, pen_width = 4, margin = 20, smallest = 100;  // 1 mm
+    constexpr double widest = 8000, highest = 400;
+    const int height = std::max(line.one_word ? line.area.height() : line.height, smallest);
     const double scale =
-        std::min(double(capital) / height, double(longest) / std::max(line.area.width(), line.area.height()));
+        std::min({double(capital) / height, widest / line.area.width(), highest / line.area.height()});
     const auto side = [scale](int length) { return static_cast<int>(length * scale) + 2 * margin; };
     draw::picture sheet({side(line.area.width()), side(line.area.height())}, draw::white);
     {
@@ -89,7 +90,8 @@ grey_picture picture_of(const written_line& line) {
 
 // Its threads wait for each other by spinning, which takes seconds on a busy machine.
 void stay_on_this_thread() {
-    static const auto limit = reinterpret_cast<void (*)(int)>(tesseract_library().find("omp_set_max_active_levels"));
+    static const auto limit =
+        reinterpret_cast<void (*)(int)>(tesseract_library().find("omp_set_max_active_levels"));
     if (limit) limit(0);
 }
 

@@ -20,9 +20,12 @@ draw::rectangle stroke::around(point at) const {
     return {at.x - x, at.y - y, at.x + x, at.y + y};
 }
 
-void stroke::add(point at) {
+draw::rectangle stroke::add(point at, int duration) {
+    const draw::rectangle changed = around(points_.back()) | around(at);
     points_.push_back(at);
-    bounds_ = bounds_ | around(at);
+    bounds_ = bounds_ | changed;
+    duration_ = duration;
+    return changed;
 }
 
 void stroke::move(int dx, int dy) {

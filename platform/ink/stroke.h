@@ -51,7 +51,9 @@ class stroke {
     // Around all that it paints.
     const draw::rectangle& bounds() const { return bounds_; }
 
-    void add(point);  // while it is being drawn
+    // While it is being drawn, so many milliseconds after the first point. Answers the area that looks
+    // different now.
+    draw::rectangle add(point, int duration);
     void move(int dx, int dy);
 
     friend bool operator==(const stroke&, const stroke&) = default;

@@ -31,6 +31,14 @@ TEST(InkSheets, AnEraserTakesStrokesOrWhatItTouches) {
     EXPECT_EQ(all.strokes().size(), 1U);
 }
 
+TEST(InkSheets, AStrokeGrowsWhileItIsDrawn) {
+    stroke drawn({{100, 100}}, {}, 5000);
+    drawn.add({900, 100}, 8);
+    const draw::rectangle changed = drawn.add({900, 600}, 16);
+    EXPECT_EQ(drawn, stroke({{100, 100}, {900, 100}, {900, 600}}, {}, 5000, 16));
+    EXPECT_EQ(changed, line({{900, 100}, {900, 600}}).bounds());
+}
+
 TEST(InkSheets, SelectedStrokesMoveAndGo) {
     sheet all;
     for (int x = 0; x < 5; ++x) all.add(line({{x * 1000, 0}, {x * 1000, 1000}}));
