@@ -44,6 +44,7 @@ packages=(
     libxcb-imdkit-dev
     libsystemd-dev
     libsm-dev
+    libtesseract-dev
     fonts-liberation2
     fonts-dejavu-core
 )
