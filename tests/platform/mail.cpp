@@ -6,7 +6,6 @@
 #include "mailserver.h"
 #include "shr/mail/imapanswer.h"
 #include "shr/mail/message.h"
-#include "webserver.h"
 #include "win/utf8.h"
 
 namespace {
@@ -233,13 +232,16 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     EXPECT_EQ(session->list(u"", true, unread), status::success);
     EXPECT_EQ(unread.size(), 2U);
 
-    message changed = all[two];
+    message changed;
+    ASSERT_EQ(session->read(ids[two], part::envelope, false, changed), status::success);
+    EXPECT_EQ(changed.text, u"");
     changed.subject = u"zwei";
     ASSERT_EQ(session->save(ids[two], changed), status::success) << server->read_log();
     message again;
     ASSERT_EQ(session->read(ids[two], part::everything, false, again), status::success);
     EXPECT_EQ(again.subject, u"zwei");
     EXPECT_EQ(again.date, all[two].date);
+    EXPECT_EQ(again.text, u"text of two");
     changed.text = u"new text";
     ASSERT_EQ(session->save(ids[two], changed), status::success);
     const std::string show =
@@ -260,6 +262,75 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     ASSERT_EQ(session->list(u"orders", false, ids), status::success);
     EXPECT_EQ(ids.size(), 1U);
     EXPECT_EQ(session->list(u"others", false, ids), status::no_messages);
+}
+
+TEST_F(MailSessions, CheckCertificates) {
+    profile wanted = own();
+    wanted.imap = win::from_utf8("imaps://127.0.0.1:" + std::to_string(server->imaps));
+    std::unique_ptr<session> made;
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);
+    setenv("SSL_CERT_FILE", server->certificate().c_str(), 1);
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::success) << server->read_log();
+    wanted.imap = win::from_utf8("imaps://localhost:" + std::to_string(server->imaps));
+    made.reset();
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);  // that of 127.0.0.1
+    unsetenv("SSL_CERT_FILE");
+}
+
+// Takes one client, and says nothing more or closes once it should search.
+class failing_server {
+  public:
+    explicit failing_server(bool hangs) {
+        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+        socklen_t size = sizeof address;
+        auto* plain = reinterpret_cast<sockaddr*>(&address);
+        EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) &&
+                    !getsockname(socket_, plain, &size));
+        url = win::from_utf8("imap://127.0.0.1:" + std::to_string(ntohs(address.sin_port)));
+        thread_ = std::thread([this, hangs] {
+            const int client = accept(socket_, nullptr, nullptr);
+            say(client, "* OK here\r\n");
+            std::string line;
+            for (char byte; ::read(client, &byte, 1) == 1;) {
+                line += byte;
+                if (byte != '\n') continue;
+                if (line.find("SEARCH") != line.npos && !hangs) break;
+                if (line.find("SEARCH") == line.npos)
+                    say(client,
+                        "* OK [UIDVALIDITY 1] x\r\n" + line.substr(0, line.find(' ')) + " OK done\r\n");
+                line.clear();
+            }
+            close(client);
+        });
+    }
+    ~failing_server() {
+        thread_.join();
+        close(socket_);
+    }
+
+    std::u16string url;
+
+  private:
+    static void say(int client, const std::string& text) {
+        send(client, text.data(), text.size(), MSG_NOSIGNAL);
+    }
+
+    int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+    std::thread thread_;
+};
+
+TEST_F(MailSessions, NeverTakeALostConnectionForAnEmptyBox) {
+    for (const bool hangs : {false, true}) {
+        const failing_server failing(hangs);
+        profile wanted = own();
+        wanted.imap = failing.url;
+        std::unique_ptr<session> made;
+        ASSERT_EQ(session::log_on(wanted, u"secret", made, 1), status::success);
+        std::vector<std::u16string> ids;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(made->list(u"", false, ids), status::failure);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    }
 }
 
 TEST_F(MailSessions, FailInTime) {

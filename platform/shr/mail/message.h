@@ -35,8 +35,13 @@ class file_folder {
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found);
 
 enum class purpose : std::uint8_t { sending, saving };
-// A message without a former one is new. Of the former one everything stays that hasn't changed.
-status write_message(const message& wanted, purpose why, const profile& from, std::string_view former,
+// The message that the wanted one takes the place of, and how much of that was read before.
+struct former_message {
+    std::string_view bytes = {};  // empty: the wanted one is new
+    part known = part::everything;
+};
+// Of the former one everything stays that hasn't changed, or was not known.
+status write_message(const message& wanted, purpose why, const profile& from, const former_message& former,
                      std::string& bytes);
 
 // As servers take it; empty for what is no address.

@@ -60,6 +60,7 @@ struct session::inside {
     steady::time_point last_use;
     file_folder files;
     std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
+    std::map<std::u16string, part, std::less<>> known;    // how much of a message was read
 
     status connect();
     std::optional<std::uint32_t> find(std::u16string_view id) const;
@@ -128,7 +129,7 @@ session::~session() = default;
 
 status session::log_on(const mail::profile& wanted, std::u16string_view password,
                        std::unique_ptr<session>& made, std::uint32_t seconds) {
-    std::unique_ptr<inside> all(new inside{wanted, std::u16string(password), seconds, {}, {}, {}, {}});
+    std::unique_ptr<inside> all(new inside{wanted, std::u16string(password), seconds, {}, {}, {}, {}, {}});
     if (!wanted.imap.empty())
         if (const status failed = all->connect(); failed != status::success) return failed;
     if (wanted.imap.empty() && wanted.smtp.empty()) return status::failure;
@@ -177,6 +178,7 @@ status session::read(std::u16string_view id, part wanted, bool marks_as_read, me
     if (marks_as_read && made.is_unread &&
         !inside_->connection->ask("UID STORE " + std::to_string(*uid) + " +FLAGS.SILENT (\\Seen)").is_ok)
         return status::failure;
+    inside_->known.insert_or_assign(std::u16string(id), wanted);
     found = std::move(made);
     return status::success;
 }
@@ -190,9 +192,11 @@ status session::save(std::u16string_view id, const message& changed) {
         if (!got) return status::failure;
         former = std::move(*got);
     }
+    const auto known = inside_->known.find(id);
+    const former_message before{former.bytes ? std::string_view(*former.bytes) : "",
+                                known == inside_->known.end() ? part::everything : known->second};
     std::string bytes;
-    const status written =
-        write_message(changed, purpose::saving, inside_->profile, former.bytes.value_or(""), bytes);
+    const status written = write_message(changed, purpose::saving, inside_->profile, before, bytes);
     if (written != status::success) return written;
     std::string marks = "(";
     word_reader words(former.flags);

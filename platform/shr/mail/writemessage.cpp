@@ -128,24 +128,39 @@ object<GMimeObject> make_text(std::u16string_view text) {
     return object<GMimeObject>(as_object(made.release()));
 }
 
-bool has_body(GMimeMessage* whole, std::u16string_view text, const std::vector<attached_bytes>& files) {
+struct body_parts {
+    std::u16string text;
+    std::vector<attached_bytes> files;
+};
+
+// Whoever has read the subject alone, and changes it, doesn't mean to empty the message.
+void complete(body_parts& body, GMimeMessage* former, part known) {
+    const parts before(former);
+    if (known == part::text_as_file && body.text.empty() && !body.files.empty()) {
+        body.text = win::from_utf8(body.files.front().bytes);
+        body.files.erase(body.files.begin());
+    }
+    if (known == part::envelope && body.text.empty()) body.text = before.text();
+    if ((known == part::envelope || known == part::without_files) && body.files.empty())
+        for (std::size_t i = 0; i < before.files.size(); ++i) body.files.push_back(before.file(i));
+}
+
+bool has_body(GMimeMessage* whole, const body_parts& wanted) {
     const parts now(whole);
-    if (now.text() != text || now.files.size() != files.size()) return false;
-    for (std::size_t i = 0; i < files.size(); ++i)
-        if (now.file(i) != files[i]) return false;
+    if (now.text() != wanted.text || now.files.size() != wanted.files.size()) return false;
+    for (std::size_t i = 0; i < wanted.files.size(); ++i)
+        if (now.file(i) != wanted.files[i]) return false;
     return true;
 }
 
-void set_body(GMimeMessage* whole, std::u16string_view text, const std::vector<attached_bytes>& files) {
-    object<GMimeObject> body = make_text(text);
-    if (!files.empty()) {
-        const object<GMimeMultipart> all(GMIME(g_mime_multipart_new_with_subtype)("mixed"));
-        GMIME(g_mime_multipart_add)(all.get(), body.get());
-        for (const attached_bytes& each : files)
-            GMIME(g_mime_multipart_add)(all.get(), make_file(each).get());
-        return GMIME(g_mime_message_set_mime_part)(whole, as_object(all.get()));
-    }
-    GMIME(g_mime_message_set_mime_part)(whole, body.get());
+void set_body(GMimeMessage* whole, const body_parts& wanted) {
+    const object<GMimeObject> text = make_text(wanted.text);
+    if (wanted.files.empty()) return GMIME(g_mime_message_set_mime_part)(whole, text.get());
+    const object<GMimeMultipart> all(GMIME(g_mime_multipart_new_with_subtype)("mixed"));
+    GMIME(g_mime_multipart_add)(all.get(), text.get());
+    for (const attached_bytes& each : wanted.files)
+        GMIME(g_mime_multipart_add)(all.get(), make_file(each).get());
+    GMIME(g_mime_message_set_mime_part)(whole, as_object(all.get()));
 }
 
 bool read_files(const std::vector<attachment>& wanted, std::vector<attached_bytes>& files) {
@@ -175,24 +190,25 @@ std::string address_of(const recipient& who) {
     return is_one ? win::to_utf8(address) : "";
 }
 
-status write_message(const message& wanted, purpose why, const profile& from, std::string_view former,
+status write_message(const message& wanted, purpose why, const profile& from, const former_message& former,
                      std::string& bytes) {
     if (!has_gmime()) return status::failure;
-    std::vector<attached_bytes> files;
-    if (!read_files(wanted.files, files)) return status::attachment_not_found;
+    body_parts body{wanted.text, {}};
+    if (!read_files(wanted.files, body.files)) return status::attachment_not_found;
+    const bool is_new = former.bytes.empty();
     const object<GMimeMessage> whole =
-        former.empty() ? object<GMimeMessage>(GMIME(g_mime_message_new)(false)) : parse(former);
+        is_new ? object<GMimeMessage>(GMIME(g_mime_message_new)(false)) : parse(former.bytes);
     if (!whole) return status::failure;
-    if (former.empty()) set_identity(whole.get(), from);
+    if (is_new) set_identity(whole.get(), from);
     set_people(whole.get(), wanted, why, from);
     const char* subject = GMIME(g_mime_message_get_subject)(whole.get());
     if (!subject || win::from_utf8(subject) != wanted.subject)
         GMIME(g_mime_message_set_subject)(whole.get(), one_line(wanted.subject).c_str(), "utf-8");
     if (header_of(whole.get(), type_header) != wanted.type)
         set_header(whole.get(), type_header, one_line(wanted.type));
-    if (!former.empty() || !wanted.conversation.empty()) set_conversation(whole.get(), wanted.conversation);
-    if (former.empty() || !has_body(whole.get(), wanted.text, files))
-        set_body(whole.get(), wanted.text, files);
+    if (!wanted.conversation.empty()) set_conversation(whole.get(), wanted.conversation);
+    if (!is_new) complete(body, whole.get(), former.known);
+    if (is_new || !has_body(whole.get(), body)) set_body(whole.get(), body);
     bytes = bytes_of(as_object(whole.get()));
     return status::success;
 }
