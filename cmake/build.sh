@@ -21,6 +21,7 @@ packages=(
     libcurl4-openssl-dev
     libssl-dev
     libgsf-1-dev
+    libgmime-3.0-dev
     ca-certificates
     libgtest-dev
     libbenchmark-dev
