@@ -44,6 +44,10 @@ packages=(
     libxcb-imdkit-dev
     libsystemd-dev
     libsm-dev
+    mono-mcs
+    libmonosgen-2.0-1
+    mono-runtime
+    libmono-system-core4.0-cil
     fonts-liberation2
     fonts-dejavu-core
 )
