@@ -32,6 +32,7 @@ public class Sample {
     public object Echo(object value) { return value; }
     public string ClassOf(object value) { return value == null ? "null" : value.GetType().Name; }
     public void Nothing() {}
+    public void Collect() { GC.Collect(); }
 
     public string Pick(short value) { return "short"; }
     public string Pick(long value) { return "long"; }
