@@ -1,4 +1,8 @@
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <mutex>
+#include <vector>
 
 #include "dotnet/dotnet.h"
 #include "dotnet/starting.h"
@@ -14,6 +18,11 @@ namespace {
 constexpr const char16_t* crashed_text =
     u"The .NET code has crashed, such as by endless recursion. This program can use .NET again when it is "
     u"restarted.";
+
+struct free_memory {
+    void operator()(void* block) const { std::free(block); }
+};
+thread_local std::vector<std::unique_ptr<void, free_memory>> lent;
 
 std::mutex starting;
 bridge_functions mono_functions, net_functions;  // filled when the runtime starts
@@ -48,10 +57,17 @@ std::string bridge_file(const char* ending) {
     return win::to_utf8(win::runtime_folder()) + "/bridge" + ending;
 }
 
+void* lend(std::int64_t size) {
+    void* block = std::malloc(static_cast<std::size_t>(std::max<std::int64_t>(size, 1)));
+    if (block) lent.emplace_back(block);
+    return block;
+}
+
 // No lock is held here, and nothing that must be freed: a crash leaves the call at once.
 template <class Call>
 answer runtime::guarded(const Call& call) {
     answer result;
+    if (!lent.empty()) lent.clear();
     if (!crashed_) {
         const auto crash = win::guard([&] { result.status = call(result.result); });
         if (crash) crashed_ = true;

@@ -8,16 +8,20 @@ namespace dotnet {
 
 struct cell;
 
-// What Bridge.Start fills, in its order.
+// Memory for what .NET hands out; it stays until this thread's next call. Null when there is none.
+void* lend(std::int64_t size);
+
+// Bridge.Start takes the first one and fills in the others.
 struct bridge_functions {
-    std::int32_t (*load)(const char16_t* path, std::int32_t length, std::int64_t* assembly);
+    void* (*lend)(std::int64_t size) = dotnet::lend;
+    std::int32_t (*load)(const char16_t* path, std::int32_t length, std::int64_t* assembly) = nullptr;
     std::int32_t (*make)(std::int64_t assembly, const char16_t* name, std::int32_t length,
-                         const cell* arguments, std::int32_t count, cell* result);
+                         const cell* arguments, std::int32_t count, cell* result) = nullptr;
     std::int32_t (*call)(std::int64_t object, std::int32_t member, const char16_t* name, std::int32_t length,
-                         std::int32_t* bound, cell* arguments, std::int32_t count, cell* result);
-    void (*release)(std::int64_t held);
-    std::int32_t (*error)(const char16_t** text);
-    std::int32_t (*version)(const char16_t** text);
+                         std::int32_t* bound, cell* arguments, std::int32_t count, cell* result) = nullptr;
+    void (*release)(std::int64_t held) = nullptr;
+    std::int32_t (*error)(const char16_t** text) = nullptr;
+    std::int32_t (*version)(const char16_t** text) = nullptr;
 };
 
 // These answer what went wrong; empty when the runtime runs and the functions are there.

@@ -20,9 +20,11 @@ public static unsafe class Bridge {
     [ThreadStatic] static string error;
 
     public static int Start(IntPtr table, int size) {
-        if (size != functions.Length * IntPtr.Size) return -1;
+        if (size != (functions.Length + 1) * IntPtr.Size) return -1;
+        var places = (IntPtr*)table;
+        Lent.Lend = (Lent.Function)Marshal.GetDelegateForFunctionPointer(places[0], typeof(Lent.Function));
         for (int i = 0; i < functions.Length; ++i)
-            ((IntPtr*)table)[i] = Marshal.GetFunctionPointerForDelegate(functions[i]);
+            places[i + 1] = Marshal.GetFunctionPointerForDelegate(functions[i]);
         return 0;
     }
 
@@ -40,7 +42,6 @@ public static unsafe class Bridge {
 
     static int Make(long assembly, char* name, int length, Cell* arguments, int count, Cell* result) {
         try {
-            Lent.Free();
             *result = default(Cell);
             Type made = FindClass((Assembly)Values.Held(assembly), new string(name, 0, length));
             Binding.Find(made, Member.Constructor, "", arguments, count).Run(null, arguments, result);
@@ -66,7 +67,6 @@ public static unsafe class Bridge {
     static int Call(long target, int member, char* name, int length, int* bound, Cell* arguments, int count,
                     Cell* result) {
         try {
-            Lent.Free();
             *result = default(Cell);
             object instance = Values.Held(target);
             Thunk thunk = Binding.Numbered(*bound);
@@ -85,10 +85,7 @@ public static unsafe class Bridge {
 
     static int Error(char** text) { return Lent.Text(error ?? "", text); }
 
-    static int Version(char** text) {
-        Lent.Free();
-        return Lent.Text(Environment.Version.ToString(), text);
-    }
+    static int Version(char** text) { return Lent.Text(Environment.Version.ToString(), text); }
 
     static int Failure(Exception thrown, int member) {
         thrown = WithoutWrapper(thrown);

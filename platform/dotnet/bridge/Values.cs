@@ -66,26 +66,14 @@ static class Kind {
     }
 }
 
-// What the caller may read until its next call. Memory of a thread that has ended goes with the collector.
-sealed unsafe class Lent {
-    [ThreadStatic] static Lent current;
-    readonly List<IntPtr> blocks = new List<IntPtr>();
-
-    ~Lent() { FreeBlocks(); }
-
-    void FreeBlocks() {
-        foreach (IntPtr block in blocks) Marshal.FreeHGlobal(block);
-        blocks.Clear();
-    }
-
-    public static void Free() {
-        if (current != null && current.blocks.Count != 0) current.FreeBlocks();
-    }
+// Memory that the machine's side keeps for the caller until that thread's next call.
+static unsafe class Lent {
+    public delegate IntPtr Function(long size);
+    public static Function Lend;
 
     public static void* Memory(long size) {
-        if (current == null) current = new Lent();
-        IntPtr block = Marshal.AllocHGlobal(new IntPtr(Math.Max(size, 1)));
-        current.blocks.Add(block);
+        IntPtr block = Lend(size);
+        if (block == IntPtr.Zero) throw new OutOfMemoryException();
         return (void*)block;
     }
 
