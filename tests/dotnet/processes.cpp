@@ -8,6 +8,9 @@
 #include "win/module.h"
 #include "win/utf8.h"
 
+// What runtimes hold until the process ends is no leak of ours.
+extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
+
 namespace {
 
 const std::u16string sample_file = win::runtime_folder() + u"/dotnetsample.dll";

@@ -28,7 +28,10 @@ sealed unsafe class Thunk {
 
     static uint KindOf(Cell* cell) {
         uint kind = cell->Type | (uint)(cell->Flags & (Values.Array | Values.ByReference)) << 16;
-        return (cell->Flags & Values.Array) != 0 && Values.TwoDimensions(cell) ? kind | 1u << 31 : kind;
+        if ((cell->Flags & Values.Array) == 0) return kind;
+        // Null fits arrays of any kind.
+        if ((cell->Flags & Values.Null) != 0) return kind | Values.Null << 16;
+        return Values.TwoDimensions(cell) ? kind | 1u << 31 : kind;
     }
 
     public bool Fits(Type asked, int wanted, Cell* arguments, int count) {
@@ -42,7 +45,7 @@ sealed unsafe class Thunk {
 }
 
 static unsafe class Binding {
-    const BindingFlags members = BindingFlags.Public | BindingFlags.Instance | BindingFlags.FlattenHierarchy;
+    const BindingFlags members = BindingFlags.Public | BindingFlags.Instance;
 
     static readonly Dictionary<string, List<Thunk>> known = new Dictionary<string, List<Thunk>>();
     // Read without a lock: a longer one takes its place.

@@ -93,9 +93,10 @@ static unsafe class Values {
 
     // ---- to .NET
 
-    // The class that a value has before a parameter wants another; nothing for no object.
+    // The class that a value has before a parameter wants another; nothing for no object and no array.
     public static Type ClassOf(Cell* cell) {
         if ((cell->Flags & Array) != 0) {
+            if ((cell->Flags & Null) != 0) return null;
             Type item = Kind.Class(cell->Type);
             return TwoDimensions(cell) ? item.MakeArrayType(2) : item.MakeArrayType();
         }
@@ -103,8 +104,9 @@ static unsafe class Values {
         return (cell->Flags & Null) != 0 || cell->Type == 0 ? null : Held(cell->Bits).GetType();
     }
 
+    // Of an array that is there.
     public static bool TwoDimensions(Cell* cell) {
-        return cell->Bits != 0 && (cell->Flags & Array) != 0 && ((Items*)cell->Bits)->Second >= 0;
+        return ((Items*)cell->Bits)->Second >= 0;
     }
 
     public static string TakeText(Cell* cell) {
