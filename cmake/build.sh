@@ -46,6 +46,10 @@ packages=(
     libsystemd-dev
     libsm-dev
     libtesseract-dev
+    mono-mcs
+    libmonosgen-2.0-1
+    mono-runtime
+    libmono-system-core4.0-cil
     fonts-liberation2
     fonts-dejavu-core
 )
