@@ -25,7 +25,8 @@ int signed_word(bytes from, std::size_t place) { return static_cast<std::int16_t
 size in_pixels(double width, double height, double units_an_inch) {
     const double longest = std::max(width, height);
     const double scale = std::min(96 / units_an_inch, most_pixels_a_side / longest);
-    return {std::max(1, static_cast<int>(width * scale)), std::max(1, static_cast<int>(height * scale))};
+    return {std::max(1, static_cast<int>(width * scale + 0.5)),
+            std::max(1, static_cast<int>(height * scale + 0.5))};
 }
 
 std::optional<picture_file> from_emf(bytes file) {
@@ -136,7 +137,8 @@ std::optional<picture_file> from_wmf(bytes file) {
     }
     if (box.empty() || units == 0) return {};
     const size area = in_pixels(box.width, box.height, units);
-    const int shown_units = std::clamp(box.width * 96 / area.width, 1, 0xFFFF);
+    // The decoder takes an inch for 72 pixels.
+    const int shown_units = std::clamp(box.width * 72 / area.width, 1, 0xFFFF);
     return picture_file{with_key(plain, left, top, box, shown_units), "wmf"};
 }
 
