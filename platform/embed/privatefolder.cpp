@@ -23,14 +23,6 @@ namespace fs = std::filesystem;
 constexpr const char* kept_mark = "user.orvant.kept";
 constexpr std::time_t week = 7 * 24 * 60 * 60;
 
-// Empty for a user without a home.
-std::string all_documents() {
-    const char* const cache = std::getenv("XDG_CACHE_HOME");
-    const char* const home = std::getenv("HOME");
-    if (cache && *cache == '/') return std::string(cache) + "/orvant/documents";
-    return home && *home == '/' ? std::string(home) + "/.cache/orvant/documents" : "";
-}
-
 std::string time_of(const struct stat& file) {
     return std::to_string(file.st_mtim.tv_sec) + '.' + std::to_string(file.st_mtim.tv_nsec);
 }
@@ -75,10 +67,17 @@ void remove_leftovers(const std::string& all) {
 
 }  // namespace
 
+std::string user_cache() {
+    const char* const cache = std::getenv("XDG_CACHE_HOME");
+    const char* const home = std::getenv("HOME");
+    if (cache && *cache == '/') return std::string(cache) + "/orvant";
+    return home && *home == '/' ? std::string(home) + "/.cache/orvant" : "";
+}
+
 private_folder::private_folder(const std::string& name, const std::string& bytes) : name_(name) {
-    const std::string all = all_documents();
+    const std::string all = user_cache() + "/documents";
     std::error_code failed;
-    if (all.empty() || (fs::create_directories(all, failed), failed)) return;
+    if (user_cache().empty() || (fs::create_directories(all, failed), failed)) return;
     remove_leftovers(all);
     path_ = all + "/XXXXXX";
     if (!mkdtemp(path_.data())) return;  // for this user alone

@@ -5,6 +5,9 @@
 
 namespace embed {
 
+// What the product keeps there for this user; empty for one without a home.
+std::string user_cache();
+
 class private_folder {
   public:
     // In the user's cache, for one file. Removes leftovers of others before.
