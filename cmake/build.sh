@@ -33,6 +33,7 @@ packages=(
     libfreetype-dev
     libfontconfig-dev
     libgdk-pixbuf-2.0-dev
+    libemf2svg-dev
     libcups2-dev
     libxcb1-dev
     libxcb-shm0-dev
