@@ -1,6 +1,6 @@
-// Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, metafiles, icons and pointers. An animated one holds all its
-// frames, an icon all its sizes, of which the fitting one is drawn. One that is made of lines is drawn anew
-// in each size.
+// Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and pointers. An animated one holds all its frames, an
+// icon all its sizes, of which the fitting one is drawn. One that is made of lines is drawn anew in each
+// size.
 //
 // Threads may share a picture as long as nobody writes to its pixels.
 #pragma once
