@@ -54,6 +54,7 @@ class home {
     static home here();
 
     bool is_here() const;
+    bool operator==(const home&) const = default;
     // False when the thread has ended. Work that is left over when it ends is destroyed without having run.
     bool post(std::function<void()> work) const;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "com/registry.h"
+#include "shr/textview.h"
 #include "win/module.h"
 #include "win/registry.h"
 
@@ -15,10 +16,19 @@ known_objects& own_factories() {
     return *factories;
 }
 
+constexpr std::u16string_view runtime = u"vade190.dll";
+
+// The runtime is that which this layer is a part of, whatever folder is named.
+HMODULE load_server(const std::u16string& library) {
+    const std::u16string_view file = std::u16string_view(library).substr(library.find_last_of(u"\\/") + 1);
+    return shr::same_name(file, runtime) ? win::module_of(reinterpret_cast<const void*>(&load_server))
+                                         : LoadLibraryW(library.c_str());
+}
+
 // The shared object stays: its objects may live as long as the program.
 HRESULT factory_in_library(const std::u16string& library, const CLSID& id, const IID& interface,
                            void** factory) {
-    const HMODULE module = LoadLibraryW(library.c_str());
+    const HMODULE module = load_server(library);
     if (!module) return CO_E_DLLNOTFOUND;
     using get_class_object = HRESULT (*)(const CLSID&, const IID&, void**);
     const auto get = reinterpret_cast<get_class_object>(GetProcAddress(module, "DllGetClassObject"));
@@ -146,7 +156,9 @@ HRESULT CoGetClassObject(const CLSID& id, std::uint32_t where, const COSERVERINF
     if (!machine.empty()) return com::factory_on_bus(id, machine, interface, factory);
     if (const auto own = com::own_factories().find(id)) return own->QueryInterface(interface, factory);
     if (where & CLSCTX_INPROC_SERVER) {
-        const std::u16string library = com::registered_text(com::class_key(id) + u"\\InProcServer32");
+        std::u16string library = com::registered_text(com::class_key(id) + u"\\InProcServer32");
+        const bool is_of_runtime = id == CLSID_Application || id == CLSID_TransactionContextEx;
+        if (library.empty() && is_of_runtime) library = com::runtime;
         if (!library.empty()) return com::factory_in_library(library, id, interface, factory);
         if (const auto own = com::own_class(id)) return own->QueryInterface(interface, factory);
     }

@@ -65,8 +65,9 @@ const member* type_description::choose(DISPID sought, std::uint16_t flags, std::
         if (shr::same_name(each.name, named->name) && allows(each, flags)) fitting.push_back(&each);
     const auto preferred = [&](const member* each) { return is_named(each->interface, name); };
     const auto by_count = [&](const member* each) { return takes(*each, flags, arguments); };
-    auto chosen = std::ranges::find_if(fitting, preferred);
-    if (chosen == fitting.end()) chosen = std::ranges::find_if(fitting, by_count);
+    if (std::ranges::any_of(fitting, preferred))
+        std::erase_if(fitting, [&](const member* each) { return !preferred(each); });
+    auto chosen = std::ranges::find_if(fitting, by_count);
     if (chosen == fitting.end()) chosen = fitting.begin();
     return chosen == fitting.end() ? nullptr : *chosen;
 }

@@ -65,8 +65,8 @@ struct type_description {
     // Exactly, else without regard to case. `Interface.Member` chooses among members of one name; the name
     // alone then stands for all of them.
     std::optional<DISPID> find(std::u16string_view name_of_member) const;
-    // The member that such a call means: of several the one whose interface is named as the type, else the
-    // first that takes so many arguments. Null when there is none that allows it.
+    // The member that such a call means: of several the first that takes so many arguments, from the
+    // interface that is named as the type if there is one. Null when there is none that allows it.
     const member* choose(DISPID id, std::uint16_t flags, std::size_t arguments) const;
 };
 
@@ -102,6 +102,8 @@ std::optional<library_description> read_introspection(std::string_view text);
 // The same as a text, for the bus and for type libraries. A member without a name on the bus gets one that is
 // allowed there, and a type without a signature that which fits it best.
 std::string write_introspection(const library_description& library);
+// As near as the bus allows: letters, digits and `_`, and no digit first.
+std::string name_on_bus(std::u16string_view name);
 // All interfaces of one object as one type. What every object has comes last, and members get new numbers.
 type_description joined(std::u16string_view name, const library_description& interfaces);
 

@@ -32,6 +32,14 @@ class member_call {
         if (result_) *result_ = value.release();
         return S_OK;
     }
+    // To the caller's variable, if the argument is one.
+    void give_back(std::size_t place, variant value) {
+        if (place >= count()) return;
+        const VARIANT& given = given_[count() - 1 - place];
+        if (given.vt & VT_BYREF && (given.vt == (VT_BYREF | VT_VARIANT) ||
+                                    SUCCEEDED(value.change_type(given.vt & static_cast<VARTYPE>(~VT_BYREF)))))
+            replace(given, std::move(value));
+    }
     HRESULT fail(HRESULT status, std::u16string_view source, std::u16string_view description) {
         if (told_) *told_ = exception(status, source, description).release();
         return DISP_E_EXCEPTION;

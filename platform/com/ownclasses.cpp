@@ -29,6 +29,7 @@ class own_factory : public object<IClassFactory> {
 }  // namespace
 
 std::optional<CLSID> own_class_named(std::u16string_view name) {
+    if (shr::same_name(name, u"Orvant.Application")) return CLSID_Application;
     for (const known_class& each : known_classes)
         if (shr::same_name(each.prog_id, name)) return each.id;
     return std::nullopt;

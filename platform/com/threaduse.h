@@ -60,12 +60,14 @@ class library_use {
     void lock(bool is_new) { count(locks_, is_new); }
     void count_object(bool is_new) { count(objects_, is_new); }        // made by its class factories
     void count_active_object(bool is_new) { count(active_, is_new); }  // of all threads
-    bool is_over() const { return locks_ == 0 && objects_ == 0 && active_ == 0; }
+    void stay() { stays_ = true; }                                     // from now on it can't be unloaded
+    bool is_over() const { return locks_ == 0 && objects_ == 0 && active_ == 0 && !stays_; }
 
   private:
     static void count(std::atomic<std::uint32_t>& number, bool is_new);
 
     std::atomic<std::uint32_t> locks_ = 0, objects_ = 0, active_ = 0;
+    std::atomic<bool> stays_ = false;
 };
 library_use& this_library();
 

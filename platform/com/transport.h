@@ -1,5 +1,5 @@
-// The way to objects of other programs. `combus` has the one over the desktop's bus, tests have one in
-// memory.
+// The way to objects of other programs, and theirs to objects of this one. `combus` has the one over the
+// desktop's bus, tests have one in memory.
 //
 // What it hands out are proxies: objects with IDispatch, and IPersistFile where the other one opens files.
 // They may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
@@ -7,10 +7,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "com/unknown.h"
+#include "com/dispatch.h"
 
 namespace com {
 
@@ -19,6 +20,28 @@ struct bus_place {
     std::u16string name;    // of the program, or of the class, such as `org.freedesktop.Notifications`
     std::u16string path;    // empty: the object that the name spells, or the nearest one above
     std::u16string server;  // another machine; empty for this one
+};
+
+// A class that this program serves to others. Each caller gets an object of its own, on a thread of its own.
+class offered_class {
+  public:
+    virtual ~offered_class() = default;
+
+    // On the thread where the object will be called. The reason is for the caller who gets none.
+    virtual HRESULT create(reference<IDispatch>& made, exception& reason) = 0;
+};
+
+// A class under its name. The end gives the name back, and takes the objects from their callers.
+class offer {
+  public:
+    virtual ~offer() = default;
+
+    // Whoever calls the name from now on starts another server. Those who have objects here keep them.
+    virtual void give_up_name() = 0;
+    // False also when another server has taken it over.
+    virtual bool has_name() = 0;
+    // For how many milliseconds nobody has had an object here; nothing while somebody has one.
+    virtual std::optional<std::uint32_t> unused_for() = 0;
 };
 
 // What proxies answer besides.
@@ -52,6 +75,15 @@ class transport {
     // stand for that program. MK_E_CANTOPENFILE when there is no file or nobody opens it.
     virtual HRESULT open_file(const bus_place& program, const std::u16string& file, const IID& interface,
                               void** object) = 0;
+
+    // Serves the class at the object that the name spells. E_ACCESSDENIED when another program has the name,
+    // MK_E_SYNTAX when the bus allows no such name, RPC_E_SERVER_UNAVAILABLE without a bus.
+    virtual HRESULT serve(const std::u16string& name, std::shared_ptr<offered_class> offered,
+                          std::unique_ptr<offer>& made) = 0;
+    // Has the server that has the name now give it up, if it is one of ours.
+    virtual void retire(const std::u16string& name) = 0;
+    // Tells the bus that there are other classes that it can start.
+    virtual void classes_have_changed() = 0;
 };
 
 // Opened when it is first needed; null on a machine without it.

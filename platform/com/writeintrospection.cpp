@@ -8,15 +8,14 @@
 
 namespace com {
 
-namespace {
-
-// Letters, digits and `_`, and no digit first.
 std::string name_on_bus(std::u16string_view name) {
     std::string result = win::to_utf8(name);
     for (char& unit : result)
         if (!shr::is_digit(unit) && !((unit | 0x20) >= 'a' && (unit | 0x20) <= 'z')) unit = '_';
     return result.empty() || shr::is_digit(result[0]) ? "_" + result : result;
 }
+
+namespace {
 
 class writer {
   public:

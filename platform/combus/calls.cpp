@@ -7,7 +7,7 @@
 
 #include "com/calls.h"
 #include "combus/frombus.h"
-#include "combus/proxy.h"
+#include "combus/server.h"
 #include "win/utf8.h"
 
 namespace combus {
@@ -18,6 +18,7 @@ struct exchange {
     place object;
     std::shared_ptr<const request> sent;
     answer received;
+    com::home caller = com::home::here();
     com::outgoing_call waiting;
 };
 
@@ -73,13 +74,16 @@ void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
 
 int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     exchange& call = ***static_cast<std::shared_ptr<expected_answer>*>(data);
+    server& served = call.object.bus->served();
+    if (const char* const sender = sd_bus_message_get_sender(message))
+        served.pass_on(call.object.service, sender);
     if (const sd_bus_error* const error = sd_bus_message_get_error(message)) {
         const char* const sender = sd_bus_message_get_sender(message);
         read_error(*error, !sender || std::string_view(sender) == "org.freedesktop.DBus", call.received);
         return 1;
     }
     const auto make_object = [&](std::string path) {
-        return object_at({call.object.bus, call.object.service, std::move(path), call.object.counts_objects});
+        return served.object_at(call.object, path, call.caller);
     };
     std::vector<com::variant> values;
     const bool is_read = read_all(message, make_object, values);
@@ -129,6 +133,7 @@ std::shared_ptr<exchange> call_once(const place& object, const std::shared_ptr<c
 }  // namespace
 
 answer call(const place& object, request sent) {
+    object.bus->served().give_paths(sent.arguments, object.service);
     if (!do_fit(sent.arguments)) return {.status = DISP_E_OVERFLOW};
     const auto shared = std::make_shared<const request>(std::move(sent));
     std::shared_ptr<exchange> first;
@@ -141,7 +146,8 @@ answer call(const place& object, request sent) {
     }
 }
 
-void tell(const place& object, const request& sent) {
+void tell(const place& object, request sent) {
+    object.bus->served().give_paths(sent.arguments, object.service);
     object.bus->use([&](sd_bus* bus) {
         message_owner owner;
         if (!do_fit(sent.arguments) || make_message(bus, object, sent, owner) < 0) return;

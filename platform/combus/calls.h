@@ -39,6 +39,6 @@ struct answer {
 // Waits for the answer, and serves other calls meanwhile.
 answer call(const place& object, request sent);
 // Waits for nothing, so nobody hears of a failure.
-void tell(const place& object, const request& sent);
+void tell(const place& object, request sent);
 
 }  // namespace combus

@@ -6,6 +6,7 @@
 
 #include <thread>
 
+#include "combus/server.h"
 #include "win/signals.h"
 
 namespace combus {
@@ -30,6 +31,7 @@ void connection::run() {
     while (process()) wait();
     const std::scoped_lock holding(lock_);
     sd_bus_close_unref(std::exchange(opened_.bus, nullptr));
+    if (served_) served_->end();
 }
 
 // False when the bus has gone. Others get their turn after each message.
@@ -62,6 +64,17 @@ void connection::wait() {
 // A message that did not go out whole waits until there is room. The thread may be waiting for answers alone.
 void connection::look_for_room() {
     if (sd_bus_get_events(opened_.bus) & POLLOUT) eventfd_write(wake_up_, 1);
+}
+
+server& connection::served() {
+    const std::scoped_lock holding(lock_);
+    if (!served_) served_ = std::make_unique<server>(*this, opened_.bus);
+    return *served_;
+}
+
+void connection::let_go(sd_bus_message* message) {
+    const std::scoped_lock holding(lock_);
+    sd_bus_message_unref(message);
 }
 
 bool connection::has_ended() {

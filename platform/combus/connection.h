@@ -14,7 +14,9 @@ struct opened_bus {
     int input = -1, output = -1;
 };
 
-class connection {
+class server;
+
+class connection : public std::enable_shared_from_this<connection> {
   public:
     // Takes the bus over. What it needs is kept until it has ended.
     static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
@@ -33,6 +35,11 @@ class connection {
     }
     bool has_ended();
 
+    // What this program lets others call here.
+    server& served();
+    // A message that somebody has kept.
+    void let_go(sd_bus_message* message);
+
   private:
     explicit connection(opened_bus opened);
     void run();
@@ -44,6 +51,7 @@ class connection {
     std::recursive_mutex lock_;
     opened_bus opened_;
     const int wake_up_;
+    std::unique_ptr<server> served_;
 };
 
 }  // namespace combus

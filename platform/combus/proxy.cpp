@@ -6,6 +6,7 @@
 #include "com/dispatch.h"
 #include "com/objects.h"
 #include "com/transport.h"
+#include "combus/announcement.h"
 #include "combus/invocation.h"
 #include "combus/learnedtype.h"
 #include "combus/names.h"
@@ -34,7 +35,7 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
   public:
     proxy(place object, bool was_given) : object_(std::move(object)), was_given_(was_given) {}
     ~proxy() override {
-        if (was_given_ && object_.counts_objects) tell(object_, {"org.orvant.Object", "Release"});
+        if (was_given_ && object_.counts_objects) tell(object_, {std::string(object_interface), "Release"});
     }
 
     const std::string& path() const override { return object_.path; }

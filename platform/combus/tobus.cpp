@@ -80,11 +80,6 @@ HRESULT to_text(char type, const VARIANT& given, std::string& text) {
         text = type == 'o' ? "/" : "";
         return S_OK;
     }
-    if (is_object(given) && type == 'o') {
-        const auto path = path_of(*given.punkVal);
-        text = path.value_or("");
-        return path ? S_OK : DISP_E_TYPEMISMATCH;
-    }
     variant converted;
     const HRESULT result = VariantChangeType(&converted, &given, VARIANT_ALPHABOOL, VT_BSTR);
     if (FAILED(result)) return result;
@@ -256,6 +251,13 @@ HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& r
                               : structure_to_bus(whole, type, depth, result);
     }
     result.type = type;
+    if (is_object(given) && given.punkVal && type == "o") {
+        if (const auto path = path_of(*given.punkVal))
+            result.held = *path;
+        else
+            result.held = com::reference(given.punkVal);
+        return S_OK;
+    }
     if (const auto known = number_type(type))
         return to_number(*known, given, result.held.emplace<std::uint64_t>());
     return type == "h" ? DISP_E_TYPEMISMATCH : to_text(type[0], given, result.held.emplace<std::string>());

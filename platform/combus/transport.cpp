@@ -1,18 +1,17 @@
 #include "com/transport.h"
 
+#include "combus/announcement.h"
 #include "combus/learnedtype.h"
 #include "combus/machine.h"
 #include "combus/names.h"
 #include "combus/openedfile.h"
 #include "combus/proxy.h"
+#include "combus/server.h"
 #include "win/utf8.h"
 
 namespace combus {
 
 namespace {
-
-// Objects of such a class belong to whoever asks for them.
-constexpr std::string_view class_interface = "org.orvant.Class";
 
 // A bus of this machine, opened by the first who needs it, and again when it has ended.
 class own_bus {
@@ -58,6 +57,20 @@ class bus_transport : public com::transport {
     HRESULT create(const com::bus_place& place, const IID& interface, void** object) override;
     HRESULT open_file(const com::bus_place& program, const std::u16string& file, const IID& interface,
                       void** object) override;
+    HRESULT serve(const std::u16string& name, std::shared_ptr<com::offered_class> offered,
+                  std::unique_ptr<com::offer>& made) override {
+        const std::shared_ptr<connection> bus = user_.get();
+        if (bus->has_ended()) return RPC_E_SERVER_UNAVAILABLE;
+        return bus->served().serve(win::to_utf8(name), std::move(offered), made);
+    }
+    void retire(const std::u16string& name) override {
+        const std::shared_ptr<connection> bus = user_.get();
+        if (!bus->has_ended()) bus->served().retire(win::to_utf8(name));
+    }
+    void classes_have_changed() override {
+        call({user_.get(), "org.freedesktop.DBus", "/org/freedesktop/DBus"},
+             {"org.freedesktop.DBus", "ReloadConfig"});
+    }
 
   private:
     presence locate(const std::string& name, std::shared_ptr<connection>& bus);

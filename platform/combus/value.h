@@ -10,14 +10,16 @@
 #include <variant>
 #include <vector>
 
+#include "com/unknown.h"
 #include "com/variant.h"
 
 namespace combus {
 
 struct value {
     std::string type;  // whole, such as `a{sv}`
-    // The bits of a number; a text, or the bytes of an array of numbers; what is inside of all others.
-    std::variant<std::uint64_t, std::string, std::vector<value>> held = {};
+    // The bits of a number; a text, or the bytes of an array of numbers; what is inside of all others; an
+    // object of this program, which gets its path when it is known where it goes (server.h).
+    std::variant<std::uint64_t, std::string, std::vector<value>, com::reference<IUnknown>> held = {};
 };
 
 // The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.

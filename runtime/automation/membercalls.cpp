@@ -4,7 +4,7 @@
 // member of this kind, or when the event `externalexception` wants it.
 #include "automation/dispatcher.h"
 #include "automation/failures.h"
-#include "objectgate.h"
+#include "automation/objectgate.h"
 #include "objmgr/arrays.h"
 #include "outsidecall.h"
 #include "shr/textview.h"
@@ -194,7 +194,8 @@ template <typename Call>
 dispatcher::settled dispatcher::settle(member_use& member, own_value& substitute, Call call) {
     for (;;) {
         const HRESULT done = call();
-        if (done != DISP_E_EXCEPTION) return {done, false};
+        const bool is_told = done == DISP_E_EXCEPTION || (FAILED(done) && member.told.bstrDescription);
+        if (!is_told) return {done, false};
         complete(member.told);
         switch (tell_exception(member.session, told_object(), member.told, substitute)) {
             case action::fail: return {done, false};

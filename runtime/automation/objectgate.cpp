@@ -1,18 +1,21 @@
-#include "objectgate.h"
+#include "automation/objectgate.h"
 
 #include "automation/dispatcher.h"
 #include "automation/recordsets.h"
+#include "comserver/callables.h"
 #include "systemtypes.h"
 
 namespace automation {
 
 com::reference<IDispatch> component_objects::to_component(COB_THIS* session, OB_OBJECT* object) {
-    dispatcher* const its = dispatcher_of(session, object);
-    if (!its) return records_in(session, object);
-    return com::reference<IDispatch>(its->reach() ? its->interface() : nullptr);
+    if (dispatcher* const its = dispatcher_of(session, object))
+        return com::reference<IDispatch>(its->reach() ? its->interface() : nullptr);
+    const com::reference<IDispatch> records = records_in(session, object);
+    return records ? records : comserver::callable_for(session, object);
 }
 
 OB_OBJECT* component_objects::to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) {
+    if (OB_OBJECT* const own = comserver::object_behind(session, object)) return own;
     const auto interface = com::reference<IUnknown>(&object).as<IDispatch>();
     dispatcher* its = dispatcher_of(session, present);
     if (!its || its->owner) {

@@ -4,15 +4,15 @@
 // script did not handle goes to the caller, and the runtime goes on.
 #include <cmath>
 
-#include "engine/pendingexception.h"
+#include "engine/engine.h"
 #include "interopstring.h"
 #include "interopvalues.h"
 #include "objmgr/calls.h"
 #include "objmgr/crossing.h"
-#include "objmgr/fields.h"
 #include "objmgr/names.h"
-#include "objmgr/prototypes.h"
 #include "recordcopy.h"
+#include "reflect/publicmembers.h"
+#include "shr/textview.h"
 #include "values/assign.h"
 #include "values/convert.h"
 
@@ -55,33 +55,6 @@ void tell(OVIException** exception, const std::u16string& message) {
     if (CreateOVIException(text, &made) < 0) made = nullptr;
     text->Release();
     if (OVIException* former = std::exchange(*exception, made)) former->Release();
-}
-
-struct property {
-    std::uint32_t field;
-    std::u16string reader, writer;  // of one that functions read and write
-};
-
-// The public variables that the program has declared, by name.
-objmgr::name_map<property> properties_of(COB_THIS* runtime, OB_OBJECT* object) {
-    objmgr::name_map<property> all;
-    const OB_RUNTIME_CLASS* of_object = object->runtime_class;
-    std::uint32_t count = 0, status, first = 0, number = 0;
-    object->getFirstUserField(&first);
-    shr::heap_owner fields(runtime->heap, ob_get_type_field_info(runtime, of_object->group,
-                                                                 of_object->class_id, &count, &status, 0));
-    for (const ob_field_info& each : std::span(fields.get(), fields ? count : 0)) {
-        const bool is_indirect = each.flags & field_is_indirect;
-        if (each.flags & field_is_constant) continue;
-        const std::uint32_t field = is_indirect ? no_index : number++;
-        const bool is_hidden = each.access != access_public || (each.read_access && each.write_access);
-        if (is_hidden || (!is_indirect && field < first)) continue;
-        const auto text = [&each](int function) {
-            return each.functions[function] ? std::u16string(each.functions[function]) : std::u16string();
-        };
-        all.try_emplace(each.name, property{field, text(1), text(0)});
-    }
-    return all;
 }
 
 // Whether a number keeps its value in the type, but for digits behind the point.
@@ -154,21 +127,11 @@ class call_arguments {
     std::uint32_t added_ = 0;
 };
 
-// What a call that failed leaves behind: the exception's text and number, as the caller is told.
-std::u16string take_exception(COB_THIS* runtime) {
-    std::u16string text;
-    std::uint32_t number = 0;
-    if (OB_OBJECT* exception = runtime->pending_exception) {
-        if (rt_error_record* error = rt_exception_error_struct(runtime, exception)) {
-            text = error->text ? error->text : u"";
-            number = error->number;
-            rt_free_error_struct(runtime, error);
-        }
-        rt_set_pending_exception(runtime, nullptr);
-    }
-    if (text.empty()) text = u"Unknown Signaled By Component";
-    const std::string digits = std::to_string(number);
-    return text + u" : " + std::u16string(digits.begin(), digits.end()) + u" :";
+// What a call that failed leaves behind, as the caller is told.
+std::u16string message_of(const reflection::left_exception& left) {
+    const std::string digits = std::to_string(left.number);
+    return (left.text.empty() ? u"Unknown Signaled By Component" : left.text) + u" : " +
+           std::u16string(digits.begin(), digits.end()) + u" :";
 }
 
 class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstance>,
@@ -252,47 +215,50 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     }
 
     // Only while the runtime is in use.
-    const property* find(const char16_t* name) {
-        if (!properties_) properties_ = properties_of(link_.runtime(), object_);
-        auto found = properties_->find(name);
-        return found == properties_->end() ? nullptr : &found->second;
+    const reflection::public_members& members() {
+        if (!members_) {
+            members_ = reflection::public_members::of(link_.runtime(), object_);
+            for (const reflection::public_variable& each : members_->variables)
+                if (!each.is_constant) properties_.try_emplace(each.name, &each);
+        }
+        return *members_;
+    }
+    const reflection::public_variable* find(const char16_t* name) {
+        members();
+        const auto found = properties_.find(name);
+        return found == properties_.end() ? nullptr : found->second;
     }
 
     bool has_member(const char16_t* name) {
         runtime_use runtime(link_);
-        if (!runtime || !object_) return false;
-        ob_group *group = object_->runtime_class->group, *holder;
-        ob_class_id class_id = object_->runtime_class->class_id;
-        std::uint16_t slot;
-        ob_prototype_slot* prototype;
-        std::uint32_t status;
-        return find(name) || ob_find_class_routine_by_signature(runtime, &group, &class_id, name, u"", &slot,
-                                                                &holder, &prototype, &status, 1) >= 0;
+        return runtime && object_ &&
+               (find(name) || std::ranges::any_of(members().functions, [&](const auto& each) {
+                    return shr::same_name(each.name, name);
+                }));
     }
 
     // Only while the runtime is in use. Without arguments the name alone tells the function, which is looked
-    // for once, if anybody may call it.
-    std::uint16_t slot_of(const char16_t* name) {
+    // for once.
+    std::uint16_t slot_of(const char16_t* name, std::span<const value_record> arguments) {
+        const bool is_kept = arguments.empty();
         for (const called& each : called_)
-            if (each.name == name) return each.slot;
-        ob_called_routine routine;
-        const bool is_found =
-            objmgr::find_called(link_.runtime(), object_->runtime_class, {no_index, name}, 0, &routine) >= 0;
-        if (!is_found || routine.prototype().access() != access_public || called_.size() == most_called)
-            return no_index;
-        called_.push_back({name, routine.prototype().slot});
-        return called_.back().slot;
+            if (is_kept && each.name == name) return each.slot;
+        const std::uint16_t slot =
+            reflection::find_public_function(link_.runtime(), *object_->runtime_class, name, arguments);
+        if (is_kept && slot != no_index && called_.size() < most_called) called_.push_back({name, slot});
+        return slot;
     }
 
     // Runs the function. What it throws becomes the thread's error, and the exception if there is one to
     // fill.
-    OVRESULT run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
+    OVRESULT run(COB_THIS* runtime, const ob_call_name& called, value_record* arguments, std::uint32_t count,
                  value_record* result, OVIException** exception) {
         objmgr::nesting_scope nesting(runtime);
-        const ob_call_name called{count ? std::uint16_t{no_index} : slot_of(name), name};
-        ob_status done = object_->runtime_class->invoke(runtime, object_, called, count, arguments, result);
-        if (!runtime->pending_exception) return done;
-        const std::u16string error = take_exception(runtime);
+        const ob_status done =
+            object_->runtime_class->invoke(runtime, object_, called, count, arguments, result);
+        const auto left = reflection::take_exception(runtime);
+        if (!left) return done;
+        const std::u16string error = message_of(*left);
         last_error = error_info{error, u"Orvant Generated Component"};
         tell(exception, error);
         return OVRESULT_FAIL;
@@ -300,14 +266,14 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
 
     OVRESULT read(const char16_t* name, OVIValue** value) {
         runtime_use runtime(link_);
-        const property* known = name && value && runtime && object_ ? find(name) : nullptr;
-        if (!known) return OVRESULT_FAIL;
+        const auto* const known = name && value && runtime && object_ ? find(name) : nullptr;
+        if (!known || !known->can_be_read) return OVRESULT_FAIL;
         value_record record{};
         if (known->field != no_index) {
             return ob_get_field(runtime, object_, known->field, &record) ? make_value(link_, record, value)
                                                                          : OVRESULT_FAIL;
         }
-        if (known->reader.empty() || run(runtime, known->reader.c_str(), nullptr, 0, &record, nullptr) < 0)
+        if (run(runtime, {no_index, known->reader.c_str()}, nullptr, 0, &record, nullptr) < 0)
             return OVRESULT_FAIL;
         OVRESULT status = make_value(link_, record, value);
         rtDataFree(runtime, &record);
@@ -316,8 +282,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
 
     OVRESULT write(const char16_t* name, OVIValue* value) {
         runtime_use runtime(link_);
-        const property* known = name && value && runtime && object_ ? find(name) : nullptr;
-        const value_record* record = known ? record_for(runtime, value) : nullptr;
+        const auto* const known = name && value && runtime && object_ ? find(name) : nullptr;
+        const value_record* record = known && known->can_be_written ? record_for(runtime, value) : nullptr;
         const bool is_taken =
             record && (known->field == no_index || can_take(runtime, object_, known->field, *record));
         if (!is_taken) return OVRESULT_FAIL;
@@ -326,8 +292,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         OVRESULT done = OVRESULT_FAIL;
         if (known->field != no_index)
             done = ot_set_obinst_var(runtime, object_, known->field, &copy) ? 0 : OVRESULT_FAIL;
-        else if (!known->writer.empty())
-            done = run(runtime, known->writer.c_str(), &copy, 1, nullptr, nullptr);
+        else
+            done = run(runtime, {no_index, known->writer.c_str()}, &copy, 1, nullptr, nullptr);
         rtDataFree(runtime, &copy);
         return done < 0 ? OVRESULT_FAIL : 0;
     }
@@ -344,7 +310,10 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
             return OVRESULT_FAIL;
         }
         value_record told{};
-        OVRESULT done = run(runtime, name, arguments.data(), count, &told, exception);
+        const std::uint16_t slot = slot_of(name, {arguments.data(), count});
+        const OVRESULT done = slot == no_index
+                                  ? status::routine_not_found
+                                  : run(runtime, {slot, name}, arguments.data(), count, &told, exception);
         if (done < 0) {
             if (done != OVRESULT_FAIL) tell(exception, u"No matching method");
             return OVRESULT_FAIL;
@@ -367,7 +336,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     session_link link_;
     OB_OBJECT* object_;
     std::vector<called> called_;
-    std::optional<objmgr::name_map<property>> properties_;
+    std::optional<reflection::public_members> members_;
+    objmgr::name_map<const reflection::public_variable*> properties_;  // of these, without constants
     std::vector<std::u16string> names_;
 };
 
@@ -396,7 +366,7 @@ OVRESULT CreateOVIInstanceByName(OVIString* class_name, OVISession* session, OVI
     if (!runtime) return OVRESULT_FAIL;
     objmgr::nesting_scope nesting(runtime);
     if (!rt_create_obinst(runtime, name, &object) || !object) {
-        if (link.runtime()->pending_exception) take_exception(runtime);
+        (void)reflection::take_exception(runtime);  // the caller is told that there is no object
         return OVRESULT_FAIL;
     }
     return create<OVIInstanceImpl>(instance, link, object);

@@ -44,6 +44,12 @@ class memory_transport : public com::transport {
         if (file.ends_with(u".none")) return MK_E_CANTOPENFILE;
         return give(u"opened " + std::filesystem::path(file).filename().u16string(), interface, object);
     }
+    HRESULT serve(const std::u16string&, std::shared_ptr<com::offered_class>,
+                  std::unique_ptr<com::offer>&) override {
+        return E_ACCESSDENIED;
+    }
+    void retire(const std::u16string&) override {}
+    void classes_have_changed() override {}
 
   private:
     static HRESULT give(std::u16string name, const IID& interface, void** object) {

@@ -1,11 +1,8 @@
-// Objects that take part in one transaction: a context makes them and ends it. Its class belongs to whoever
-// coordinates transactions, and is found in the registry under its known id.
+// Objects that take part in one transaction: a context of the class CLSID_TransactionContextEx makes them and
+// ends it. Whoever coordinates transactions may register his own.
 #pragma once
 
 #include "com/classes.h"
-
-inline constexpr CLSID CLSID_TransactionContextEx{
-    0x5CB66670, 0xD3D4, 0x11CF, {0xAC, 0xAB, 0x00, 0xA0, 0x24, 0xA5, 0x5A, 0xEF}};
 
 class ITransactionContextEx : public IUnknown {
   public:

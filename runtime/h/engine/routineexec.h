@@ -56,9 +56,10 @@ OV_EXPORT std::uint32_t rtRoutineSearch(COB_THIS* session, const rt_call_target*
                                         const value_record* arguments, std::uint32_t count,
                                         std::uint32_t is_event, std::uint16_t* slot);
 namespace objmgr {
-// The routine that fits a call with these values.
+// The routine that fits a call with these values. The situation is the caller's reference_situation.
 ob_found_routine find_routine_for(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                  const char16_t* name, bool is_event, std::span<const value_record> values);
+                                  const char16_t* name, bool is_event, std::span<const value_record> values,
+                                  std::uint32_t situation = 0);
 }  // namespace objmgr
 // The same for hosts. Group and class become those that have the routine. The status is one of proto_status.
 OV_EXPORT std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** group, ob_class_id* class_id,

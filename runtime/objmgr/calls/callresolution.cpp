@@ -143,10 +143,10 @@ ob_status objmgr::find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* 
 
 ob_found_routine objmgr::find_routine_for(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                           const char16_t* name, bool is_event,
-                                          std::span<const value_record> values) {
+                                          std::span<const value_record> values, std::uint32_t situation) {
     described_arguments arguments(static_cast<std::uint32_t>(values.size()));
     for (const value_record& value : values) arguments.add(session, value, group ? group->id : no_index);
-    const ob_routine_search search{group, class_id, name, is_event, arguments.all()};
+    const ob_routine_search search{group, class_id, name, is_event, arguments.all(), situation};
     ob_found_routine found;
     ob_find_called_routine(session, &search, &found);
     return found;

@@ -1,0 +1,215 @@
+#include "combus/receivedcall.h"
+
+#include <algorithm>
+
+#include "combus/types.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
+
+namespace combus {
+
+namespace {
+
+constexpr const char *invalid_arguments = "org.freedesktop.DBus.Error.InvalidArgs",
+                     *unknown_property = "org.freedesktop.DBus.Error.UnknownProperty",
+                     *null_value = "org.orvant.Error.Null";
+
+constexpr struct {
+    HRESULT status;
+    const char* error;
+    const char16_t* text;
+} known_failures[] = {
+    {DISP_E_MEMBERNOTFOUND, "org.freedesktop.DBus.Error.UnknownMethod", u"There is no such member"},
+    {DISP_E_TYPEMISMATCH, invalid_arguments, u"A value does not fit its type"},
+    {DISP_E_OVERFLOW, invalid_arguments, u"A number is too large for its type"},
+    {DISP_E_BADPARAMCOUNT, invalid_arguments, u"The number of arguments is wrong"},
+    {DISP_E_BADINDEX, invalid_arguments, u"There is no such item"},
+    {E_ACCESSDENIED, "org.freedesktop.DBus.Error.AccessDenied", u"This is not allowed"},
+    {E_OUTOFMEMORY, "org.freedesktop.DBus.Error.NoMemory", u"There is not enough memory"}};
+
+const com::member* find_member(const com::type_description& type, std::string_view name, bool is_method) {
+    const std::u16string wanted = win::from_utf8(name);
+    const com::member* found = nullptr;
+    for (const com::member& each : type.members) {
+        if (bool(each.kinds & INVOKE_FUNC) != is_method) continue;
+        if (each.called == name) return &each;
+        if (!found && shr::same_name(win::from_utf8(each.called), wanted)) found = &each;
+    }
+    return found;
+}
+
+bool comes_out(const com::parameter& told) { return told.flags & PARAMFLAG_FOUT; }
+bool goes_in(const com::parameter& told) { return told.flags & PARAMFLAG_FIN || !comes_out(told); }
+
+std::u16string text_of(const com::variant& given) {
+    return given.vt == VT_BSTR ? std::u16string(com::view(given.bstrVal)) : std::u16string();
+}
+
+value any(value inside) {
+    std::vector<value> held;
+    held.push_back(std::move(inside));
+    return {"v", std::move(held)};
+}
+
+}  // namespace
+
+received_call::failure received_call::failure_of(HRESULT status, com::exception& told) {
+    if (told.pfnDeferredFillIn) told.pfnDeferredFillIn(&told);
+    if (told.bstrDescription) {
+        const std::string source = win::to_utf8(com::view(told.bstrSource));
+        const bool is_name = sd_bus_interface_name_is_valid(source.c_str()) > 0;
+        return {is_name ? source : "org.freedesktop.DBus.Error.Failed",
+                std::u16string(com::view(told.bstrDescription))};
+    }
+    const auto known =
+        std::ranges::find(known_failures, status, [](const auto& each) { return each.status; });
+    if (known != std::end(known_failures)) return {known->error, known->text};
+    return {"org.freedesktop.DBus.Error.Failed", u"The call has failed"};
+}
+
+// Null has no place among numbers.
+bool received_call::to_value(const com::variant& given, const std::string& signature, value& result,
+                             failure& why) {
+    const HRESULT done = to_bus(given, signature, result);
+    if (SUCCEEDED(done)) return true;
+    if (given.vt == VT_NULL || given.vt == VT_EMPTY)
+        why = {null_value, u"The value is null"};
+    else
+        why = {"org.freedesktop.DBus.Error.Failed", u"The result can't be sent"};
+    return false;
+}
+
+received_call::results received_call::call_method(IDispatch& called, const com::type_description& type,
+                                                  failure& why) {
+    com::exception told;
+    const com::member* const method = find_member(type, member, true);
+    if (!method) {
+        why = failure_of(DISP_E_MEMBERNOTFOUND, told);
+        return std::nullopt;
+    }
+    const std::size_t count = method->parameters.size();
+    if (static_cast<std::size_t>(std::ranges::count_if(method->parameters, goes_in)) != arguments.size()) {
+        why = failure_of(DISP_E_BADPARAMCOUNT, told);
+        return std::nullopt;
+    }
+    // What may come back changed is a variable of any type.
+    std::vector<com::variant> variables(count);
+    std::vector<VARIANT> given(count);
+    auto next = arguments.begin();
+    for (std::size_t i = 0; i < count; ++i) {
+        const com::parameter& parameter = method->parameters[i];
+        if (goes_in(parameter)) variables[i] = std::move(*next++);
+        given[count - 1 - i] = comes_out(parameter)
+                                   ? com::variant_to(VT_VARIANT, static_cast<VARIANT*>(&variables[i]))
+                                   : variables[i];
+    }
+    DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(count), 0};
+    com::variant result;
+    const HRESULT done = called.Invoke(method->id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_METHOD,
+                                       &parameters, &result, &told, nullptr);
+    if (FAILED(done)) {
+        why = failure_of(done, told);
+        return std::nullopt;
+    }
+    std::vector<value> answer;
+    if (method->type != VT_VOID && !to_value(result, method->signature, answer.emplace_back(), why))
+        return std::nullopt;
+    for (std::size_t i = 0; i < count; ++i)
+        if (comes_out(method->parameters[i]) &&
+            !to_value(variables[i], method->parameters[i].signature, answer.emplace_back(), why))
+            return std::nullopt;
+    return answer;
+}
+
+received_call::results received_call::read(IDispatch& called, const com::member& property,
+                                           failure& why) const {
+    com::exception told;
+    com::variant result;
+    DISPPARAMS nothing{};
+    const HRESULT done = called.Invoke(property.id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYGET,
+                                       &nothing, &result, &told, nullptr);
+    value read;
+    if (FAILED(done)) why = failure_of(done, told);
+    if (FAILED(done) || !to_value(result, property.signature, read, why)) return std::nullopt;
+    std::vector<value> answer;
+    answer.push_back(any(std::move(read)));
+    return answer;
+}
+
+// Those that can be read now.
+received_call::results received_call::read_all(IDispatch& called, const com::type_description& type) const {
+    std::vector<value> entries;
+    for (const com::member& each : type.members) {
+        if (!(each.kinds & INVOKE_PROPERTYGET)) continue;
+        failure why;
+        results one = read(called, each, why);
+        if (!one) continue;
+        one->insert(one->begin(), value{"s", each.called});
+        entries.push_back({"{sv}", std::move(*one)});
+    }
+    std::vector<value> answer;
+    answer.push_back({"a{sv}", std::move(entries)});
+    return answer;
+}
+
+received_call::results received_call::write(IDispatch& called, const com::member& property, failure& why) {
+    com::exception told;
+    VARIANT given = arguments[2];
+    DISPID assigned = DISPID_PROPERTYPUT;
+    DISPPARAMS parameters{&given, &assigned, 1, 1};
+    const HRESULT done = called.Invoke(property.id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYPUT,
+                                       &parameters, nullptr, &told, nullptr);
+    if (SUCCEEDED(done)) return std::vector<value>();
+    why = failure_of(done, told);
+    return std::nullopt;
+}
+
+received_call::results received_call::use_properties(IDispatch& called, const com::type_description& type,
+                                                     failure& why) {
+    const std::size_t wanted = member == "GetAll" ? 1 : member == "Get" ? 2 : member == "Set" ? 3 : 0;
+    if (wanted == 0 || arguments.size() != wanted) {
+        com::exception told;
+        why = failure_of(wanted ? DISP_E_BADPARAMCOUNT : DISP_E_MEMBERNOTFOUND, told);
+        return std::nullopt;
+    }
+    const std::u16string asked = text_of(arguments[0]);
+    const bool is_own = asked.empty() || shr::same_name(asked, type.name);
+    if (wanted == 1) return read_all(called, is_own ? type : com::type_description());
+    const com::member* const property =
+        is_own ? find_member(type, win::to_utf8(text_of(arguments[1])), false) : nullptr;
+    if (!property) {
+        why = {unknown_property, u"There is no such property"};
+        return std::nullopt;
+    }
+    const bool writes = wanted == 3;
+    if (property->kinds & (writes ? INVOKE_PROPERTYPUT : INVOKE_PROPERTYGET))
+        return writes ? write(called, *property, why) : read(called, *property, why);
+    why = writes ? failure{"org.freedesktop.DBus.Error.PropertyReadOnly", u"The property can't be written"}
+                 : failure{"org.freedesktop.DBus.Error.AccessDenied", u"The property can't be read"};
+    return std::nullopt;
+}
+
+void received_call::run(const served_object& object) {
+    const com::reference<IDispatch> called(object.called());
+    const served_object::description type = object.type();
+    if (!called || !type) {
+        const std::u16string_view reason = com::view(object.reason().bstrDescription);
+        return message->refuse("org.orvant.Error.NoObject",
+                               reason.empty() ? u"The object can't be called" : reason);
+    }
+    failure why;
+    const bool is_about_properties = interface == properties_interface;
+    results answer;
+    if (is_about_properties)
+        answer = use_properties(*called, *type, why);
+    else if (interface.empty() || shr::same_name(win::from_utf8(interface), type->name))
+        answer = call_method(*called, *type, why);
+    else
+        why = {"org.freedesktop.DBus.Error.UnknownInterface", u"The object has no such interface"};
+    if (answer)
+        message->answer(std::move(*answer));
+    else
+        message->refuse(why.error, why.text);
+}
+
+}  // namespace combus

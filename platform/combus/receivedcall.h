@@ -1,0 +1,41 @@
+// A call that another program makes to an object of this one.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "combus/receivedmessage.h"
+#include "combus/servedobject.h"
+
+namespace combus {
+
+inline constexpr std::string_view properties_interface = "org.freedesktop.DBus.Properties";
+
+struct received_call {
+    std::shared_ptr<const received_message> message;
+    std::string interface, member;  // no interface means that of the object
+    std::vector<com::variant> arguments;
+
+    // On the object's thread. Answers in any case.
+    void run(const served_object& object);
+
+  private:
+    struct failure {
+        std::string error;
+        std::u16string text;
+    };
+    // All give what is to be answered, or nothing and the failure.
+    using results = std::optional<std::vector<value>>;
+    results call_method(IDispatch& called, const com::type_description& type, failure& why);
+    results use_properties(IDispatch& called, const com::type_description& type, failure& why);
+    results read(IDispatch& called, const com::member& property, failure& why) const;
+    results read_all(IDispatch& called, const com::type_description& type) const;
+    results write(IDispatch& called, const com::member& property, failure& why);
+
+    static failure failure_of(HRESULT status, com::exception& told);
+    static bool to_value(const com::variant& given, const std::string& signature, value& result,
+                         failure& why);
+};
+
+}  // namespace combus

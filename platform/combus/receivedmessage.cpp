@@ -1,0 +1,34 @@
+#include "combus/receivedmessage.h"
+
+#include "combus/server.h"
+#include "win/utf8.h"
+
+namespace combus {
+
+void received_message::answer(std::vector<value> results) const {
+    if (!wants_answer_) return;
+    bus_->served().give_paths(results, sender_);
+    if (!do_fit(results))
+        return refuse("org.freedesktop.DBus.Error.LimitsExceeded", u"The answer is too long");
+    bus_->use([&](sd_bus* bus) {
+        sd_bus_message* made = nullptr;
+        int done = sd_bus_message_new_method_return(message_, &made);
+        for (const value& each : results)
+            if (done >= 0) done = append(made, each);
+        if (done >= 0) sd_bus_send(bus, made, nullptr);
+        sd_bus_message_unref(made);
+    });
+}
+
+void received_message::refuse(const std::string& error, std::u16string_view text) const {
+    if (!wants_answer_) return;
+    const std::string told = win::to_utf8(text);
+    bus_->use([&](sd_bus* bus) {
+        sd_bus_message* made = nullptr;
+        const sd_bus_error reason{error.c_str(), told.c_str(), 0};
+        if (sd_bus_message_new_method_error(message_, &made, &reason) >= 0) sd_bus_send(bus, made, nullptr);
+        sd_bus_message_unref(made);
+    });
+}
+
+}  // namespace combus

@@ -1,0 +1,32 @@
+// A message that is answered later, on another thread. sd-bus counts its messages without a lock of their
+// own.
+#pragma once
+
+#include "combus/calls.h"
+
+namespace combus {
+
+class received_message {
+  public:
+    // The connection is in use.
+    received_message(std::shared_ptr<connection> bus, sd_bus_message* message)
+        : bus_(std::move(bus)),
+          message_(sd_bus_message_ref(message)),
+          sender_(sd_bus_message_get_sender(message)),
+          wants_answer_(sd_bus_message_get_expect_reply(message) > 0) {}
+    ~received_message() { bus_->let_go(message_); }
+    received_message(const received_message&) = delete;
+    received_message& operator=(const received_message&) = delete;
+
+    // One of these, once. A caller who has gone hears nothing.
+    void answer(std::vector<value> results) const;
+    void refuse(const std::string& error, std::u16string_view text) const;
+
+  private:
+    const std::shared_ptr<connection> bus_;
+    sd_bus_message* const message_;
+    const std::string sender_;
+    const bool wants_answer_;
+};
+
+}  // namespace combus

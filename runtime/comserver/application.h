@@ -1,0 +1,78 @@
+// The automation object "Orvant.Application": it runs the classes of a library list, and makes what registers
+// them as components. The same object stands behind each object of such a class, where nobody sees it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/serverhost.h"
+#include "com/com.h"
+#include "com/namedmembers.h"
+#include "errorinfo.h"
+#include "interopsession.h"
+#include "objmgr/slots.h"
+
+namespace comserver {
+
+inline constexpr GUID application_library{
+    0x89263AF4, 0xC3AF, 0x501A, {0x90, 0xD0, 0x01, 0x2F, 0x5F, 0x88, 0x3F, 0x47}};
+
+// What the registry has of a class that was deployed as a component.
+struct deployed_class {
+    std::u16string class_name, libraries;
+    std::u16string binary_type;  // PCODE or MCODE
+    static std::optional<deployed_class> find(const CLSID& id);
+};
+
+class application : public com::object<IDispatch, com::members, ISupportErrorInfo> {
+  public:
+    application();
+    ~application() override;
+
+    // An object of a deployed class, which keeps this one. Without it the reason is the thread's error.
+    com::reference<IDispatch> create_deployed(const deployed_class& deployed,
+                                              const server_host::record& host);
+
+    HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
+    void describe(com::type_description& told) override;
+    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
+        *count = 1;
+        return S_OK;
+    }
+    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override;
+    HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID,
+                          DISPID* ids) override;
+    HRESULT Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
+                   VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) override;
+
+  private:
+    using call = com::member_call;
+    HRESULT use_libraries(call& asked);
+    HRESULT use_machine_code(call& asked);
+    HRESULT create_object(call& asked);
+    HRESULT generate_id(call& asked);
+    HRESULT generate_registration(call& asked);
+    HRESULT generate_library(call& asked);
+    HRESULT version(call& asked);
+    HRESULT version_numbers(call& asked);
+    struct known_member {
+        DISPID id;
+        HRESULT (application::*answer)(call& asked);
+    };
+    static const known_member all_members[];
+
+    // Null when there can be no runtime over the libraries.
+    COB_THIS* session();
+    // Null with the reason as the thread's error.
+    com::reference<IDispatch> create(const std::u16string& class_name);
+
+    std::u16string libraries_;
+    bool machine_code_ = false;
+    server_host::record host_;
+    slots::counted<OVISession> session_;
+};
+
+// As its type library has it.
+const com::type_description& application_type();
+
+}  // namespace comserver

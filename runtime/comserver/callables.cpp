@@ -1,0 +1,376 @@
+#include "comserver/callables.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "app/app.h"
+#include "automation/objectgate.h"
+#include "engine/engine.h"
+#include "engine/routineexec.h"
+#include "errorinfo.h"
+#include "functioncall.h"
+#include "objecttype.h"
+#include "objmgr/attachments.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/currentsession.h"
+#include "objmgr/fields.h"
+#include "objmgr/prototypes.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
+
+namespace comserver {
+
+namespace {
+
+using automation::is_failure, automation::outcome;
+using com::reference, com::variant;
+
+constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
+
+// The session serves the thread for a scope.
+class session_use {
+  public:
+    explicit session_use(COB_THIS* session) { rt_set_current_this(session); }
+
+  private:
+    kept_current_session kept_;
+};
+
+// The object itself, behind any of its interfaces.
+class own_object : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x3B7E92D1, 0x4A06, 0x4F5C, {0x8D, 0x13, 0x6A, 0x2B, 0xE9, 0x70, 0x54, 0xC8}};
+
+    virtual OB_OBJECT* behind() const = 0;
+
+  protected:
+    ~own_object() = default;
+};
+
+// The item that the subscripts name, of which the first stands last. Those before `end` are none.
+HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS& given, std::uint32_t end,
+                  std::uint32_t& item, std::uint32_t& wrong_argument) {
+    const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
+    const std::uint32_t count = given.cArgs - end;
+    if (!array || count != (array->is_unbounded() ? 1u : array->dimensions)) return DISP_E_BADPARAMCOUNT;
+    std::vector<std::int32_t> subscripts;
+    for (wrong_argument = given.cArgs; wrong_argument-- > end;) {
+        variant subscript;
+        const HRESULT done = VariantChangeType(&subscript, &given.rgvarg[wrong_argument], 0, VT_I4);
+        if (FAILED(done)) return DISP_E_TYPEMISMATCH;
+        const ob_array_bound bound =
+            array->is_unbounded() ? ob_array_bound{1, INT32_MAX} : array->bounds()[subscripts.size()];
+        if (subscript.lVal < bound.lower || subscript.lVal > bound.upper) return DISP_E_BADINDEX;
+        subscripts.push_back(subscript.lVal);
+    }
+    item = ob_array_get_index_from_subs(session, array, subscripts.data());
+    return S_OK;
+}
+
+class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object> {
+  public:
+    callable(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper)
+        : keeper_(keeper), session_(session), object_(object) {
+        ob_insert_instance_ref(session_, object_, &object_);
+    }
+    ~callable() override;
+    // With all its objects.
+    void forget_session() { session_ = nullptr; }
+
+    OB_OBJECT* behind() const override { return object_; }
+
+    HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
+    void describe(com::type_description& told) override {
+        if (object_) told = *type().description;
+    }
+
+    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
+        *count = 1;
+        return S_OK;
+    }
+    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
+        *info = nullptr;
+        if (index != 0) return DISP_E_BADINDEX;
+        if (!object_) return RPC_E_DISCONNECTED;
+        *info = com::type_info(type().description).release();
+        return S_OK;
+    }
+    HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID,
+                          DISPID* ids) override;
+    HRESULT Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
+                   VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) override;
+
+    HRESULT Activate() override {
+        fire(u"ovm_component_activate");
+        return S_OK;
+    }
+    void Deactivate() override {
+        fire(u"ovm_component_deactivate");
+        if (object_) rtdb_free_all_transactions(session_);
+    }
+    std::int32_t CanBePooled() override { return fire(u"ovm_component_canbepooled"); }
+
+  private:
+    const object_type& type() {
+        if (!type_) type_ = object_type::of(session_, object_);
+        return *type_;
+    }
+    std::int32_t fire(const char16_t* event);
+
+    struct request {
+        const DISPPARAMS& given;
+        VARIANT* result;
+        EXCEPINFO* exception;
+        std::uint32_t& wrong_argument;
+    };
+    HRESULT read(const reflection::public_variable& variable, const com::member& told, const request& asked);
+    HRESULT write(const reflection::public_variable& variable, const request& asked);
+    HRESULT call(const reflection::public_function& function, const com::member& told, const request& asked);
+    HRESULT run(const char16_t* function, value_record* arguments, std::uint32_t count, value_record& result,
+                const request& asked);
+    HRESULT give(const value_record& value, VARTYPE type, const request& asked);
+    // Of several functions with one name that which takes such arguments best.
+    const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
+    // What was raised in a call is the caller's.
+    HRESULT finish(HRESULT done, const request& asked);
+
+    const reference<IUnknown> keeper_;  // goes last
+    COB_THIS* session_;
+    OB_OBJECT* object_;  // forgotten when it ends
+    const OB_OBJECT* const known_as_ = object_;
+    std::optional<object_type> type_;
+};
+
+struct known_callables {
+    ~known_callables() {
+        for (const auto& [object, each] : all) each->forget_session();
+    }
+    std::unordered_map<const OB_OBJECT*, callable*> all;
+};
+
+callable::~callable() {
+    if (!session_) return;
+    const session_use using_it(session_);
+    auto& known = session_->attached->get<known_callables>().all;
+    if (const auto found = known.find(known_as_); found != known.end() && found->second == this)
+        known.erase(found);
+    if (!object_) return;
+    objmgr::nesting_scope nesting(session_);
+    ob_clear_instance_ref(session_, &object_);
+}
+
+HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID,
+                                DISPID* ids) {
+    if (reserved != GUID_NULL) return DISP_E_UNKNOWNINTERFACE;
+    if (!object_ || count == 0) return DISP_E_MEMBERNOTFOUND;
+    const std::u16string_view name = names[0];
+    const auto& members = type().description->members;
+    auto found = type().description->find(name);
+    // As type libraries tell several functions apart.
+    if (const std::size_t mark = name.find(u'@'); !found && mark != name.npos)
+        for (const com::member& each : members)
+            if (shr::same_name(each.name, name.substr(0, mark)) &&
+                each.called.ends_with('_' + win::to_utf8(name.substr(mark + 1))))
+                found = each.id;
+    ids[0] = found.value_or(DISPID_UNKNOWN);
+    if (!found) return DISP_E_MEMBERNOTFOUND;
+    constexpr DISPID first_parameter = 3;
+    for (std::uint32_t i = 1; i < count; ++i) ids[i] = first_parameter + static_cast<DISPID>(i) - 1;
+    return S_OK;
+}
+
+std::int32_t callable::fire(const char16_t* event) {
+    if (!object_) return 0;
+    const session_use using_it(session_);
+    const OB_RUNTIME_CLASS& its_class = *object_->runtime_class;
+    const ob_class_hndl handle = class_handle(its_class.group->id, its_class.class_id);
+    const std::uint16_t slot = ob_get_event_id_from_token(session_, handle, FN_SysEvtSrch(event));
+    if (slot == no_index) return 0;
+    objmgr::nesting_scope nesting(session_);
+    value_record result{};
+    const ob_status done = its_class.invoke(session_, object_, {slot}, 0, nullptr, &result);
+    (void)reflection::take_exception(session_);  // the host has no place for it
+    return done < 0 || result.is_null() ? 0 : static_cast<std::int32_t>(result.bits);
+}
+
+HRESULT callable::give(const value_record& value, VARTYPE type, const request& asked) {
+    if (!asked.result) return S_OK;
+    automation::component_objects objects;
+    variant told;
+    if (is_failure(comserver::give({session_, objects}, value, type, told)))
+        return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
+    VariantClear(asked.result);
+    *asked.result = told.release();
+    return S_OK;
+}
+
+HRESULT callable::run(const char16_t* function, value_record* arguments, std::uint32_t count,
+                      value_record& result, const request& asked) {
+    const ob_status done =
+        object_->runtime_class->invoke(session_, object_, {no_index, function}, count, arguments, &result);
+    if (done >= 0 || session_->pending_exception) return S_OK;
+    return fail(asked.exception, type_->description->name.c_str(), known_failure::failed_script);
+}
+
+HRESULT callable::read(const reflection::public_variable& variable, const com::member& told,
+                       const request& asked) {
+    if (variable.is_constant)
+        return asked.given.cArgs ? DISP_E_BADPARAMCOUNT : give(variable.constant, told.type, asked);
+    if (variable.field == no_index) {
+        if (asked.given.cArgs) return DISP_E_BADPARAMCOUNT;
+        value_record value{};
+        const HRESULT done = run(variable.reader.c_str(), nullptr, 0, value, asked);
+        if (FAILED(done) || session_->pending_exception) return done;
+        const HRESULT given = give(value, told.type, asked);
+        rtDataFree(session_, &value);
+        return given;
+    }
+    value_record value{};
+    if (!ob_get_field(session_, object_, variable.field, &value)) return DISP_E_MEMBERNOTFOUND;
+    if (asked.given.cArgs == 0) return give(value, told.type, asked);
+    std::uint32_t item = 0;
+    if (const HRESULT found = find_item(session_, value, asked.given, 0, item, asked.wrong_argument);
+        FAILED(found))
+        return found;
+    auto* const array = value.pointer<ob_array>();
+    if (item >= array->size()) return DISP_E_BADINDEX;
+    return give(*array_item(array, item), told.type & VT_TYPEMASK, asked);
+}
+
+HRESULT callable::write(const reflection::public_variable& variable, const request& asked) {
+    const DISPPARAMS& given = asked.given;
+    if (given.cArgs == 0) return DISP_E_BADPARAMCOUNT;
+    automation::component_objects objects;
+    const automation::conversion convert(session_, objects);
+    asked.wrong_argument = 0;
+    if (variable.field == no_index) {
+        if (given.cArgs != 1) return DISP_E_BADPARAMCOUNT;
+        automation::own_value value(session_);
+        if (is_failure(convert.to_value(given.rgvarg[0], value)))
+            return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
+        value_record passed = value.record(), result{};
+        if (!holds_object(passed)) value.forget();
+        const HRESULT done = run(variable.writer.c_str(), &passed, 1, result, asked);
+        rtDataFree(session_, &result);
+        return done;
+    }
+    value_record now{};
+    if (!ob_get_field(session_, object_, variable.field, &now)) return DISP_E_MEMBERNOTFOUND;
+    const std::uint16_t group_id = variable.place.group->id;
+    ot_refpak* packet;
+    if (given.cArgs == 1) {
+        packet = ot_build_field_refpak(session_, group_id, object_, variable.field, 0, 1);
+    } else {
+        std::uint32_t item = 0;
+        if (const HRESULT found = find_item(session_, now, given, 1, item, asked.wrong_argument);
+            FAILED(found))
+            return found;
+        packet = ot_build_obinst_field_refpak(session_, 0, group_id, object_, variable.field, item);
+    }
+    if (!packet) return E_OUTOFMEMORY;
+    value_record carrier{};
+    objmgr::carry_packet(&carrier, packet, packet->flags, packet->type);
+    const outcome done = convert.to_variable(given.rgvarg[0], packet);
+    rtReferenceArgFree(session_, &carrier);
+    return is_failure(done) ? DISP_E_TYPEMISMATCH : S_OK;
+}
+
+const reflection::public_function* callable::choose(const com::member& told, const DISPPARAMS& given) {
+    const reflection::public_function* const first = type_->function(told.id);
+    automation::component_objects objects;
+    const automation::conversion convert(session_, objects);
+    std::deque<automation::own_value> values;
+    std::vector<value_record> records;
+    for (std::uint32_t i = given.cArgs; i-- > 0;) {
+        if (is_failure(convert.to_value(given.rgvarg[i], values.emplace_back(session_)))) return first;
+        records.push_back(values.back().record());
+    }
+    const std::uint16_t slot =
+        reflection::find_public_function(session_, *object_->runtime_class, first->name.c_str(), records);
+    const auto found = std::ranges::find_if(
+        type_->members.functions, [slot](const auto& each) { return each.routine.prototype().slot == slot; });
+    return found == type_->members.functions.end() ? first : &*found;
+}
+
+HRESULT callable::call(const reflection::public_function& function, const com::member& told,
+                       const request& asked) {
+    automation::component_objects objects;
+    const automation::conversion convert(session_, objects);
+    function_call calling(convert, function);
+    const char16_t* const source = type_->description->name.c_str();
+    if (const outcome taken = calling.take(asked.given, asked.wrong_argument); is_failure(taken))
+        return fail(asked.exception, source,
+                    taken == outcome::wrong_argument_count ? known_failure::no_such_function
+                                                           : known_failure::unfit_value);
+    value_record result{};
+    if (calling.run(object_, result) < 0 && !session_->pending_exception)
+        return fail(asked.exception, source, known_failure::failed_script);
+    if (session_->pending_exception) return S_OK;
+    HRESULT done = told.type == VT_VOID ? S_OK : give(result, told.type, asked);
+    if (is_failure(calling.write_back(asked.given)) && SUCCEEDED(done))
+        done = fail(asked.exception, source, known_failure::unfit_value);
+    rtDataFree(session_, &result);
+    return done;
+}
+
+HRESULT callable::finish(HRESULT done, const request& asked) {
+    if (const auto left = reflection::take_exception(session_)) tell(session_, *left, asked.exception);
+    const HRESULT raised = take_pending_error(session_);
+    return FAILED(done) || raised == S_OK ? done : raised;
+}
+
+HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
+                         VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
+    if (reserved != GUID_NULL) return E_INVALIDARG;
+    const reference<IDispatch> kept(this);
+    if (!object_) return RPC_E_DISCONNECTED;
+    if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
+    const session_use using_it(session_);
+    const bool writes = flags & assigns;
+    const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);
+    const com::member* const told = type().description->choose(id, flags, count);
+    if (!told) return DISP_E_MEMBERNOTFOUND;
+    std::uint32_t wrong = 0;
+    const request asked{*given, result, exception, wrong};
+    HRESULT done;
+    {
+        objmgr::nesting_scope nesting(session_);
+        const objmgr::object_in_use in_use(session_, object_);
+        if (const auto* const variable = type_->variable(told->id))
+            done = writes ? write(*variable, asked) : read(*variable, *told, asked);
+        else
+            done = call(told->id == id ? *type_->function(id) : *choose(*told, *given), *told, asked);
+        done = finish(done, asked);
+    }
+    if (wrong_argument && (done == DISP_E_TYPEMISMATCH || done == DISP_E_OVERFLOW)) *wrong_argument = wrong;
+    return done;
+}
+
+}  // namespace
+
+reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper) {
+    if (!object || ob_is_rtinst_autoinstantiate(session, object)) return nullptr;
+    auto& known = session->attached->get<known_callables>().all;
+    if (const auto found = known.find(object); found != known.end()) {
+        if (found->second->behind() == object) return reference<IDispatch>(found->second);
+        known.erase(found);  // another object has its address now
+    }
+    const auto made = com::make<callable>(session, object, keeper);
+    known.emplace(object, made.get());
+    return made;
+}
+
+OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component) {
+    const auto own = reference(&component).as<own_object>();
+    OB_OBJECT* const object = own ? own->behind() : nullptr;
+    return object && object->session == session ? object : nullptr;
+}
+
+COB_THIS* session_behind(IUnknown& component) {
+    const auto own = reference(&component).as<own_object>();
+    return own && own->behind() ? own->behind()->session : nullptr;
+}
+
+}  // namespace comserver

@@ -1,0 +1,132 @@
+#include "deployment.h"
+
+#include "com/ids.h"
+#include "com/publishing.h"
+#include "com/registrationtext.h"
+#include "shr/textfile.h"
+#include "win/file.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace comserver {
+
+namespace {
+
+constexpr std::int32_t no_file_name = -2, file_not_made = -3, not_written = -4;
+
+std::u16string number(std::int64_t value) {
+    const std::string digits = std::to_string(value);
+    return {digits.begin(), digits.end()};
+}
+
+// Lines of a registration text. A line break within a value would begin a line of its own.
+class text {
+  public:
+    text& line(std::u16string_view contents) {
+        is_sound_ = is_sound_ && contents.find_first_of(u"\r\n") == contents.npos;
+        all_.append(contents).append(u"\r\n");
+        return *this;
+    }
+    text& key(std::u16string_view path) {
+        return line(u"[HKEY_CLASSES_ROOT\\" + std::u16string(path) + u"]");
+    }
+    text& value(std::u16string_view contents) { return line(u"@=" + com::quoted(contents)); }
+    text& value(std::u16string_view name, std::u16string_view contents) {
+        return line(com::quoted(name) + u"=" + com::quoted(contents));
+    }
+
+    bool is_sound() const { return is_sound_; }
+    // In UTF-16.
+    std::string bytes() const {
+        std::string result;
+        return shr::encode(shr::encoding::utf16le, all_, result) ? result : std::string();
+    }
+
+  private:
+    std::u16string all_;
+    bool is_sound_ = true;
+};
+
+}  // namespace
+
+std::int32_t write_registration(const registration& wanted) {
+    if (wanted.file.empty()) return no_file_name;
+    const std::u16string& name = wanted.prog_id;
+    std::u16string versioned = name + u'.' + number(wanted.major);
+    if (wanted.minor > 0) versioned += u'.' + number(wanted.minor);
+    const std::u16string its_class = u"CLSID\\" + wanted.id;
+    text made;
+    made.line(u"REGEDIT4")
+        .line(u";;;;;;;;;;;;;;;;")
+        .line(u";")
+        .line(u"; Registry entries for " + name)
+        .line(u";")
+        .line(u"; CLSID = " + wanted.id)
+        .line(u";")
+        .line(u"; Orvant Generated Registry File")
+        .line(u";;;;;;;;;;;;;;;;")
+        .line(u"")
+        .line(u"; Version-independent entries:");
+    made.key(name).value(wanted.description);
+    made.key(name + u"\\CLSID").value(wanted.id);
+    made.key(name + u"\\CurVer").value(versioned);
+    made.key(name + u"\\NotInsertable").value(u"");
+    made.line(u"").line(u"; Version-specific entries:");
+    made.key(u"AppID\\" + wanted.id).value(wanted.description);
+    made.key(versioned).value(wanted.description);
+    made.key(versioned + u"\\CLSID").value(wanted.id);
+    made.key(versioned + u"\\NotInsertable").value(u"");
+    made.line(u"").line(u"; CLSID entries:");
+    made.key(its_class).value(wanted.description).value(u"AppID", wanted.id);
+    made.key(its_class + u"\\ProgID").value(versioned);
+    made.key(its_class + u"\\VersionIndependentProgID").value(name);
+    made.key(its_class + u"\\InProcServer32").value(u"vade190.dll").value(u"ThreadingModel", u"Apartment");
+    made.key(its_class + u"\\NotInsertable").value(u"");
+    made.key(its_class + u"\\Programmable").value(u"");
+    made.key(its_class + u"\\Orvant\\ClassName").value(wanted.class_name);
+    made.key(its_class + u"\\Orvant\\LibraryList").value(wanted.libraries);
+    made.key(its_class + u"\\Orvant\\BinaryType").value(wanted.machine_code ? u"MCODE" : u"PCODE");
+    if (!made.is_sound()) return not_written;
+    win::renewal file(wanted.file);
+    if (!file) return file_not_made;
+    const std::string mark(shr::byte_order_mark(shr::encoding::utf16le));
+    return file.contents().write(mark + made.bytes()) && file.put() ? 0 : not_written;
+}
+
+std::int32_t write_type_library(const library_request& wanted, const com::type_description& type) {
+    constexpr std::int32_t bad_library_id = -6, bad_class_id = -18, not_saved = -13,
+                           no_registration_file = -36;
+    const auto library_id = com::id_of(wanted.id);
+    if (!library_id) return bad_library_id;
+    if (!com::id_of(wanted.class_id)) return bad_class_id;
+    com::type_description told = type;
+    const std::u16string name = wanted.prog_id.empty() ? wanted.class_name : wanted.prog_id;
+    told.name = com::bus_name_of(name);
+    if (CoCreateGuid(&told.id) < 0) return bad_class_id;
+    std::erase_if(told.members, [](const com::member& each) { return each.is_hidden; });
+    // Names of functions that share one.
+    for (com::member& each : told.members)
+        if (!each.called.empty()) each.name += u'@' + number(each.id);
+    com::library_description library{*library_id,
+                                     static_cast<std::uint16_t>(wanted.major),
+                                     static_cast<std::uint16_t>(wanted.minor),
+                                     wanted.class_name,
+                                     {}};
+    library.types.push_back(std::make_shared<const com::type_description>(std::move(told)));
+    if (!win::save_file(wanted.file, com::write_introspection(library))) return not_saved;
+
+    const std::u16string version =
+        u"TypeLib\\" + wanted.id + u'\\' + number(wanted.major) + u'.' + number(wanted.minor);
+    char locale[9];
+    std::snprintf(locale, sizeof locale, "%X", static_cast<unsigned>(wanted.locale));
+    text made;
+    made.line(u"").line(u"; Type Library Registration entries:");
+    made.key(u"CLSID\\" + wanted.class_id + u"\\TypeLib").value(wanted.id);
+    made.key(version).value(u"Type Library for " + wanted.description);
+    made.key(version + u'\\' + win::from_utf8(locale) + u"\\Win32").value(wanted.file);
+    win::file file = CreateFileW(wanted.registration_file, GENERIC_WRITE, win::share_all, OPEN_EXISTING);
+    if (!file || !made.is_sound() || !file.set_appending(true)) return no_registration_file;
+    return file.write(made.bytes()) && file.close() ? 0 : not_written;
+}
+
+}  // namespace comserver

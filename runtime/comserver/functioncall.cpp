@@ -1,0 +1,94 @@
+#include "functioncall.h"
+
+#include "extension/nativecalls.h"
+#include "objecttype.h"
+#include "objmgr/prototypes.h"
+#include "values/assign.h"
+
+namespace comserver {
+
+using automation::is_failure, automation::outcome;
+
+outcome give(const automation::conversion& convert, const value_record& value, VARTYPE type,
+             com::variant& result) {
+    if (!value.is_null() || type == VT_DISPATCH)
+        return convert.to_variant(value, type, automation::misfit::refused, result);
+    result = com::variant::null();
+    return outcome::ok;
+}
+
+function_call::~function_call() {
+    for (argument& each : arguments_) {
+        rtReferenceArgFree(convert_.session(), &each.packet);
+        ot_free_out_node(convert_.session(), &each.variable);
+    }
+}
+
+// As a script's variable of this type begins.
+bool function_call::make(const ob_prototype_argument& declared, argument& made) const {
+    COB_THIS* const session = convert_.session();
+    ob_group* const group = called_.routine.group;
+    const auto place = objmgr::declared_place::of_parameter(group, declared);
+    made.type = type_of(session, place);
+    made.by_reference = declared.mode() == pass_reference;
+    if (made.type == VT_EMPTY || declared.mode() == pass_variable) return false;
+    made.variable = objmgr::null_of_type(session, group, place.type, place.is_array);
+    if (place.is_array) {
+        made.variable.flags &= ~value_flag::null;
+        const ob_class_hndl items = class_handle(
+            is_system_class(place.type) ? session->system_typedef_group_id : group->id, place.type);
+        std::int64_t count = place.bounds.empty() ? 0 : 1;
+        for (const ob_array_bound& each : place.bounds) count *= std::int64_t{each.upper} - each.lower + 1;
+        if (!objmgr::make_received_array(session, &made.variable, items,
+                                         objmgr::flags_of_received(session, items), place.bounds,
+                                         static_cast<std::uint32_t>(count)))
+            return false;
+    }
+    return objmgr::refer_to(session, &made.packet, &made.variable, group->id);
+}
+
+outcome function_call::take(const DISPPARAMS& given, std::uint32_t& wrong_argument) {
+    const ob_prototype& prototype = called_.routine.prototype();
+    const ob_prototype_argument* const declared = objmgr::arguments_of(called_.routine.group, prototype);
+    if (given.cArgs != prototype.argument_count()) return outcome::wrong_argument_count;
+    for (std::uint32_t i = 0; i < given.cArgs; ++i) {
+        wrong_argument = given.cArgs - 1 - i;
+        argument& made = arguments_.emplace_back();
+        if (!make(declared[i], made)) return outcome::argument_unfit;
+        const outcome done =
+            convert_.to_variable(given.rgvarg[wrong_argument], made.packet.pointer<ot_refpak>());
+        if (is_failure(done)) return done;
+    }
+    return outcome::ok;
+}
+
+ob_status function_call::run(OB_OBJECT* object, value_record& result) {
+    std::vector<value_record> passed;
+    for (argument& each : arguments_) {
+        passed.push_back(each.by_reference ? each.packet : each.variable);
+        // What passes over belongs to the routine. Objects stay here, too.
+        if (!each.by_reference && !holds_object(each.variable)) each.variable.bits = 0;
+    }
+    return object->runtime_class->invoke(convert_.session(), object,
+                                         {called_.routine.prototype().slot, called_.name.c_str()},
+                                         static_cast<std::uint32_t>(passed.size()), passed.data(), &result);
+}
+
+outcome function_call::write_back(const DISPPARAMS& given) {
+    outcome first = outcome::ok;
+    for (std::uint32_t i = 0; i < given.cArgs; ++i) {
+        const VARIANT& variable = given.rgvarg[given.cArgs - 1 - i];
+        if (!arguments_[i].by_reference || !(variable.vt & VT_BYREF)) continue;
+        com::variant changed;
+        const outcome done = give(convert_, arguments_[i].variable, arguments_[i].type, changed);
+        const auto wanted = static_cast<VARTYPE>(variable.vt & ~VT_BYREF);
+        // Only a variable of any type has room for null.
+        const bool fits =
+            wanted == VT_VARIANT || (changed.vt != VT_NULL && SUCCEEDED(changed.change_type(wanted)));
+        if (!is_failure(done) && fits) com::replace(variable, std::move(changed));
+        if (!is_failure(first)) first = done;
+    }
+    return first;
+}
+
+}  // namespace comserver

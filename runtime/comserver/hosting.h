@@ -1,0 +1,20 @@
+// Makes objects for a host, who tells what it is before any of their scripts run.
+#pragma once
+
+#include "app/serverhost.h"
+#include "com/unknown.h"
+
+namespace comserver {
+
+class hosting_factory : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x26924993, 0xDD9A, 0x532D, {0x96, 0xBE, 0xBE, 0x4A, 0x27, 0x9D, 0x29, 0xEC}};
+
+    virtual HRESULT create_hosted(const server_host::record& host, const IID& interface, void** object) = 0;
+
+  protected:
+    ~hosting_factory() = default;
+};
+
+}  // namespace comserver

@@ -1,0 +1,112 @@
+#include "objecttype.h"
+
+#include <algorithm>
+
+#include "automation/valuetypes.h"
+#include "com/signature.h"
+#include "extension/nativecalls.h"
+#include "objmgr/classes.h"
+#include "objmgr/linker.h"
+#include "objmgr/prototypes.h"
+#include "shr/textview.h"
+
+namespace comserver {
+
+namespace {
+
+bool is_structure(COB_THIS* session, const objmgr::declared_place& place) {
+    return is_class_type(place.type) &&
+           obIsClassAutoinstantiate(session, class_handle(place.group->id, place.type));
+}
+
+// Letters are texts to others, and enumerations are numbers.
+VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
+    if (is_structure(session, place)) return VT_EMPTY;
+    if (place.type == type_char) return VT_BSTR;
+    const VARTYPE type =
+        automation::component_type(objmgr::null_of_type(session, place.group, place.type, false));
+    return is_class_type(place.type) && type == VT_I2 ? VARTYPE{VT_I4} : type;
+}
+
+struct bus_type {
+    VARTYPE type;
+    std::string signature;
+};
+bus_type bus_type_of(COB_THIS* session, const objmgr::declared_place& place) {
+    const VARTYPE type = type_of(session, place);
+    if (!place.is_array || type == VT_EMPTY) return {type, {}};
+    return {type, std::string(std::max<std::size_t>(place.bounds.size(), 1), 'a') +
+                      com::signature_of(type & VT_TYPEMASK)};
+}
+
+com::member described(COB_THIS* session, const reflection::public_variable& variable) {
+    com::member told;
+    told.name = variable.name;
+    told.kinds = 0;
+    if (variable.can_be_read) told.kinds |= INVOKE_PROPERTYGET;
+    if (variable.can_be_written) told.kinds |= INVOKE_PROPERTYPUT;
+    const bus_type type = bus_type_of(session, variable.place);
+    told.type = type.type;
+    told.signature = type.signature;
+    return told;
+}
+
+com::member described(COB_THIS* session, const reflection::public_function& function) {
+    com::member told;
+    told.name = function.name;
+    told.is_hidden = function.is_of_system;
+    ob_group* const group = function.routine.group;
+    const ob_prototype& prototype = function.routine.prototype();
+    const ob_prototype_argument* const parameters = objmgr::arguments_of(group, prototype);
+    for (std::uint32_t i = 0; i < prototype.argument_count(); ++i) {
+        const ob_prototype_argument& each = parameters[i];
+        // A list of any length has no form there.
+        const bool is_list = each.mode() == pass_variable;
+        const bus_type type = is_list
+                                  ? bus_type{VT_EMPTY}
+                                  : bus_type_of(session, objmgr::declared_place::of_parameter(group, each));
+        const auto flags = static_cast<std::uint16_t>(
+            each.mode() == pass_reference ? PARAMFLAG_FIN | PARAMFLAG_FOUT : PARAMFLAG_FIN);
+        const char16_t* const name =
+            each.name == no_offset ? nullptr : group->types->name_pool->text(each.name);
+        told.parameters.push_back({name ? name : u"", type.type, flags, type.signature});
+    }
+    if (prototype.return_type != type_void) {
+        const bool is_array = prototype.flags & ob_prototype::returns_array;
+        const bus_type type = bus_type_of(session, {group, prototype.return_type, is_array});
+        told.type = type.type;
+        told.signature = type.signature;
+    }
+    return told;
+}
+
+}  // namespace
+
+VARTYPE type_of(COB_THIS* session, const objmgr::declared_place& place) {
+    const VARTYPE item = type_of_item(session, place);
+    if (!place.is_array || item == VT_EMPTY) return item;
+    // Bytes in a row are one value, so rows of them lie in an array of any type.
+    return VT_ARRAY | (item & VT_ARRAY ? VARTYPE{VT_VARIANT} : item);
+}
+
+object_type object_type::of(COB_THIS* session, OB_OBJECT* object) {
+    object_type type{reflection::public_members::of(session, object), nullptr};
+    const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(object);
+    const auto told = std::make_shared<com::type_description>();
+    if (const char16_t* const name =
+            ob_class_name(session, class_handle(its_class.group->id, its_class.class_id)))
+        told->name = name;
+    const auto add = [&](com::member member) {
+        member.id = static_cast<DISPID>(told->members.size());
+        const auto has_name = [&](const com::member& each) { return shr::same_name(each.name, member.name); };
+        if (std::ranges::any_of(told->members, has_name))
+            member.called = com::name_on_bus(shr::folded(member.name)) + '_' + std::to_string(member.id);
+        told->members.push_back(std::move(member));
+    };
+    for (const auto& each : type.members.variables) add(described(session, each));
+    for (const auto& each : type.members.functions) add(described(session, each));
+    type.description = told;
+    return type;
+}
+
+}  // namespace comserver

@@ -1,0 +1,83 @@
+#include "transactioncontext.h"
+
+#include "comserver/callables.h"
+#include "hosting.h"
+#include "objmgr/currentsession.h"
+#include "sql/transactions.h"
+
+namespace comserver {
+
+namespace {
+
+using com::reference;
+
+// Objects of other programs, or without an object control, take part in no transaction.
+class context : public com::object<ITransactionContextEx> {
+  public:
+    ~context() override { end(false); }
+
+    HRESULT CreateInstance(const CLSID& id, const IID& interface, void** object) override;
+    HRESULT Commit() override { return end(true); }
+    HRESULT Abort() override {
+        end(false);
+        return S_OK;
+    }
+
+  private:
+    HRESULT end(bool commits);
+
+    std::vector<reference<IObjectControl>> objects_;
+};
+
+HRESULT context::CreateInstance(const CLSID& id, const IID& interface, void** object) {
+    *object = nullptr;
+    reference<IClassFactory> factory;
+    const HRESULT found =
+        CoGetClassObject(id, CLSCTX_INPROC_SERVER, nullptr, IClassFactory::id, factory.receive());
+    if (FAILED(found)) return found;
+    const auto hosting = factory.as<hosting_factory>();
+    if (!hosting) return E_NOINTERFACE;
+    reference<IObjectControl> made;
+    const HRESULT done = hosting->create_hosted({server_host::kind::transaction_server, true},
+                                                IObjectControl::id, made.receive());
+    if (FAILED(done)) return done;
+    const HRESULT activated = made->Activate();
+    if (FAILED(activated)) return activated;
+    objects_.push_back(made);
+    return made->QueryInterface(interface, object);
+}
+
+// Whatever comes of it, the objects are out of the transaction then.
+HRESULT context::end(bool commits) {
+    const auto objects = std::exchange(objects_, {});
+    const kept_current_session kept;
+    std::vector<COB_THIS*> sessions;
+    for (const auto& each : objects)
+        if (COB_THIS* const session = session_behind(*each)) {
+            const server_host::record& told = server_host::of(session);
+            commits = commits && told.may_commit && !told.is_aborted;
+            sessions.push_back(session);
+        }
+    if (commits)
+        commits = sql::commit_all(sessions);
+    else
+        for (COB_THIS* const each : sessions) sql::roll_back_all(each);
+    for (const auto& each : objects) each->Deactivate();
+    for (COB_THIS* const each : sessions) server_host::of_hosted(each).is_in_transaction = false;
+    return commits ? S_OK : E_FAIL;
+}
+
+class factory : public com::object<IClassFactory> {
+  public:
+    HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) override {
+        *object = nullptr;
+        return outer ? CLASS_E_NOAGGREGATION : com::make<context>()->QueryInterface(interface, object);
+    }
+    HRESULT LockServer(std::int32_t) override { return S_OK; }
+};
+
+}  // namespace
+
+reference<IClassFactory> transaction_factory() { return com::make<factory>(); }
+
+}  // namespace comserver

@@ -1,0 +1,98 @@
+// Calls an order (order.sru) in this program or over the bus, which makes no difference.
+global type caller from nonvisualobject
+    oleobject order
+    string customer = "caller"
+end type
+
+event constructor
+    order = create oleobject
+    order.@CONNECT@
+end event
+
+public subroutine test_values ()
+    string texts[]
+    order.echo_byte(200)                        // => byte 200
+    order.echo_boolean(true)                    // => boolean true
+    order.echo_int(-3)                          // => integer -3
+    order.echo_uint(65535)                      // => unsignedinteger 65535
+    order.echo_long(-70000)                     // => long -70000
+    order.echo_ulong(4000000000)                // => unsignedlong 4000000000
+    order.echo_longlong(5000000000)             // => longlong 5000000000
+    order.echo_real(1.5)                        // => real 1.5
+    order.echo_double(1.25)                     // => double 1.25
+    order.echo_decimal(12.25)                   // => decimal 12.25
+    order.echo_char("x")                        // => string x
+    order.echo_string("Grüße €")                // => string Grüße €
+    order.echo_date(Date("2026-12-28"))         // => datetime 2026-12-28 00:00:00
+    order.echo_datetime(DateTime("2026-12-28 07:36:00"))                // => datetime 2026-12-28 07:36:00
+    order.echo_blob(Blob("bytes", encodingutf8)) = Blob("bytes", encodingutf8)  // => boolean true
+    order.echo_any("some")                      // => string some
+    order.echo_any(70000)                       // => long 70000
+    texts = order.echo_strings({"a", "b"})
+    texts[2]                                    // => b
+    IsNull(order.nothing())                     // => boolean true
+end subroutine
+
+public subroutine test_references ()
+    string left
+    long length
+    order.split("tea", left, length)            // => long 4
+    left + String(length)                       // => t3
+end subroutine
+
+public subroutine test_overloads ()
+    order.price(5)                              // => string long
+    order.price("tea", 5)                       // => string both
+end subroutine
+
+public subroutine test_variables ()
+    long amounts[], before
+    order.customer = "Ada"
+    order.customer                              // => string Ada
+    order.total = 3.75
+    order.total                                 // => decimal 3.75
+    order.amounts = {1, 2, 3}
+    amounts = order.amounts
+    amounts[3]                                  // => long 3
+    order.most                                  // => long 99
+    before = order.number
+    order.count(2)
+    order.number - before                       // => long 2
+end subroutine
+
+// What the class keeps to itself.
+public subroutine test_limits ()
+    order.secret                                // => error 36
+    order.hidden()                              // => error 32
+    order.number = 1                            // fails 39
+    order.most = 1                              // fails 39
+    order.add("one", 2)                         // => error @MISFIT@
+    order.echo_byte(300)                        // => error @MISFIT@
+end subroutine
+
+public subroutine test_objects ()
+    oleobject made, kept
+    made = order.make("Grace")
+    made.customer                               // => string Grace
+    order.next = made
+    kept = order.next
+    kept.customer = "Mary"
+    made.customer                               // => string Mary
+    kept = order.echo_object(made)
+    kept.customer                               // => string Mary
+end subroutine
+
+// A caller is called while he waits.
+public subroutine test_callbacks ()
+    order.ask(this)                             // => string caller
+end subroutine
+
+public subroutine test_errors ()
+    try
+        order.fail(0)
+    catch (oleruntimeerror told)
+        told.source                             // => org.orvant.Error.dividebyzeroerror
+        Pos(told.description, "Divide by zero") > 0                     // => boolean true
+    end try
+    order.fail(5)                               // => long 2
+end subroutine
