@@ -121,7 +121,12 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         if (asked.path.empty() ? !type->has_interface() : known->members.empty()) continue;
         // What a server of such classes made lives in that process alone.
         found.counts_objects = type->has_interface(class_interface);
-        if (found.counts_objects) found.service = owner_of(found.bus, found.service);
+        if (!found.counts_objects) return S_OK;
+        // A question starts one that was known from before and has ended since.
+        std::string owner = owner_of(found.bus, found.service);
+        if (owner.empty() && SUCCEEDED(type->learn_again(found, known)))
+            owner = owner_of(found.bus, found.service);
+        found.service = std::move(owner);
         return found.service.empty() ? RPC_E_DISCONNECTED : S_OK;
     }
     return MK_E_NOOBJECT;

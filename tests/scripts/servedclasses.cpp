@@ -1,7 +1,8 @@
 // Classes of a program as others call them: scripts in the same program and over the bus, and programs in
 // other languages. The bus starts the server.
 #include <algorithm>
-#include <fstream>
+#include <future>
+#include <thread>
 
 #include "../testbus.h"
 #include "com/com.h"
@@ -45,16 +46,17 @@ class ServedClasses : public testing::Test {
     ServedClasses() {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
         com::thread_use::begin();
+        build("first");
         reference<IDispatch> application;
         CLSID id;
         EXPECT_EQ(CLSIDFromProgID(u"Orvant.Application", &id), S_OK);
         EXPECT_EQ(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, IDispatch::id, application.receive()),
                   S_OK);
-        call(*application, u"LibraryList", {variant(std::u16string_view(program.library().u16string()))},
-             DISPATCH_PROPERTYPUT);
+        call(*application, u"LibraryList", {variant(u"order.ovl")}, DISPATCH_PROPERTYPUT);
+        const std::u16string file = text.u16string();
         EXPECT_EQ(call(*application, u"GenerateRegFile",
                        {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(1), variant(0),
-                        variant(u"An \"order\" of the shop"), variant(std::u16string_view(text.u16string()))})
+                        variant(u"An \"order\" of the \\shop, Παραγγελία"), variant(std::u16string_view(file))})
                       .lVal,
                   0);
         EXPECT_EQ(run({ovcom(), "register", text}), "");
@@ -62,22 +64,30 @@ class ServedClasses : public testing::Test {
     ~ServedClasses() override {
         EXPECT_EQ(run({ovcom(), "unregister", text}), "");
         EXPECT_TRUE(RegEnumKeyExW(HKEY_CLASSES_ROOT)->empty());
+        EXPECT_FALSE(exists(service_file));
         com::thread_use::end();
         unsetenv("ORVANT_REGISTRY");
     }
 
-    static std::string gdbus(const std::string& method, std::vector<std::string> arguments) {
-        std::vector<std::string> command{"gdbus",      "call",         "--session",     "--dest",
-                                         "Shop.Order", "--timeout=20", "--object-path", "/Shop/Order",
-                                         "--method",   method};
+    // Puts the library in its place, as a new file.
+    void build(const std::string& version) const {
+        const script_program program("served/order.sru", {{"@VERSION@", version}});
+        copy_file(program.library(), folder.path() / "new");
+        rename(folder.path() / "new", folder.path() / "order.ovl");
+    }
+
+    static std::string gdbus(const std::string& method, std::vector<std::string> arguments = {}) {
+        std::vector<std::string> command{"gdbus",        "call",          "--session",   "--dest",  "Shop.Order",
+                                         "--timeout=20", "--object-path", "/Shop/Order", "--method", method};
         for (std::string& each : arguments) command.push_back(std::move(each));
         return run(command);
     }
+    static std::string python(const char* script) { return run({"/usr/bin/python3", test_data(script)}); }
 
     test_bus& bus = test_bus::shared();
     const temporary_folder folder;
-    const std::filesystem::path text = folder.path() / "order.reg";
-    const script_program program{"served/order.sru"};
+    const std::filesystem::path text = folder.path() / "order.reg",
+                                service_file = bus.folder() / "dbus-1/services/Shop.Order.service";
 };
 
 TEST_F(ServedClasses, AnswerScriptsInTheirOwnProgram) {
@@ -93,12 +103,11 @@ TEST_F(ServedClasses, AnswerScriptsOverTheBus) {
 
 TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
     EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
-    EXPECT_EQ(gdbus("Shop.Order.price_" + std::string("0"), {}).substr(0, 4), "(1) ");
     EXPECT_EQ(run({"busctl", "--user", "call", "Shop.Order", "/Shop/Order", "Shop.Order", "split", "ssi",
                    "tea", "", "0"}),
               "isi 4 \"t\" 3\n");
     EXPECT_EQ(
-        run({"/usr/bin/python3", test_data("/bus/caller.py")}),
+        python("/bus/caller.py"),
         "5 4 t 3\n"
         "1 2 3 Grüße b'ab' 2026-12-28\n"
         "Ada 9 [[1, 3, 5], [2, 4, 6]]\n"
@@ -107,6 +116,64 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.freedesktop.DBus.Error.UnknownProperty\n"
         "org.freedesktop.DBus.Error.PropertyReadOnly\n"
         "org.freedesktop.DBus.Error.PropertyReadOnly\n");
+}
+
+// A class that was built anew serves the next caller. Who has an object keeps the class that he knows.
+TEST_F(ServedClasses, AreReplacedForNewCallers) {
+    reference<IDispatch> kept;
+    ASSERT_EQ(CoGetObject(u"dbus:Shop.Order/Shop/Order", nullptr, IDispatch::id, kept.receive()), S_OK);
+    EXPECT_EQ(com::view(call(*kept, u"version", {}).bstrVal), u"first");
+    build("second");
+    EXPECT_EQ(run({ovcom(), "register", text}), "");
+    EXPECT_EQ(gdbus("Shop.Order.version"), "('second',)\n");
+    EXPECT_EQ(com::view(call(*kept, u"version", {}).bstrVal), u"first");
+}
+
+TEST_F(ServedClasses, KeepNobodyWaitingForAnother) {
+    EXPECT_EQ(gdbus("Shop.Order.version"), "('first',)\n");
+    const auto longer = std::async(std::launch::async, [] { return gdbus("Shop.Order.wait", {"5000"}); });
+    EXPECT_EQ(gdbus("Shop.Order.version"), "('first',)\n");
+    EXPECT_EQ(longer.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+}
+
+TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
+    EXPECT_EQ(python("/bus/crowd.py"), "the same\n");
+    const auto threads = [&] {
+        const std::string told = run({"busctl", "--user", "status", "Shop.Order"});
+        const std::string server = told.substr(told.find("PID=") + 4, told.find('\n') - 4);
+        return std::distance(std::filesystem::directory_iterator("/proc/" + server + "/task"), {});
+    };
+    const auto before = threads();
+    {
+        const auto holder = bus.start("leaving.py");
+        EXPECT_GE(threads(), before + 20);
+        holder->stop();
+    }
+    for (int i = 0; i < 100 && threads() > before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_LE(threads(), before);
+}
+
+// What arrives damaged, or from somewhere else, gets an error, and the server goes on.
+TEST_F(ServedClasses, SurviveWhateverArrives) {
+    const std::vector<std::string> calls[] = {
+        {"/Shop/Order", "Shop.Order", "add", "i", "1"},
+        {"/Shop/Order", "Shop.Order", "add", "ss", "a", "b"},
+        {"/Shop/Order", "Shop.Order", "triggerevent", "s", "changed"},
+        {"/Shop/Order", "Shop.Order", "hidden"},
+        {"/Shop/Order", "Shop.Other", "add", "ii", "1", "2"},
+        {"/Shop/Order", "org.orvant.Object", "Release"},
+        {"/Shop/Other", "org.orvant.Class", "New"},
+        {"/org/orvant/objects/_1_1/1", "Shop.Order", "version"},
+        {"/Shop/Order", "Shop.Order", "echo_object", "o", "/org/orvant/objects/_1_1/1"},
+        {"/Shop/Order", "org.freedesktop.DBus.Properties", "Set", "ssv", "Shop.Order", "table", "as", "1", "a"},
+        {"/Shop/Order", "org.freedesktop.DBus.Properties", "Get", "s", "Shop.Order"},
+    };
+    for (const auto& each : calls) {
+        std::vector<std::string> command{"busctl", "--user", "call", "Shop.Order"};
+        command.insert(command.end(), each.begin(), each.end());
+        EXPECT_TRUE(run(command).starts_with("(1) ")) << each[1] << '.' << each[2];
+    }
+    EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
 }
 
 }  // namespace

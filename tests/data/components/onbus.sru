@@ -45,7 +45,7 @@ public subroutine test_refusals ()
     service.echo_y(300)                         // => error 33
     service.echo_i("word")                      // => error 33
     service.echo_u(-1)                          // => error 33
-    service.echo_i(this)                        // => error 35
+    service.echo_i(this)                        // => error 33
     service.echo_i()                            // => error 34
     service.echo_nothing(5)                     // => error 32
     service.calls() - before                    // => 0

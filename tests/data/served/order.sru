@@ -75,6 +75,10 @@ public function order echo_object (order value)
     return value
 end function
 
+public function string version ()
+    return "@VERSION@"
+end function
+
 public function long add (long one, long other)
     return one + other
 end function
