@@ -1,6 +1,11 @@
 // What ends the transaction of components, with a coordinator of the test's own.
+#include "../postgres.h"
+#include "app/serverhost.h"
 #include "automation/transactions.h"
+#include "com/com.h"
+#include "comserver/callables.h"
 #include "script.h"
+#include "win/registry.h"
 
 namespace {
 
@@ -54,6 +59,89 @@ TEST(ComponentTransactions, EndAsTheirContextSays) {
     EXPECT_EQ(told.objects, 2);
     EXPECT_EQ(told.commits, 1);
     EXPECT_EQ(told.aborts, 1);
+}
+
+// Two objects of a class that the registry has, each with a session and a connection of its own.
+class SharedTransactions : public testing::Test {
+  protected:
+    SharedTransactions() {
+        setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
+        const std::u16string key = u"CLSID\\{0C0DE001-1234-4321-8001-0203040506BB}\\";
+        write(key + u"InProcServer32", u"vade190.dll");
+        write(key + u"Orvant\\ClassName", u"seat");
+        write(key + u"Orvant\\LibraryList", program.library().u16string());
+        EXPECT_EQ(CoCreateInstance(CLSID_TransactionContextEx, nullptr, CLSCTX_INPROC_SERVER,
+                                   ITransactionContextEx::id, context.receive()),
+                  S_OK);
+        begin();
+    }
+    ~SharedTransactions() override { unsetenv("ORVANT_REGISTRY"); }
+
+    static void write(const std::u16string& path, std::u16string_view text) {
+        ASSERT_TRUE(RegSetValueExW(RegCreateKeyExW(HKEY_CLASSES_ROOT, path).value(), u"",
+                                   win::registry_value::of_text(text)));
+    }
+    void begin() {
+        for (auto& each : objects)
+            ASSERT_EQ(context->CreateInstance(*com::id_of(u"{0C0DE001-1234-4321-8001-0203040506BB}"),
+                                              IDispatch::id, each.receive()),
+                      S_OK);
+    }
+    static void call(const com::reference<IDispatch>& object, const char16_t* name,
+                     std::vector<com::variant> arguments) {
+        DISPID id;
+        ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
+        com::variant told;
+        ASSERT_EQ(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &told, nullptr, nullptr), S_OK);
+        EXPECT_EQ(com::view(told.bstrVal), u"");
+    }
+    void book(std::int32_t one, std::int32_t other) const {
+        call(objects[0], u"book", {one});
+        call(objects[1], u"book", {other});
+    }
+    int booked() const {
+        shr::db::connection connection;
+        EXPECT_TRUE(connection.open(login));
+        shr::db::statement counting(connection);
+        shr::db::value count{shr::db::type::int64};
+        EXPECT_TRUE(counting.execute(u"select count(*) from booked"));
+        EXPECT_TRUE(counting.fetch({&count, 1}));
+        return static_cast<int>(count.integer);
+    }
+
+    const shr::db::settings login = postgres_server::shared().new_database();
+    const temporary_folder folder;
+    const script_program program{"served/booking", {{"@CONNECTION@", connection_lines(login)}}};
+    com::reference<ITransactionContextEx> context;
+    com::reference<IDispatch> objects[2];
+};
+
+TEST_F(SharedTransactions, KeepAllOrNothing) {
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+
+    begin();
+    book(1, 2);
+    EXPECT_EQ(context->Commit(), S_OK);
+    EXPECT_EQ(booked(), 2);
+
+    begin();
+    book(3, 4);
+    EXPECT_EQ(context->Abort(), S_OK);
+    EXPECT_EQ(booked(), 2);
+
+    begin();
+    book(5, 6);
+    server_host::of_hosted(comserver::session_behind(*objects[1])).vote(false, true);
+    EXPECT_EQ(context->Commit(), E_FAIL);
+    EXPECT_EQ(booked(), 2);
+
+    // The database refuses the first one's work when it commits.
+    begin();
+    book(1, 7);
+    EXPECT_EQ(context->Commit(), E_FAIL);
+    EXPECT_EQ(booked(), 2);
 }
 
 }  // namespace
