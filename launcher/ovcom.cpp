@@ -35,10 +35,12 @@ std::vector<std::u16string> libraries_in(const std::u16string& list) {
     return all;
 }
 
-// The server may work in any folder, so libraries beside the text get their path.
+// The server may work in any folder, so libraries and type libraries beside the text get their path.
 void place_libraries(com::registration_text& text, const fs::path& folder) {
     for (com::registered_line& each : text.lines) {
-        if (!each.key.ends_with(u"\\Orvant\\LibraryList")) continue;
+        const bool names_files =
+            each.key.ends_with(u"\\Orvant\\LibraryList") || each.key.ends_with(u"\\Win32");
+        if (!names_files) continue;
         std::u16string placed;
         for (const std::u16string& library : libraries_in(each.text)) {
             std::error_code none;

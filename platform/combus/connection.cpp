@@ -34,13 +34,16 @@ void connection::run() {
     if (served_) served_->end();
 }
 
-// False when the bus has gone. Others get their turn after each message.
+// Takes a message, if there is one. False when the bus has gone.
 bool connection::process() {
-    for (int result = 1; result != 0;) {
+    std::vector<std::function<void()>> work;
+    {
         const std::scoped_lock holding(lock_);
-        result = sd_bus_process(opened_.bus, nullptr);
-        if (result < 0) return false;
+        if (sd_bus_process(opened_.bus, nullptr) < 0) return false;
+        work.swap(work_);
     }
+    // Whoever is woken up wants the bus at once.
+    for (const auto& each : work) each();
     return true;
 }
 
@@ -52,6 +55,7 @@ void connection::wait() {
         sd_bus_get_timeout(opened_.bus, &limit);
         wanted = sd_bus_get_events(opened_.bus);
     }
+    if (limit == 0) return;  // there are messages already
     pollfd waited[]{{opened_.input, static_cast<short>(wanted & POLLIN), 0},
                     {opened_.output, static_cast<short>(wanted & POLLOUT), 0},
                     {wake_up_, POLLIN, 0}};

@@ -4,8 +4,10 @@
 
 #include <systemd/sd-bus.h>
 
+#include <functional>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 namespace combus {
 
@@ -37,6 +39,8 @@ class connection : public std::enable_shared_from_this<connection> {
 
     // What this program lets others call here.
     server& served();
+    // For those who are called with a message: runs when the bus is free again.
+    void run_after(std::function<void()> work) { work_.push_back(std::move(work)); }
     // A message that somebody has kept.
     void let_go(sd_bus_message* message);
 
@@ -51,6 +55,7 @@ class connection : public std::enable_shared_from_this<connection> {
     std::recursive_mutex lock_;
     opened_bus opened_;
     const int wake_up_;
+    std::vector<std::function<void()>> work_;
     std::unique_ptr<server> served_;
 };
 

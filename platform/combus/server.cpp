@@ -368,7 +368,7 @@ int server::receive(sd_bus_message* message) {
     if (!read_all(message, make_object, made->arguments))
         kept->refuse("org.freedesktop.DBus.Error.InvalidArgs", u"The arguments can't be read");
     else
-        called->post([called, made] { made->run(*called); });
+        bus_.run_after([called, made] { called->post([called, made] { made->run(*called); }); });
     return 1;
 }
 
