@@ -47,7 +47,6 @@ class ServedClasses : public testing::Test {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
         com::thread_use::begin();
         build("first");
-        reference<IDispatch> application;
         CLSID id;
         EXPECT_EQ(CLSIDFromProgID(u"Orvant.Application", &id), S_OK);
         EXPECT_EQ(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, IDispatch::id, application.receive()),
@@ -56,10 +55,11 @@ class ServedClasses : public testing::Test {
         const std::u16string file = text.u16string();
         EXPECT_EQ(call(*application, u"GenerateRegFile",
                        {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(1), variant(0),
-                        variant(u"An \"order\" of the \\shop, Παραγγελία"), variant(std::u16string_view(file))})
+                        variant(description), variant(std::u16string_view(file))})
                       .lVal,
                   0);
         EXPECT_EQ(run({ovcom(), "register", text}), "");
+        EXPECT_EQ(com::registered_text(u"Shop.Order"), description);
     }
     ~ServedClasses() override {
         EXPECT_EQ(run({ovcom(), "unregister", text}), "");
@@ -77,13 +77,16 @@ class ServedClasses : public testing::Test {
     }
 
     static std::string gdbus(const std::string& method, std::vector<std::string> arguments = {}) {
-        std::vector<std::string> command{"gdbus",        "call",          "--session",   "--dest",  "Shop.Order",
-                                         "--timeout=20", "--object-path", "/Shop/Order", "--method", method};
+        std::vector<std::string> command{"gdbus",      "call",         "--session",     "--dest",
+                                         "Shop.Order", "--timeout=20", "--object-path", "/Shop/Order",
+                                         "--method",   method};
         for (std::string& each : arguments) command.push_back(std::move(each));
         return run(command);
     }
     static std::string python(const char* script) { return run({"/usr/bin/python3", test_data(script)}); }
 
+    static constexpr const char16_t* description = u"An \"order\" of the \\shop, Παραγγελία";
+    reference<IDispatch> application;
     test_bus& bus = test_bus::shared();
     const temporary_folder folder;
     const std::filesystem::path text = folder.path() / "order.reg",
@@ -118,6 +121,32 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.freedesktop.DBus.Error.PropertyReadOnly\n");
 }
 
+// A program in C is written against the class without a server.
+TEST_F(ServedClasses, TellCompilersTheirMembers) {
+    const std::string source = folder.path() / "client.c", library = folder.path() / "order.tlb";
+    call(*application, u"LibraryList",
+         {variant(std::u16string_view((folder.path() / "order.ovl").u16string()))}, DISPATCH_PROPERTYPUT);
+    EXPECT_EQ(call(*application, u"GenerateTypeLib",
+                   {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(0), variant(1),
+                    variant(0), variant(u"An order"), variant(0), variant(u""), variant(order_id),
+                    variant(std::u16string_view(win::from_utf8(library))),
+                    variant(std::u16string_view(text.u16string()))})
+                  .lVal,
+              0);
+    EXPECT_EQ(
+        run({"gdbus-codegen", "--output-directory", folder.path(), "--generate-c-code", "order", library}),
+        "");
+    write_file(source,
+               "#include <stdio.h>\n#include \"order.c\"\nint main(void) {\n"
+               "ShopOrder* order = shop_order_proxy_new_for_bus_sync(G_BUS_TYPE_SESSION, 0, \"Shop.Order\", "
+               "\"/Shop/Order\", NULL, NULL);\ngint sum;\n"
+               "shop_order_call_add_sync(order, 2, 3, &sum, NULL, NULL);\nprintf(\"%d\\n\", sum);\n}\n");
+    EXPECT_EQ(run({"sh", "-c",
+                   "gcc " + source + " $(pkg-config --cflags --libs gio-2.0 gio-unix-2.0) -o " + source +
+                       ".out && " + source + ".out"}),
+              "5\n");
+}
+
 // A class that was built anew serves the next caller. Who has an object keeps the class that he knows.
 TEST_F(ServedClasses, AreReplacedForNewCallers) {
     reference<IDispatch> kept;
@@ -149,7 +178,8 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
         EXPECT_GE(threads(), before + 20);
         holder->stop();
     }
-    for (int i = 0; i < 100 && threads() > before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    for (int i = 0; i < 100 && threads() > before; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_LE(threads(), before);
 }
 
@@ -165,7 +195,8 @@ TEST_F(ServedClasses, SurviveWhateverArrives) {
         {"/Shop/Other", "org.orvant.Class", "New"},
         {"/org/orvant/objects/_1_1/1", "Shop.Order", "version"},
         {"/Shop/Order", "Shop.Order", "echo_object", "o", "/org/orvant/objects/_1_1/1"},
-        {"/Shop/Order", "org.freedesktop.DBus.Properties", "Set", "ssv", "Shop.Order", "table", "as", "1", "a"},
+        {"/Shop/Order", "org.freedesktop.DBus.Properties", "Set", "ssv", "Shop.Order", "table", "as", "1",
+         "a"},
         {"/Shop/Order", "org.freedesktop.DBus.Properties", "Get", "s", "Shop.Order"},
     };
     for (const auto& each : calls) {
