@@ -43,6 +43,7 @@ packages=(
     libxkbcommon-x11-dev
     libxcb-imdkit-dev
     libsystemd-dev
+    libomniorb4-dev
     libsm-dev
     fonts-liberation2
     fonts-dejavu-core
