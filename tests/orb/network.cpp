@@ -175,4 +175,78 @@ TEST_F(OrbNetwork, NameServicesTellObjects) {
     for (const orb::handle each : {service, card, found}) adapter_.release(each);
 }
 
+// A certificate that nobody else has signed, with its key.
+std::string make_certificate(const temporary_folder& folder, const std::string& name,
+                             const std::string& host) {
+    const std::string file = folder.path() / (name + ".pem"), key = folder.path() / (name + ".key");
+    const program made = shr::watched_program::start(
+        {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-passout",
+          "pass:secret", "-keyout", key, "-out", file, "-subj", "/CN=" + name, "-addext",
+          "subjectAltName=IP:" + host},
+         {},
+         "",
+         {},
+         10'000});
+    EXPECT_TRUE(made && made->wait()->code == 0);
+    write_file(file + ".own", read_file(file) + read_file(key));
+    return file;
+}
+
+TEST_F(OrbNetwork, CertificatesAreChecked) {
+    const temporary_folder folder;
+    const std::string own = make_certificate(folder, "own", "127.0.0.1");
+    const std::string other = make_certificate(folder, "other", "127.0.0.1");
+    const std::string elsewhere = make_certificate(folder, "elsewhere", "127.0.0.9");
+    EXPECT_FALSE(adapter_.set_ssl({.own_file = own + ".own", .pin = "wrong"}));
+    ASSERT_TRUE(adapter_.set_ssl({.own_file = own + ".own", .pin = "secret"}));
+    const auto options = [&](const std::string& certificate) {
+        std::vector<std::string> result = utf8;
+        for (const std::string& each :
+             {std::string("-ORBsslCAFile"), own, std::string("-ORBsslKeyFile"), certificate + ".own",
+              std::string("-ORBsslKeyPassword"), std::string("secret")})
+            result.push_back(each);
+        return result;
+    };
+    const auto call = [&](const std::string& certificate) {
+        const program peer =
+            start_peer({"serve", "-ORBendPoint", "giop:ssl:127.0.0.1:"}, options(certificate));
+        orb::handle card = 0;
+        EXPECT_TRUE(peer && adapter_.find(read_line(*peer), card));
+        const bool is_done = bool(adapter_.invoke(card, {"note", text("x")}));
+        adapter_.release(card);
+        return is_done;
+    };
+    EXPECT_FALSE(call(other));
+    std::vector<std::string> asked;
+    bool answer = false;
+    const auto ask = [&](const orb::doubtful_certificate& certificate) {
+        asked.push_back(certificate.subject + " " + std::to_string(certificate.reason));
+        return answer;
+    };
+    ASSERT_TRUE(adapter_.set_ssl({.trust = ask}));
+    EXPECT_FALSE(call(other));
+    EXPECT_EQ(std::vector<std::string>{"/CN=other 18"}, asked);
+    answer = true;
+    EXPECT_TRUE(call(other));
+    answer = false;
+    for (const std::string& each : {other, elsewhere}) ASSERT_TRUE(adapter_.set_ssl({.trusted_file = each}));
+    asked.clear();
+    EXPECT_TRUE(call(other));
+    EXPECT_TRUE(asked.empty());
+    EXPECT_FALSE(call(elsewhere));
+    EXPECT_EQ(std::vector<std::string>{"/CN=elsewhere 62"}, asked);
+
+    // Others call over SSL.
+    const auto made = std::make_shared<test_card>(adapter_);
+    const orb::handle card = adapter_.add(made, "cards/secret");
+    const program peer = start_peer(
+        {"call", "corbaloc:ssliop:1.2@" + adapter_.listens_at(true) + "/cards/secret"}, options(other));
+    EXPECT_EQ("done\n", peer->read_rest(STDOUT_FILENO));
+    EXPECT_TRUE(made->last_caller().address.starts_with("giop:ssl:"));
+    EXPECT_EQ("other", made->last_caller().identity);
+    ASSERT_TRUE(adapter_.set_ssl({.trust = [](const orb::doubtful_certificate&) { return false; }}));
+    adapter_.remove(card);
+    adapter_.release(card);
+}
+
 }  // namespace

@@ -166,6 +166,7 @@ class network_adapter final : public adapter {
             orb_ = CORBA::ORB_init(count, arguments.data());
             omniORB::installTransientExceptionHandler(nullptr, try_again);
             send_contexts();
+            check_ssl_hosts();
         });
     }
     bool ensure_listening() {

@@ -7,6 +7,8 @@ namespace orb {
 
 // Before the ORB starts, which else has no SSL.
 void prepare_ssl();
+// After that.
+void check_ssl_hosts();
 outcome apply_ssl(const ssl_settings& wanted);
 
 }  // namespace orb
