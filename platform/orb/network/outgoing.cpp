@@ -3,6 +3,8 @@
 #include <omniORB4/IOP_C.h>
 #include <omniORB4/callDescriptor.h>
 
+#include <optional>
+
 #include "orb/network/contexts.h"
 #include "orb/network/failures.h"
 #include "orb/network/values.h"

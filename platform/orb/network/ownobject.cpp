@@ -4,6 +4,8 @@
 #include <omniORB4/callDescriptor.h>
 #include <omniORB4/callHandle.h>
 
+#include <cstring>
+
 #include "orb/network/contexts.h"
 #include "orb/network/failures.h"
 #include "orb/network/values.h"
