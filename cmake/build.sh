@@ -21,6 +21,7 @@ packages=(
     libcurl4-openssl-dev
     libssl-dev
     libgsf-1-dev
+    libgmime-3.0-dev
     ca-certificates
     libgtest-dev
     libbenchmark-dev
@@ -32,6 +33,7 @@ packages=(
     libfreetype-dev
     libfontconfig-dev
     libgdk-pixbuf-2.0-dev
+    libemf2svg-dev
     libcups2-dev
     libxcb1-dev
     libxcb-shm0-dev
@@ -45,6 +47,11 @@ packages=(
     libsystemd-dev
     libomniorb4-dev
     libsm-dev
+    libtesseract-dev
+    mono-mcs
+    libmonosgen-2.0-1
+    mono-runtime
+    libmono-system-core4.0-cil
     fonts-liberation2
     fonts-dejavu-core
 )

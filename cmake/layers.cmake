@@ -1,8 +1,10 @@
 # The layers of the house, lowest first. A target links only to its own layer or to lower ones.
 set(OV_LAYERS win shr com dotnet draw ink gui embed richtext syntax gridlet runtime compiler launcher tests)
 
-# The objects of platform/ that the runtime stands on: whoever links the runtime's objects links these, too.
-set(OV_PLATFORM gui draw com shr win)
+# What windows stand on, and all of platform/ that the runtime stands on: whoever links the objects of `gui` or those of
+# the runtime links these, too.
+set(OV_WINDOWS gui ink draw shr win)
+set(OV_PLATFORM embed com dotnet ${OV_WINDOWS})
 
 # ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
 # folders named. Windows and drawing have state that a program has once: libraries that it loads see their names.

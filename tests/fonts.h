@@ -14,7 +14,7 @@ inline const int own_fonts = setenv("FONTCONFIG_FILE", test_data("/fonts/fonts.c
 
 // These libraries keep memory as long as the process lives.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\n";
+    return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\nleak:libwmf\n";
 }
 
 // Threads hand each other the pools of this one without a lock, which the thread sanitizer can't see.

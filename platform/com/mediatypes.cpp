@@ -49,4 +49,15 @@ std::string program_for(const std::string& type) {
     return name.substr(0, name.rfind(".desktop"));
 }
 
+bool open_in_program(const std::string& type, const std::string& native_file) {
+    static const auto default_for = LATE_FUNCTION(gio(), g_app_info_get_default_for_type);
+    static const auto at = LATE_FUNCTION(gio(), g_file_new_for_path);
+    static const auto launch = LATE_FUNCTION(gio(), g_app_info_launch);
+    if (!gio() || type.empty()) return false;
+    const owned<GAppInfo> program(default_for(type.c_str(), false));
+    const owned<GFile> file(at(native_file.c_str()));
+    GList files{file.get(), nullptr, nullptr};
+    return program && launch(program.get(), &files, nullptr, nullptr);
+}
+
 }  // namespace com

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <string_view>
 
+#include "draw/littleendian.h"
+#include "draw/metafile.h"
 #include "draw/picture.h"
 #include "draw/pixbuf.h"
 #include "draw/pixels.h"
@@ -21,14 +23,6 @@ constexpr std::int64_t most_pixels = 100'000'000, most_in_a_byte = 10'000;
 
 std::int64_t most_in(bytes file) {
     return std::min(most_pixels, static_cast<std::int64_t>(file.size()) * most_in_a_byte);
-}
-
-// Little-endian; 0 beyond the end.
-std::uint32_t number(bytes from, std::size_t place, int length) {
-    std::uint32_t value = 0;
-    if (place > from.size() || from.size() - place < static_cast<std::size_t>(length)) return 0;
-    for (int i = 0; i < length; ++i) value |= std::to_integer<std::uint32_t>(from[place + i]) << i * 8;
-    return value;
 }
 
 bool begins(bytes from, std::string_view with, std::size_t place = 0) {
@@ -120,17 +114,17 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t 
     p.unref(frame);
 }
 
-void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* file) {
-    if (std::int64_t{width} * height > most_in(*static_cast<const bytes*>(file)))
+void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* most) {
+    if (std::int64_t{width} * height > *static_cast<const std::int64_t*>(most))
         pixbuf().loader_set_size(loader, 0, 0);
 }
 
-std::shared_ptr<picture> decode(bytes file, const char* format) {
+std::shared_ptr<picture> decode(bytes file, const char* format, std::int64_t most) {
     const auto& p = pixbuf();
     if (!pixbuf_library()) return nullptr;
     GdkPixbufLoader* const loader = p.loader_new_with_type(format, nullptr);
     if (!loader) return nullptr;
-    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), &file, nullptr,
+    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), &most, nullptr,
               GConnectFlags{});
     const bool written =
         p.loader_write(loader, reinterpret_cast<const guchar*>(file.data()), file.size(), nullptr);
@@ -142,12 +136,16 @@ std::shared_ptr<picture> decode(bytes file, const char* format) {
         GdkPixbufAnimation* const all = p.loader_get_animation(loader);
         const int frames = std::string_view(format) == "gif" ? gif_frames(file) : 1;
         if (frames > 1 && all && !p.animation_is_static_image(all))
-            add_frames(*result, all, frames, most_in(file));
+            add_frames(*result, all, frames, most);
         else
             std::ranges::copy(pixels_of(first), result->pixels().begin());
     }
     p.unref(loader);
     return result;
+}
+
+std::shared_ptr<picture> decode(bytes file, const char* format) {
+    return decode(file, format, most_in(file));
 }
 
 struct icon_entry {
@@ -223,6 +221,11 @@ std::shared_ptr<picture> read_icon(bytes file, size wanted) {
 std::shared_ptr<picture> read_picture(bytes file, size wanted) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
+    if (const auto other = readable_metafile(file)) {
+        // A few commands may draw a large picture, whose size is limited already.
+        const bool has_pixels = other->format == "bmp"sv;
+        return decode(other->bytes, other->format, has_pixels ? most_in(file) : most_pixels);
+    }
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
     return decode(file, format);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "com/variant.h"
+#include "objmgr/status.h"
 #include "values/value.h"
 
 namespace automation {

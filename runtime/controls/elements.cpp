@@ -120,12 +120,26 @@ void controls::take_colours(FN_CTLDATA& record) {
     const kept_control control(&record);
     FN_CtlSetLook(record);
     // What its family makes of colours, it makes of each new one.
-    if (control && (record.its_class.has(attribute::backcolor) || record.class_id() == graph::id))
-        record.family.assigned(record, attribute::backcolor);
+    const bool keeps_some = record.its_class.has(attribute::backcolor) || record.class_id() == graph::id ||
+                            record.class_id() == richtextedit::id;
+    if (control && keeps_some) record.family.assigned(record, attribute::backcolor);
     if (!control) return;
     const std::vector<kept_control> parts(record.parts.begin(), record.parts.end());
     for (const kept_control& each : parts)
         if (each && each->window) controls::take_colours(*each);
+}
+
+void controls::paint_on_paper(FN_CTLDATA& window, draw::painter& on) {
+    const gui::theme::with_colours of_paper(&gui::theme::built_in_colours());
+    if (!gui::theme::current()) return gui::paint_into(on, window.window);
+    const kept_control kept(&window);
+    bool& built_in = window.attached.get<own_choice>().built_in;
+    const bool before = std::exchange(built_in, true);
+    take_colours(window);
+    if (kept) gui::paint_into(on, window.window);
+    if (!kept) return;
+    built_in = before;
+    take_colours(window);
 }
 
 void controls::set_themed(FN_CTLDATA& record, bool themed) {

@@ -111,7 +111,7 @@ std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_rec
 std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_record* (&given)[5]) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
     printed_job* const job = job_of(session, ot_get_long_value(session, given[0]));
     RECT inner{};
     if (!job || !record || !GetClientRect(record->window, &inner)) return give_success(session, false);
@@ -119,7 +119,7 @@ std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_r
     for (std::uint32_t i = 1; i < count; ++i) numbers[i - 1] = ot_get_int_value(session, given[i]);
     return give_success(
         session, job->put({inner.right, inner.bottom}, {numbers[0], numbers[1], numbers[2], numbers[3]},
-                          [&](draw::painter& on) { gui::paint_into(on, record->window); }));
+                          [&](draw::painter& on) { controls::paint_on_paper(*record, on); }));
 }
 
 // The session's own windows, the lowest first.
@@ -132,7 +132,7 @@ void paint_screen(COB_THIS* session, draw::painter& on) {
         POINT corner{};
         ClientToScreen(each, &corner);
         const auto there = on.move_origin({corner.x, corner.y});
-        gui::paint_into(on, each);
+        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(each)) controls::paint_on_paper(*shown, on);
     }
 }
 

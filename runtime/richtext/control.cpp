@@ -70,6 +70,14 @@ void set_kept(const kept_control& control, attribute kept) {
     if (value) (void)call<Entry>(control->window, &value, rich_text::mode::write);  // else as it was made
 }
 
+// The same colour may look different now.
+void take_ground_again(const kept_control& control) {
+    std::int32_t ground = 0;
+    if (call<entry::RTC_Attr_BackColor>(control->window, &ground, rich_text::mode::read) ==
+        rich_text::answer::done)
+        (void)call<entry::RTC_Attr_BackColor>(control->window, &ground, rich_text::mode::write);
+}
+
 template <class Record>
 Record told_record(HWND control) {
     return told_by<Record>(SendMessageW(control, message::told_arguments, 0, 0));
@@ -106,6 +114,7 @@ const struct : control_family {
             case attribute::y:
             case attribute::width:
             case attribute::height: SendMessageW(control.window, message::lay_out, 0, 0); return;
+            case attribute::backcolor: return take_ground_again(kept_control(&control));
             case attribute::transparency:
                 FN_RTCSetTransparency(control.window,
                                       static_cast<std::uint32_t>(visible_fields(control).number(changed)));

@@ -1,4 +1,7 @@
 #include "sysfunc/arguments.h"
+
+#include <algorithm>
+
 #include "engine/errornumbers.h"
 #include "objmgr/objects.h"
 #include "shr/text.h"
@@ -24,7 +27,7 @@ void note_length(char16_t* text) {
 char16_t* copy_text(COB_THIS* session, std::u16string_view text) {
     char16_t* copy = make_text(session, text.size());
     if (!copy) return nullptr;
-    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    std::ranges::copy(text, copy);
     note_length(copy);
     return copy;
 }

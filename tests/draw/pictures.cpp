@@ -150,10 +150,87 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     EXPECT_EQ(stripes.at({0, 0}), red);
 }
 
+// Commands of 16 bits each: a blue rectangle of half the box's width on a red one.
+std::vector<std::byte> drawn_metafile() {
+    std::vector<std::byte> file;
+    const auto add = [&](int function, std::initializer_list<int> values) {
+        append(file, 3 + values.size(), 4);
+        append(file, function, 2);
+        for (const int value : values) append(file, value, 2);
+    };
+    append(file, 0x00090001, 4);
+    for (const int value : {0x300, 0, 0, 2, 7, 0, 0}) append(file, value, 2);
+    add(0x0103, {8});       // each axis has its own scale
+    add(0x020B, {0, 0});    // the box: its place
+    add(0x020C, {40, 80});  // and its size
+    for (const auto& [right, ink] : {std::pair{80, 0x0000FF}, {40, 0xFF0000}}) {
+        add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});  // a brush, which is chosen next
+        add(0x012D, {right == 80 ? 0 : 1});
+        add(0x041B, {40, right, 0, 0});
+    }
+    add(0, {});
+    return file;
+}
+
+// The same for enhanced ones, whose commands have 32 bits.
+std::vector<std::byte> enhanced_metafile() {
+    std::vector<std::byte> file;
+    const auto add = [&](int kind, std::initializer_list<int> values) {
+        append(file, kind, 4);
+        append(file, 8 + 4 * values.size(), 4);
+        for (const int value : values) append(file, value, 4);
+    };
+    add(1, {0,          0,       79,  39,  0,   0,  2117, 1058,  // the box in pixels and in 0.01 mm
+            0x464D4520, 0x10000, 324, 10,  3,   0,               // its mark, length, commands and objects
+            0,          0,       800, 400, 212, 106});
+    for (const auto& [right, ink] : {std::pair{79, 0x0000FF}, {39, 0xFF0000}}) {
+        const int brush = right == 79 ? 1 : 2;
+        add(39, {brush, 0, ink, 0});
+        add(37, {brush});
+        add(43, {0, 0, right, 39});
+    }
+    add(14, {0, 16, 20});
+    return file;
+}
+
+// One that draws a bitmap with run lengths: a line of blue below one of red.
+std::vector<std::byte> packed_metafile() {
+    std::vector<std::byte> file;
+    append(file, 0x00090001, 4);
+    for (const int value : {0x300, 0, 0, 0, 0, 0, 0}) append(file, value, 2);
+    append(file, (28 + 40 + 8 + 10) / 2, 4);
+    for (const int value : {0x0F43, 0x20, 0xCC, 0, 2, 4, 0, 0, 20, 40, 0, 0}) append(file, value, 2);
+    for (const int value : {40, 4, 2, 1 | 8 << 16, 1, 10, 0, 0, 2, 0, 0xFF0000, 0x0000FF})
+        append(file, value, 4);
+    for (const int value : {4, 1, 0, 0, 4, 0, 0, 0, 0, 1}) append(file, value, 1);
+    append(file, 3, 4);
+    append(file, 0, 2);
+    return file;
+}
+
+TEST(Pictures, MetafilesAreDrawn) {
+    const auto wmf = read_picture(drawn_metafile());
+    ASSERT_TRUE(wmf);
+    EXPECT_EQ(wmf->area(), (size{80, 40}));
+    const auto emf = read_picture(enhanced_metafile());
+    ASSERT_TRUE(emf);
+    EXPECT_NEAR(emf->area().width, 80, 1);
+    for (const auto& drawn : {wmf, emf}) {
+        EXPECT_EQ(drawn->at({20, 20}), blue);
+        EXPECT_EQ(drawn->at({60, 20}), red);
+    }
+    const auto packed = read_picture(packed_metafile());
+    ASSERT_TRUE(packed);
+    EXPECT_EQ(packed->area(), (size{4, 2}));
+    EXPECT_EQ(packed->at({0, 0}), red);
+    EXPECT_EQ(packed->at({3, 1}), blue);
+}
+
 // A file that ends early or lies about itself gives no picture, or one, but no crash.
 TEST(Pictures, DamagedFilesAreRefused) {
     const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
-    for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red))}) {
+    for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red)), drawn_metafile(),
+                             enhanced_metafile(), packed_metafile()}) {
         for (std::size_t length = 0; length < file.size(); length += 1 + length / 50)
             (void)read_picture(std::span(file).first(length));
         EXPECT_FALSE(read_picture(std::span(file).first(8)));

@@ -1,6 +1,8 @@
 // A program with a ribbon bar that has every kind of item, and writes down what it is told.
 #pragma once
 
+#include <cstring>
+
 #include "form.h"
 #include "gui/drawings.h"
 #include "gui/ribbon.h"

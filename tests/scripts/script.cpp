@@ -108,7 +108,9 @@ script_program::script_program(const fs::path& source, const replacements& repla
     fs::create_directory(folder_.path() / main_name_);
     for (const auto& [name, text] : runner_sources) write_file(folder_.path() / main_name_ / name, text);
     if (fs::is_directory(path))
-        for (const auto& each : fs::directory_iterator(path)) add(each.path(), replaced);
+        for (const auto& each : fs::directory_iterator(path)) {
+            if (!each.is_directory()) add(each.path(), replaced);
+        }
     else
         add(path, replaced);
     is_compiled_ = compile();

@@ -2,10 +2,10 @@
 #include "gui/controls/dates/calendar.h"
 
 #include "controls/controls.h"
+#include "controls/toldvalues.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/dates/days.h"
-#include "controls/toldvalues.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
-#include "controls/typedtexts.h"
 #include "controls/controls.h"
+#include "controls/typedtexts.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/listbox/listbox.h"

@@ -1,9 +1,9 @@
 #include "gui/controls/listview/listview.h"
 
 #include "controls/controls.h"
+#include "controls/toldvalues.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
-#include "controls/toldvalues.h"
 
 namespace {
 

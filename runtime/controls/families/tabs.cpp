@@ -1,9 +1,9 @@
 // Tabs. Their pages are user objects; ctlmethods.h has what happens to these.
 #include "gui/controls/tabs/tabs.h"
 
+#include "controls/toldvalues.h"
 #include "ctlmethods/ctlmethods.h"
 #include "innercontrols.h"
-#include "controls/toldvalues.h"
 
 namespace {
 

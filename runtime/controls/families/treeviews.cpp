@@ -2,10 +2,10 @@
 #include "gui/controls/treeview/treeview.h"
 
 #include "controls/controls.h"
+#include "controls/toldvalues.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/keys.h"
 #include "sysfunc/units.h"
-#include "controls/toldvalues.h"
 
 namespace {
 

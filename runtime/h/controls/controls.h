@@ -165,6 +165,8 @@ void tell_new_size(FN_CTLDATA& window);
 // its look.
 void take_colours(FN_CTLDATA& record);
 void set_themed(FN_CTLDATA& record, bool themed);
+// With the built-in look.
+void paint_on_paper(FN_CTLDATA& window, draw::painter& on);
 }  // namespace controls
 
 // The steps of the common attributes.

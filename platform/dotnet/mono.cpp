@@ -1,0 +1,67 @@
+// Mono, through the few functions of its embedding interface that are needed.
+#include "dotnet/starting.h"
+#include "win/latelibrary.h"
+
+namespace dotnet {
+
+namespace {
+
+struct mono_interface {
+    explicit mono_interface(const win::late_library& library) {
+        find(library, parse_config, "mono_config_parse");
+        find(library, set_signal_chaining, "mono_set_signal_chaining");
+        find(library, start, "mono_jit_init_version");
+        find(library, open, "mono_domain_assembly_open");
+        find(library, image_of, "mono_assembly_get_image");
+        find(library, find_class, "mono_class_from_name");
+        find(library, find_method, "mono_class_get_method_from_name");
+        find(library, invoke, "mono_runtime_invoke");
+    }
+
+    template <class Function>
+    void find(const win::late_library& library, Function*& function, const char* name) {
+        function = reinterpret_cast<Function*>(library.find(name));
+        complete = complete && function;
+    }
+
+    bool complete = true;
+    void (*parse_config)(const char* file);
+    void (*set_signal_chaining)(int on);
+    void* (*start)(const char* domain, const char* version);
+    void* (*open)(void* domain, const char* file);
+    void* (*image_of)(void* assembly);
+    void* (*find_class)(void* image, const char* name_space, const char* name);
+    void* (*find_method)(void* owner, const char* name, int parameters);
+    void* (*invoke)(void* method, void* object, void** arguments, void** exception);
+};
+
+}  // namespace
+
+std::u16string start_mono(bridge_functions& functions) {
+    constexpr const char* file = "libmonosgen-2.0.so.1";
+    const win::late_library library(file);
+    // Libraries that Mono loads itself look for its functions among the names that all see.
+    dlopen(file, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
+    const mono_interface mono(library);
+    if (!mono.complete) return u"Mono is not installed (package libmonosgen-2.0-1).";
+    // A process starts Mono once; what fails after that can be tried again.
+    static void* domain = nullptr;
+    if (!domain) {
+        mono.parse_config(nullptr);
+        // Faults that are not Mono's own go to the guards, whose handlers are there already.
+        mono.set_signal_chaining(1);
+        domain = mono.start("orvant", "v4.0.30319");
+    }
+    void* assembly = domain ? mono.open(domain, bridge_file(".dll").c_str()) : nullptr;
+    void* bridge = assembly ? mono.find_class(mono.image_of(assembly), "", "Bridge") : nullptr;
+    void* start = bridge ? mono.find_method(bridge, "Start", 2) : nullptr;
+    if (!start) return u"Mono can't load the file bridge.dll, which belongs beside the runtime.";
+    void* table = &functions;
+    std::int32_t size = sizeof functions;
+    void* arguments[] = {&table, &size};
+    void* exception = nullptr;
+    mono.invoke(start, nullptr, arguments, &exception);
+    return exception || !functions.version ? u"The file bridge.dll does not fit this runtime." : u"";
+}
+
+}  // namespace dotnet

@@ -1,0 +1,35 @@
+// Starting a runtime with the bridge in it. Whoever calls holds the lock of runtime.cpp.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace dotnet {
+
+struct cell;
+
+// Memory for what .NET hands out; it stays until this thread's next call. Null when there is none.
+void* lend(std::int64_t size);
+
+// Bridge.Start takes the first one and fills in the others.
+struct bridge_functions {
+    void* (*lend)(std::int64_t size) = dotnet::lend;
+    std::int32_t (*load)(const char16_t* path, std::int32_t length, std::int64_t* assembly) = nullptr;
+    std::int32_t (*make)(std::int64_t assembly, const char16_t* name, std::int32_t length,
+                         const cell* arguments, std::int32_t count, cell* result) = nullptr;
+    std::int32_t (*call)(std::int64_t object, std::int32_t member, const char16_t* name, std::int32_t length,
+                         std::int32_t* bound, cell* arguments, std::int32_t count, cell* result) = nullptr;
+    void (*release)(std::int64_t held) = nullptr;
+    std::int32_t (*error)(const char16_t** text) = nullptr;
+    std::int32_t (*version)(const char16_t** text) = nullptr;
+};
+
+// These answer what went wrong; empty when the runtime runs and the functions are there.
+std::u16string start_mono(bridge_functions& functions);
+// Also for each later assembly: its configuration must fit the .NET that runs.
+std::u16string start_net(const std::string& configuration, bridge_functions& functions);
+
+std::string bridge_file(const char* ending);  // ".dll" or ".runtimeconfig.json"
+std::u16string newest_net();                  // that is installed
+
+}  // namespace dotnet

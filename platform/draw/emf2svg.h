@@ -1,0 +1,15 @@
+// libemf2svg, which turns enhanced metafiles into SVG, loaded for the first one. It may be missing.
+#pragma once
+
+#include <emf2svg.h>
+
+#include "draw/latetable.h"
+
+namespace draw {
+
+inline const win::late_library& emf_library() {
+    static const win::late_library library("libemf2svg.so.1");
+    return library;
+}
+
+}  // namespace draw

@@ -1,0 +1,23 @@
+// Numbers in files, their lowest byte first.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace draw {
+
+// 0 beyond the end.
+inline std::uint32_t number(std::span<const std::byte> from, std::size_t place, int length) {
+    std::uint32_t value = 0;
+    if (place > from.size() || from.size() - place < static_cast<std::size_t>(length)) return 0;
+    for (int i = 0; i < length; ++i) value |= std::to_integer<std::uint32_t>(from[place + i]) << i * 8;
+    return value;
+}
+
+inline void append_number(std::vector<std::byte>& to, std::uint32_t value, int length) {
+    for (int i = 0; i < length; ++i) to.push_back(static_cast<std::byte>(value >> i * 8));
+}
+
+}  // namespace draw

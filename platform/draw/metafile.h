@@ -1,0 +1,23 @@
+// Metafiles, which hold a picture as drawing commands, and bitmaps as they stand in memory. Office programs
+// put them beside what documents embed, and on the clipboard.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace draw {
+
+struct picture_file {
+    std::vector<std::byte> bytes;
+    const char* format;  // the name of its decoder
+};
+
+// A metafile, WMF or EMF, as a file that a decoder reads. Nothing for what is none, and for damaged ones.
+std::optional<picture_file> readable_metafile(std::span<const std::byte>);
+
+// A BMP file for a bitmap that begins with its own header. Empty for a damaged one.
+std::vector<std::byte> bitmap_file(std::span<const std::byte> bitmap);
+
+}  // namespace draw

@@ -1,0 +1,26 @@
+// Pictures of what documents show: of their first page.
+#pragma once
+
+#include <functional>
+#include <thread>
+
+#include "embed/storedfile.h"
+#include "embed/storedpicture.h"
+
+namespace embed {
+
+// Makes one on a thread of its own, by the programs of the desktop, which may take long. They are ended when
+// this object goes, or after a minute.
+class picture_job {
+  public:
+    // Gets nothing where no program can show the document. Called once on that thread, unless the job ends
+    // before.
+    using receiver = std::function<void(std::optional<stored_picture>)>;
+
+    picture_job(stored_file file, receiver done);
+
+  private:
+    std::jthread thread_;
+};
+
+}  // namespace embed

@@ -1,0 +1,43 @@
+// A document that somebody works on in the desktop's program for it.
+//
+// The program gets a file in a private folder. What it saves there is taken back as soon as it is complete,
+// whether the program rewrites the file or puts another in its place. Nothing tells when it has closed it.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "embed/storedfile.h"
+
+namespace embed {
+
+enum class opening { done, no_program, failed };
+
+class opened_document {
+  public:
+    // Gets each new content once, on a thread of its own or in take_back(). It may not wait for a thread that
+    // uses this object.
+    using receiver = std::function<void(std::string bytes)>;
+
+    // Null unless it is done. What the desktop would run instead of show has no program.
+    static std::unique_ptr<opened_document> open(const stored_file& file, receiver saved, opening& result);
+    // From now on the program can't save, and tells its user so. Take back before.
+    ~opened_document();
+    opened_document(const opened_document&) = delete;
+    opened_document& operator=(const opened_document&) = delete;
+
+    // The same file once more, with all that was saved.
+    [[nodiscard]] bool show() const;
+    // At once, if the program has saved something that has not come yet.
+    void take_back();
+
+  private:
+    struct watch;
+    opened_document() = default;
+
+    std::string type_;
+    std::unique_ptr<watch> watch_;
+};
+
+}  // namespace embed

@@ -1,0 +1,32 @@
+// The folders in which programs of the desktop find the documents that forms hold.
+#pragma once
+
+#include <string>
+
+namespace embed {
+
+// What the product keeps there for this user; empty for one without a home.
+std::string user_cache();
+
+class private_folder {
+  public:
+    // In the user's cache, for one file. Removes leftovers of others before.
+    private_folder(const std::string& name, const std::string& bytes);
+    // What is open stays readable, but nothing can be saved any more.
+    ~private_folder();
+    private_folder(const private_folder&) = delete;
+    private_folder& operator=(const private_folder&) = delete;
+
+    explicit operator bool() const { return made_; }
+    const std::string& path() const { return path_; }
+    std::string file() const { return path_ + '/' + name_; }
+    // The file's content is kept elsewhere as well, so that it need not outlive this process.
+    void mark_as_kept() const;
+
+  private:
+    std::string path_, name_;
+    int lock_ = -1;
+    bool made_ = false;
+};
+
+}  // namespace embed

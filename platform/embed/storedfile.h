@@ -1,0 +1,36 @@
+// Files that documents and forms hold, each in a storage of its own, so that other programs find them there.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "shr/compound.h"
+
+namespace embed {
+
+struct stored_file {
+    std::u16string name;  // no more than a name, which is safe to give a new file
+    std::string bytes;
+};
+
+// The last part of a path of any system, without control characters and dots in front. It may be empty, and
+// is never longer than file systems allow.
+std::u16string safe_name(std::u16string_view path);
+
+// In place of what the storage held as its document; its picture goes, too. False, and nothing has changed,
+// for a file that is too large.
+[[nodiscard]] bool put_file(shr::compound_member& storage, const stored_file& file);
+// The document in a storage, whoever wrote it. One that has no name gets one that tells its type. Nothing
+// when there is none, or it is damaged.
+std::optional<stored_file> file_in(const shr::compound_member& storage);
+
+// The stream as it is from now on.
+void put_stream(shr::compound_member& storage, std::u16string_view name, std::string bytes);
+
+// Older documents keep such an object as a file of its own, one after the other, not as a storage.
+std::shared_ptr<shr::compound_member> read_older_object(std::string_view file);
+// Nothing when the storage holds no document.
+std::optional<std::string> write_older_object(const shr::compound_member& storage);
+
+}  // namespace embed

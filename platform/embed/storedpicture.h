@@ -1,0 +1,34 @@
+// The pictures of documents, which lie beside them, so that a form shows them without any other program.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "draw/picture.h"
+#include "shr/compound.h"
+
+namespace embed {
+
+struct stored_picture {
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t width, height;  // that it takes on a page, in hundredths of a millimetre
+    bool is_icon;                // else the document's content
+};
+
+// In place of the one that is there. False for one that is too large.
+[[nodiscard]] bool put_picture(shr::compound_member& storage, const stored_picture& picture);
+// Nothing when there is none that can be read.
+std::optional<stored_picture> picture_in(const shr::compound_member& storage);
+
+// The same as a metafile of 16 bits, as it is stored.
+struct metafile {
+    std::string bytes;
+    std::int32_t width, height;
+    bool is_icon;
+};
+void put_metafile(shr::compound_member& storage, const metafile& picture);
+std::optional<metafile> metafile_in(const shr::compound_member& storage);
+
+}  // namespace embed

@@ -1,0 +1,143 @@
+#include "ink/reading.h"
+
+#include <tesseract/capi.h>
+#include <unicode/uloc.h>
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <thread>
+
+#include "draw/painter.h"
+#include "ink/lines.h"
+#include "shr/icu.h"
+#include "win/latelibrary.h"
+#include "win/utf8.h"
+
+namespace ink {
+
+namespace {
+
+const win::late_library& tesseract_library() {
+    static const win::late_library library("libtesseract.so.5");
+    return library;
+}
+#define TESSERACT(name) LATE_FUNCTION(tesseract_library(), TessBaseAPI##name)
+
+std::mutex& one_reader() {
+    static std::mutex& lock = *new std::mutex;
+    return lock;
+}
+
+TessBaseAPI* open_reader() {
+    static const auto make = TESSERACT(Create);
+    static const auto start = TESSERACT(Init3);
+    static const auto drop = TESSERACT(Delete);
+    static const auto set = TESSERACT(SetVariable);
+    static const auto language = ICU_FUNCTION(uloc_getISO3Language);
+    if (!make || !start || !drop || !set) return nullptr;
+    TessBaseAPI* const reader = make();
+    const std::string users = language ? language(nullptr) : "";
+    if ((users.empty() || start(reader, nullptr, users.c_str()) != 0) &&
+        (users == "eng" || start(reader, nullptr, "eng") != 0)) {
+        drop(reader);
+        return nullptr;
+    }
+    set(reader, "debug_file", "/dev/null");  // it reports small things on the terminal
+    return reader;
+}
+
+// Null without the library or its data. Whoever asks holds the lock.
+TessBaseAPI* reader() {
+    static TessBaseAPI* const opened = open_reader();
+    // When the program ends, what the library has is destroyed: nobody may read then.
+    static const struct end_of_program {
+        ~end_of_program() { one_reader().lock(); }
+    } end;
+    return opened;
+}
+
+struct grey_picture {
+    int width = 0, height = 0;
+    std::vector<unsigned char> pixels;
+};
+
+// As letters are printed: capitals of 50 pixels, lines of 4.
+grey_picture picture_of(const written_line& line) {
+    constexpr int capital = 50, pen_width = 4, margin = 20, smallest = 100;  // 1 mm
+    constexpr double widest = 8000, highest = 400;
+    const int height = std::max(line.one_word ? line.area.height() : line.height, smallest);
+    const double scale =
+        std::min({double(capital) / height, widest / line.area.width(), highest / line.area.height()});
+    const auto side = [scale](int length) { return static_cast<int>(length * scale) + 2 * margin; };
+    draw::picture sheet({side(line.area.width()), side(line.area.height())}, draw::white);
+    {
+        draw::painter on(sheet);
+        std::vector<draw::fine_point> path;
+        for (const stroke* const each : line.strokes) {
+            path.clear();
+            for (const point at : each->points())
+                path.push_back(
+                    {(at.x - line.area.left) * scale + margin, (at.y - line.area.top) * scale + margin});
+            if (path.size() == 1) path.push_back(path.front());
+            on.path(path, {draw::black, pen_width, draw::line_style::solid, true});
+        }
+    }
+    grey_picture grey{sheet.area().width, sheet.area().height, {}};
+    for (const std::uint32_t pixel : sheet.pixels()) grey.pixels.push_back(static_cast<unsigned char>(pixel));
+    return grey;
+}
+
+// Its threads wait for each other by spinning, which takes seconds on a busy machine.
+void stay_on_this_thread() {
+    static const auto limit =
+        reinterpret_cast<void (*)(int)>(tesseract_library().find("omp_set_max_active_levels"));
+    if (limit) limit(0);
+}
+
+std::u16string read_line(TessBaseAPI* with, const written_line& line) {
+    static const auto set_mode = TESSERACT(SetPageSegMode);
+    static const auto set_picture = TESSERACT(SetImage);
+    static const auto set_resolution = TESSERACT(SetSourceResolution);
+    static const auto read = TESSERACT(GetUTF8Text);
+    static const auto drop = LATE_FUNCTION(tesseract_library(), TessDeleteText);
+    const grey_picture picture = picture_of(line);
+    set_mode(with, line.one_word ? tesseract::PSM_SINGLE_WORD : tesseract::PSM_SINGLE_LINE);
+    set_picture(with, picture.pixels.data(), picture.width, picture.height, 1, picture.width);
+    set_resolution(with, 300);
+    char* const bytes = read(with);
+    if (!bytes) return {};
+    std::u16string text = win::from_utf8(bytes);
+    drop(bytes);
+    while (!text.empty() && text.back() <= u' ') text.pop_back();
+    return text;
+}
+
+}  // namespace
+
+bool can_read() {
+    const std::lock_guard alone(one_reader());
+    return reader() != nullptr;
+}
+
+std::u16string read_text(std::span<const stroke> strokes) {
+    const std::lock_guard alone(one_reader());
+    TessBaseAPI* const with = reader();
+    std::u16string all;
+    if (!with) return all;
+    stay_on_this_thread();
+    for (const written_line& line : part_into_lines(strokes)) {
+        const std::u16string text = read_line(with, line);
+        if (!all.empty() && !text.empty()) all += u'\n';
+        all += text;
+    }
+    return all;
+}
+
+void read_later(std::vector<stroke> strokes, std::function<void(std::u16string)> take) {
+    std::thread([strokes = std::move(strokes), take = std::move(take)] {
+        take(read_text(strokes));
+    }).detach();
+}
+
+}  // namespace ink

@@ -1,0 +1,23 @@
+// Reads printed letters. Joined ones are often mistaken. Tesseract does the work, loaded at first use.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "ink/stroke.h"
+
+namespace ink {
+
+// Whether there is something to read with, and the data of a language.
+bool can_read();
+
+// Lines are parted by '\n'. Takes about a tenth of a second for each; other threads wait for each other.
+// Empty where nothing is recognised. The language is the user's, or English when that one is not installed.
+std::u16string read_text(std::span<const stroke>);
+
+// The same on a thread of its own, which hands over the text.
+void read_later(std::vector<stroke>, std::function<void(std::u16string)> take);
+
+}  // namespace ink

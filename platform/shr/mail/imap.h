@@ -1,0 +1,58 @@
+// A connection to the inbox of an IMAP server. libcurl connects, encrypts and logs on; from there on the
+// commands are our own, since its own ones can't read a message without marking it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "shr/http/curl.h"
+#include "shr/mail.h"
+#include "shr/mail/imapanswer.h"
+
+namespace shr::mail {
+
+using http::curl;  // for CURL_CALL
+
+// The connection that both protocols begin with. Null when libcurl refuses something, since nothing may run
+// with less care than was asked.
+http::owner<CURL> prepare(std::u16string_view address, const char* schemes, const profile& wanted,
+                          std::u16string_view password, std::uint32_t seconds);
+
+class imap_connection {
+  public:
+    static status open(const profile& wanted, std::u16string_view password, std::uint32_t seconds,
+                       std::unique_ptr<imap_connection>& made);
+    ~imap_connection();
+    imap_connection(const imap_connection&) = delete;
+    imap_connection& operator=(const imap_connection&) = delete;
+
+    struct reply {
+        bool is_ok = false;
+        std::string last;                  // "Q3 OK ..."
+        std::vector<std::string> answers;  // those before
+    };
+    // The literal, if any, ends the command.
+    reply ask(const std::string& command, const std::string* literal = nullptr);
+
+    bool is_lost() const { return is_lost_; }
+    std::uint32_t validity() const { return validity_; }
+    bool can_expunge_one() const { return can_expunge_one_; }
+
+  private:
+    imap_connection(http::owner<CURL> handle, std::uint32_t seconds)
+        : handle_(std::move(handle)), seconds_(seconds) {}
+    bool select();
+    bool send(std::string_view bytes);
+    std::optional<std::string> receive();
+    bool wait(short events);
+
+    http::owner<CURL> handle_;
+    std::uint32_t seconds_;
+    answer_reader reader_;
+    int commands_ = 0;
+    bool is_lost_ = false, can_expunge_one_ = false;
+    std::uint32_t validity_ = 0;
+};
+
+}  // namespace shr::mail

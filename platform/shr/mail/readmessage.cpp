@@ -1,0 +1,203 @@
+#include <stdlib.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "shr/mail/gmime.h"
+#include "shr/mail/message.h"
+#include "shr/mail/parts.h"
+#include "win/file.h"
+#include "win/path.h"
+#include "win/utf8.h"
+
+namespace shr::mail {
+
+namespace {
+
+// Nobody sends more by hand. What lies deeper or comes later would cost more than it can be worth.
+constexpr int deepest = 50;
+constexpr std::size_t most_files = 1000;
+
+constexpr std::string_view shortened(std::string_view name) {
+    constexpr std::size_t longest = 200;
+    std::size_t length = std::min(name.size(), longest);
+    while (length < name.size() && length && (name[length] & 0xC0) == 0x80) --length;  // whole characters
+    return name.substr(0, length);
+}
+
+std::string safe_name(std::u16string_view wanted) {
+    std::u16string name(wanted.substr(wanted.find_last_of(u"/\\") + 1));
+    std::erase_if(name, [](char16_t unit) { return unit < u' ' || unit == 0x7F; });
+    const std::string bytes = win::to_utf8(name);
+    const bool is_folder = bytes.find_first_not_of(". ") == bytes.npos;
+    return is_folder ? "attachment" : std::string(shortened(bytes));
+}
+
+std::u16string text_of(const char* utf8) { return utf8 ? win::from_utf8(utf8) : std::u16string(); }
+
+// Without CR, and without the end of the last line.
+std::u16string plain_lines(std::u16string text) {
+    std::erase(text, u'\r');
+    if (text.ends_with(u'\n')) text.pop_back();
+    return text;
+}
+
+std::string utf8_of(GMimeTextPart* part) {
+    const owned_text text(GMIME(g_mime_text_part_get_text)(part));
+    return text ? text.get() : bytes_of(reinterpret_cast<GMimePart*>(part));
+}
+
+void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<recipient>& found) {
+    const int count = list ? GMIME(internet_address_list_length)(list) : 0;
+    for (int i = 0; i < count; ++i) {
+        InternetAddress* each = GMIME(internet_address_list_get_address)(list, i);
+        if (auto* group = AS_GMIME(InternetAddressGroup, internet_address_group, each)) {
+            add_addresses(GMIME(internet_address_group_get_members)(group), kind, found);
+        } else if (auto* mailbox = AS_GMIME(InternetAddressMailbox, internet_address_mailbox, each)) {
+            found.push_back({kind, text_of(GMIME(internet_address_get_name)(each)),
+                             text_of(GMIME(internet_address_mailbox_get_addr)(mailbox))});
+        }
+    }
+}
+
+std::u16string name_of(GMimeObject* file) {
+    if (auto* plain = AS_GMIME(GMimePart, g_mime_part, file))
+        if (const char* name = GMIME(g_mime_part_get_filename)(plain)) return text_of(name);
+    return AS_GMIME(GMimeMessagePart, g_mime_message_part, file) ? u"message.eml" : u"attachment";
+}
+
+}  // namespace
+
+// Those within a group are different forms of one text.
+void parts::add(GMimeObject* each, int depth, bool is_alternative) {
+    if (auto* group = AS_GMIME(GMimeMultipart, g_mime_multipart, each)) {
+        if (depth == deepest) return;
+        GMimeContentType* type = GMIME(g_mime_object_get_content_type)(each);
+        const bool are =
+            is_alternative || GMIME(g_mime_content_type_is_type)(type, "multipart", "alternative");
+        const int count = GMIME(g_mime_multipart_get_count)(group);
+        for (int i = 0; i < count; ++i) add(GMIME(g_mime_multipart_get_part)(group, i), depth + 1, are);
+        return;
+    }
+    const char* disposition = GMIME(g_mime_object_get_disposition)(each);
+    auto* text = AS_GMIME(GMimeTextPart, g_mime_text_part, each);
+    const bool is_file = (disposition && GMIME(g_ascii_strcasecmp)(disposition, "attachment") == 0) ||
+                         (text && GMIME(g_mime_part_get_filename)(reinterpret_cast<GMimePart*>(text)));
+    if (text && !is_file) {
+        GMimeContentType* type = GMIME(g_mime_object_get_content_type)(each);
+        const bool is_html = GMIME(g_mime_content_type_is_type)(type, "text", "html");
+        GMimeTextPart*& place = is_html ? html : plain;
+        if (!place) return void(place = text);
+        if (is_alternative) return;
+    }
+    files.push_back(each);
+}
+
+parts::parts(GMimeMessage* whole) {
+    if (GMimeObject* body = GMIME(g_mime_message_get_mime_part)(whole)) add(body, 0, false);
+}
+
+std::u16string parts::text() const {
+    if (plain) return plain_lines(win::from_utf8(utf8_of(plain)));
+    return html ? text_of_html(utf8_of(html)) : std::u16string();
+}
+
+attached_bytes parts::file(std::size_t index) const {
+    GMimeObject* each = files[index];
+    if (auto* plain_file = AS_GMIME(GMimePart, g_mime_part, each))
+        return {name_of(each), bytes_of(plain_file)};
+    auto* message = AS_GMIME(GMimeMessagePart, g_mime_message_part, each);
+    GMimeMessage* inner = message ? GMIME(g_mime_message_part_get_message)(message) : nullptr;
+    return {name_of(each), inner ? bytes_of(as_object(inner)) : std::string()};
+}
+
+std::vector<recipient> recipients_of(GMimeMessage* whole, recipient_class kind) {
+    std::vector<recipient> found;
+    add_addresses(GMIME(g_mime_message_get_addresses)(whole, address_type(kind)), kind, found);
+    return found;
+}
+
+GMimeAddressType address_type(recipient_class kind) {
+    switch (kind) {
+        case recipient_class::originator: return GMIME_ADDRESS_TYPE_FROM;
+        case recipient_class::copy: return GMIME_ADDRESS_TYPE_CC;
+        case recipient_class::blind_copy: return GMIME_ADDRESS_TYPE_BCC;
+        case recipient_class::to: break;
+    }
+    return GMIME_ADDRESS_TYPE_TO;
+}
+
+std::u16string header_of(GMimeMessage* whole, const char* name) {
+    return text_of(GMIME(g_mime_object_get_header)(as_object(whole), name));
+}
+
+std::u16string conversation_of(GMimeMessage* whole) {
+    for (const char* name : {"References", "In-Reply-To", "Message-Id"}) {
+        const std::u16string ids = header_of(whole, name);
+        const std::size_t start = ids.find(u'<') + 1, end = ids.find(u'>', start);
+        if (start && end != ids.npos && end > start) return ids.substr(start, end - start);
+    }
+    return {};
+}
+
+file_folder::~file_folder() {
+    std::error_code left_behind;
+    if (!path_.empty()) std::filesystem::remove_all(path_, left_behind);
+}
+
+std::optional<std::u16string> file_folder::add(std::u16string_view name, std::string_view bytes) {
+    std::error_code error;
+    if (path_.empty()) {
+        std::string made = (std::filesystem::temp_directory_path(error) / "orvant-mail-XXXXXX").string();
+        if (error || !mkdtemp(made.data())) return std::nullopt;
+        path_ = made;
+    }
+    const std::string folder = path_ + "/" + std::to_string(++count_);
+    if (!std::filesystem::create_directory(folder, error)) return std::nullopt;
+    const std::u16string path = win::from_utf8(folder + "/" + safe_name(name));
+    return win::create_file(path, bytes) ? std::optional(path) : std::nullopt;
+}
+
+namespace {
+
+status add_files(const parts& body, part wanted, file_folder& folder, message& found) {
+    const auto add = [&](const std::u16string& name, std::string_view bytes) {
+        const auto path = folder.add(name, bytes);
+        if (path) found.files.push_back({*path, name});
+        return path.has_value();
+    };
+    if (wanted == part::text_as_file) {
+        if (!add(u"message.txt", win::to_utf8(found.text))) return status::failure;
+        found.text.clear();
+    }
+    if (body.files.size() > most_files) return status::too_many_files;
+    for (std::size_t i = 0; i < body.files.size(); ++i) {
+        const attached_bytes file = body.file(i);
+        if (!add(file.name, file.bytes)) return status::failure;
+    }
+    return status::success;
+}
+
+}  // namespace
+
+status read_message(std::string_view bytes, part wanted, file_folder& files, message& found) {
+    found = {};
+    if (!has_gmime()) return status::failure;
+    const object<GMimeMessage> whole = parse(bytes);
+    if (!whole) return status::failure;
+    found.subject = text_of(GMIME(g_mime_message_get_subject)(whole.get()));
+    found.type = header_of(whole.get(), type_header);
+    found.conversation = conversation_of(whole.get());
+    found.wants_receipt = !header_of(whole.get(), receipt_header).empty();
+    const auto originators = recipients_of(whole.get(), recipient_class::originator);
+    if (!originators.empty()) found.originator = originators.front();
+    for (const recipient_class kind :
+         {recipient_class::to, recipient_class::copy, recipient_class::blind_copy})
+        for (recipient& each : recipients_of(whole.get(), kind)) found.recipients.push_back(std::move(each));
+    if (wanted == part::envelope) return status::success;
+    const parts body(whole.get());
+    found.text = body.text();
+    return wanted == part::without_files ? status::success : add_files(body, wanted, files, found);
+}
+
+}  // namespace shr::mail

@@ -1,0 +1,239 @@
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <map>
+
+#include "shr/localtime.h"
+#include "shr/mail/imap.h"
+#include "shr/mail/message.h"
+#include "shr/mail/smtp.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
+
+namespace shr::mail {
+
+namespace {
+
+using steady = std::chrono::steady_clock;
+
+// Of a message in the inbox that has this validity.
+std::optional<std::uint32_t> uid_of(std::u16string_view id, std::uint32_t validity) {
+    const std::string text = win::to_utf8(id);
+    const std::size_t point = text.find('.');
+    if (point == text.npos || number_in(std::string_view(text).substr(0, point)) != validity)
+        return std::nullopt;
+    return number_in(std::string_view(text).substr(point + 1));
+}
+
+std::u16string id_of(std::uint32_t validity, std::uint32_t uid) {
+    return win::from_utf8(std::to_string(validity) + "." + std::to_string(uid));
+}
+
+std::u16string local_date(std::string_view date) {
+    shr_datetime local{};
+    const auto moment = moment_of(date);
+    if (!moment || !local_time(local, *moment)) return {};
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d/%02d/%02d %02d:%02d", int{local.year}, int{local.month},
+                  int{local.day}, int{local.hour}, int{local.minute});
+    return win::from_utf8(text);
+}
+
+// Nothing for a text that no message can have as its type.
+std::optional<std::string> quoted(std::u16string_view text) {
+    std::string made = "\"";
+    for (const char16_t unit : text) {
+        if (unit < u' ' || unit >= 0x7F) return std::nullopt;
+        if (unit == u'"' || unit == u'\\') made += '\\';
+        made += static_cast<char>(unit);
+    }
+    return made + '"';
+}
+
+}  // namespace
+
+struct session::inside {
+    mail::profile profile;
+    std::u16string password;
+    std::uint32_t seconds;
+    std::unique_ptr<imap_connection> connection;
+    steady::time_point last_use;
+    file_folder files;
+    std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
+    std::map<std::u16string, part, std::less<>> known;    // how much of a message was read
+
+    status connect();
+    std::optional<std::uint32_t> find(std::u16string_view id) const;
+    std::optional<fetched> fetch(std::uint32_t uid, const std::string& items);
+    status append(const std::string& bytes, const std::string& marks, std::u16string& id);
+    status remove(std::uint32_t uid);
+};
+
+// Servers close connections that have been idle for long.
+status session::inside::connect() {
+    constexpr auto surely_open = std::chrono::seconds(30);
+    if (connection && steady::now() - last_use > surely_open) connection->ask("NOOP");
+    if (connection && connection->is_lost()) connection.reset();
+    last_use = steady::now();
+    if (connection) return status::success;
+    return profile.imap.empty() ? status::failure
+                                : imap_connection::open(profile, password, seconds, connection);
+}
+
+std::optional<std::uint32_t> session::inside::find(std::u16string_view id) const {
+    std::u16string now(id);
+    for (auto next = successors.find(now); next != successors.end(); next = successors.find(now))
+        now = next->second;
+    return uid_of(now, connection->validity());
+}
+
+std::optional<fetched> session::inside::fetch(std::uint32_t uid, const std::string& items) {
+    const auto reply = connection->ask("UID FETCH " + std::to_string(uid) + " (" + items + ")");
+    if (!reply.is_ok) return std::nullopt;
+    for (const std::string& answer : reply.answers)
+        if (auto found = read_fetch(answer); found && found->uid == uid && found->bytes) return found;
+    return std::nullopt;
+}
+
+// A server that doesn't tell the number of the new message is asked for the last one.
+status session::inside::append(const std::string& bytes, const std::string& marks, std::u16string& id) {
+    const auto reply = connection->ask("APPEND INBOX " + marks, &bytes);
+    if (!reply.is_ok) return status::failure;
+    if (const auto values = code_values(reply.last, "APPENDUID"); values && values->size() == 2) {
+        id = id_of(values->front(), values->back());
+        return status::success;
+    }
+    connection->ask("NOOP");  // else it may not know it yet
+    std::vector<std::uint32_t> last;
+    for (const std::string& answer : connection->ask("UID SEARCH UID *").answers) add_search(answer, last);
+    if (!last.empty()) id = id_of(connection->validity(), last.back());
+    return status::success;
+}
+
+// The answer tells whether there is such a message.
+status session::inside::remove(std::uint32_t uid) {
+    const std::string number = std::to_string(uid);
+    const auto marked = connection->ask("UID STORE " + number + " +FLAGS (\\Deleted)");
+    const bool is_there =
+        std::any_of(marked.answers.begin(), marked.answers.end(), [&](const std::string& each) {
+            const auto found = read_fetch(each);
+            return found && found->uid == uid;
+        });
+    if (!marked.is_ok || !is_there) return status::failure;
+    const bool is_done = !connection->can_expunge_one() || connection->ask("UID EXPUNGE " + number).is_ok;
+    return is_done ? status::success : status::failure;
+}
+
+session::session(std::unique_ptr<inside> made) : inside_(std::move(made)) {}
+session::~session() = default;
+
+status session::log_on(const mail::profile& wanted, std::u16string_view password,
+                       std::unique_ptr<session>& made, std::uint32_t seconds) {
+    std::unique_ptr<inside> all(new inside{wanted, std::u16string(password), seconds, {}, {}, {}, {}, {}});
+    if (!wanted.imap.empty())
+        if (const status failed = all->connect(); failed != status::success) return failed;
+    if (wanted.imap.empty() && wanted.smtp.empty()) return status::failure;
+    made.reset(new session(std::move(all)));
+    return status::success;
+}
+
+const profile& session::profile() const { return inside_->profile; }
+
+void session::rest() { inside_->connection.reset(); }
+
+status session::list(std::u16string_view type, bool only_unread, std::vector<std::u16string>& ids) {
+    ids.clear();
+    if (const status failed = inside_->connect(); failed != status::success) return failed;
+    std::string wanted = only_unread ? "UID SEARCH UNDELETED UNSEEN" : "UID SEARCH UNDELETED";
+    if (!type.empty()) {
+        const auto text = quoted(type);
+        if (!text) return status::no_messages;
+        wanted.append(" HEADER ").append(type_header).append(" ").append(*text);
+    }
+    inside_->connection->ask("NOOP");  // else servers search only what they have told of
+    const auto reply = inside_->connection->ask(wanted);
+    if (!reply.is_ok) return status::failure;
+    std::vector<std::uint32_t> numbers;
+    for (const std::string& answer : reply.answers) add_search(answer, numbers);
+    std::sort(numbers.begin(), numbers.end());
+    for (const std::uint32_t each : numbers) ids.push_back(id_of(inside_->connection->validity(), each));
+    return ids.empty() ? status::no_messages : status::success;
+}
+
+status session::read(std::u16string_view id, part wanted, bool marks_as_read, message& found) {
+    if (const status failed = inside_->connect(); failed != status::success) return failed;
+    const auto uid = inside_->find(id);
+    const char* items = wanted == part::envelope ? "UID FLAGS INTERNALDATE BODY.PEEK[HEADER]"
+                                                 : "UID FLAGS INTERNALDATE BODY.PEEK[]";
+    const auto got = uid ? inside_->fetch(*uid, items) : std::nullopt;
+    if (!got) return status::failure;
+    message made;
+    if (const status failed = read_message(*got->bytes, wanted, inside_->files, made);
+        failed != status::success)
+        return failed;
+    made.date = local_date(got->date);
+    made.is_unread = !got->has("\\Seen");
+    const recipient self{recipient_class::originator, {}, inside_->profile.address};
+    made.is_sent = !got->has("\\Draft") && same_name(made.originator.address, self.address);
+    if (marks_as_read && made.is_unread &&
+        !inside_->connection->ask("UID STORE " + std::to_string(*uid) + " +FLAGS.SILENT (\\Seen)").is_ok)
+        return status::failure;
+    inside_->known.insert_or_assign(std::u16string(id), wanted);
+    found = std::move(made);
+    return status::success;
+}
+
+status session::save(std::u16string_view id, const message& changed) {
+    if (const status failed = inside_->connect(); failed != status::success) return failed;
+    fetched former;
+    if (!id.empty()) {
+        const auto uid = inside_->find(id);
+        auto got = uid ? inside_->fetch(*uid, "UID FLAGS INTERNALDATE BODY.PEEK[]") : std::nullopt;
+        if (!got) return status::failure;
+        former = std::move(*got);
+    }
+    const auto known = inside_->known.find(id);
+    const former_message before{former.bytes ? std::string_view(*former.bytes) : "",
+                                known == inside_->known.end() ? part::everything : known->second};
+    std::string bytes;
+    const status written = write_message(changed, purpose::saving, inside_->profile, before, bytes);
+    if (written != status::success) return written;
+    std::string marks = "(";
+    word_reader words(former.flags);
+    while (const auto each = words.next()) {
+        if (*each == "\\Recent") continue;  // only the server sets it
+        if (marks.size() > 1) marks += ' ';
+        marks += *each;
+    }
+    marks += ')';
+    if (!former.date.empty()) marks.append(" \"").append(former.date).append("\"");
+    std::u16string successor;
+    if (const status failed = inside_->append(bytes, marks, successor); failed != status::success)
+        return failed;
+    if (id.empty()) return status::success;
+    if (!successor.empty())
+        inside_->successors[id_of(inside_->connection->validity(), former.uid)] = successor;
+    return inside_->remove(former.uid);
+}
+
+status session::remove(std::u16string_view id) {
+    if (const status failed = inside_->connect(); failed != status::success) return failed;
+    const auto uid = inside_->find(id);
+    return uid ? inside_->remove(*uid) : status::failure;
+}
+
+status session::send(const message& sent) {
+    std::vector<std::string> addresses;
+    for (const recipient& each : sent.recipients) {
+        if (each.kind == recipient_class::originator) continue;
+        addresses.push_back(address_of(each));
+        if (addresses.back().empty()) return status::unknown_recipient;
+    }
+    if (addresses.empty()) return status::unknown_recipient;
+    std::string bytes;
+    const status written = write_message(sent, purpose::sending, inside_->profile, {}, bytes);
+    if (written != status::success) return written;
+    return send_message(inside_->profile, inside_->password, inside_->seconds, addresses, bytes);
+}
+
+}  // namespace shr::mail

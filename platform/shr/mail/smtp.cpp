@@ -1,0 +1,60 @@
+#include "shr/mail/smtp.h"
+
+#include <cstring>
+
+#include "shr/mail/imap.h"
+#include "shr/mail/message.h"
+
+namespace shr::mail {
+
+namespace {
+
+struct unsent {
+    std::string_view bytes;
+
+    static std::size_t give(char* room, std::size_t, std::size_t size, void* self) {
+        std::string_view& rest = static_cast<unsent*>(self)->bytes;
+        const std::size_t count = rest.copy(room, size);
+        rest.remove_prefix(count);
+        return count;
+    }
+};
+
+// libcurl has one code for whatever the server refuses; only its text tells what that was.
+status status_of(CURLcode code, const char* reason) {
+    if (code == CURLE_OK) return status::success;
+    if (code == CURLE_LOGIN_DENIED) return status::logon_refused;
+    return std::strstr(reason, "RCPT failed") ? status::unknown_recipient : status::failure;
+}
+
+}  // namespace
+
+status send_message(const profile& from, std::u16string_view password, std::uint32_t seconds,
+                    const std::vector<std::string>& addresses, const std::string& bytes) {
+    const std::string sender = address_of({recipient_class::originator, {}, from.address});
+    const http::owner<CURL> handle = prepare(from.smtp, "smtp,smtps", from, password, seconds);
+    if (!handle || sender.empty()) return status::failure;
+    http::owner<curl_slist> list(nullptr, CURL_CALL(curl_slist_free_all));
+    for (const std::string& each : addresses) {
+        curl_slist* longer = CURL_CALL(curl_slist_append)(list.get(), ("<" + each + ">").c_str());
+        if (!longer) return status::failure;
+        if (!list) list.reset(longer);
+    }
+    char reason[CURL_ERROR_SIZE] = "";
+    unsent rest{bytes};
+    bool is_ready = true;
+    const auto set = [&](CURLoption option, auto value) {
+        is_ready = is_ready && CURL_CALL(curl_easy_setopt)(handle.get(), option, value) == CURLE_OK;
+    };
+    set(CURLOPT_ERRORBUFFER, &reason[0]);
+    set(CURLOPT_MAIL_FROM, ("<" + sender + ">").c_str());
+    set(CURLOPT_MAIL_RCPT, list.get());
+    set(CURLOPT_UPLOAD, 1L);
+    set(CURLOPT_READFUNCTION, &unsent::give);
+    set(CURLOPT_READDATA, &rest);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, long{seconds});
+    return is_ready ? status_of(CURL_CALL(curl_easy_perform)(handle.get()), reason) : status::failure;
+}
+
+}  // namespace shr::mail

@@ -1,0 +1,79 @@
+// What the tests of .NET calls use, compiled by mcs.
+using System;
+using System.Collections.Generic;
+
+public enum Colour : byte { Red = 1, Blue = 7 }
+
+public struct Money {
+    public decimal Amount;
+    public decimal Doubled() { return Amount * 2; }
+}
+
+public abstract class Shape {}
+
+public class Sample {
+    public int Count;
+    public readonly int Fixed = 7;
+    public int[] Numbers = {4, 5, 6};
+    public List<string> Words = new List<string> {"one", "two"};
+    public int[,] Grid = {{1, 2, 3}, {4, 5, 6}};
+    public string Name { get; set; }
+    public Sample Other { get; set; }
+    public string Locked { get { return Name; } }
+    public int Broken { get { throw new InvalidOperationException("not now"); } }
+
+    public Sample() {}
+    public Sample(string name, int count = 3) {
+        Name = name;
+        Count = count;
+    }
+
+    public int Add(int left, int right) { return left + right; }
+    public object Echo(object value) { return value; }
+    public string ClassOf(object value) { return value == null ? "null" : value.GetType().Name; }
+    public void Nothing() {}
+    public void Collect() { GC.Collect(); }
+
+    public string Pick(short value) { return "short"; }
+    public string Pick(long value) { return "long"; }
+    public string Pick(double value) { return "double"; }
+    public string Pick(string value) { return "string"; }
+    public string Pick(Sample value) { return "Sample"; }
+    public string Pick(object value) { return "object"; }
+    public string Pick(ref int value) { return "ref"; }
+
+    public int? Maybe(int? value) { return value; }
+    public Colour Paint(Colour value) { return value == Colour.Blue ? Colour.Red : value; }
+    public byte Small(byte value) { return value; }
+    public float Narrow(float value) { return value; }
+    public Guid Id(Guid value) { return value; }
+    public TimeSpan Span(TimeSpan value) { return value; }
+    public ulong Huge() { return ulong.MaxValue; }
+    public IntPtr Address(IntPtr value) { return value; }
+    public Money Pay(decimal amount) { return new Money {Amount = amount}; }
+    public string Optional(int first, Colour second = Colour.Blue, string third = "x") {
+        return first + " " + second + " " + third;
+    }
+
+    public int ItemOf(int[,] values, int row, int column) { return values[row, column]; }
+    public long Sum(IEnumerable<long> values) {
+        long sum = 0;
+        foreach (long one in values) sum += one;
+        return sum;
+    }
+    public string[] NoWords() { return null; }
+    public object[] Mixed() { return new object[] {1, "a", null, 2.5}; }
+    public int[,,] Cube() { return new int[1, 1, 1]; }
+
+    public void Change(ref int number, out string text, ref DateTime[] moments) {
+        number *= 2;
+        text = "changed";
+        moments = new[] {moments[0].AddDays(1)};
+    }
+
+    public int Divide(int left, int right) { return left / right; }
+    public int LengthOf(string value) { return value.Length; }
+    public int At(int place) { return Numbers[place]; }
+    public void Throw(string text) { throw new InvalidOperationException(text); }
+    public int Recurse(int depth) { return Recurse(depth + 1) + Recurse(depth + 2); }
+}

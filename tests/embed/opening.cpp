@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <condition_variable>
+#include <filesystem>
+#include <mutex>
+
+#include "../folders.h"
+#include "embed/openeddocument.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace embed;
+
+// A desktop whose program for texts saves by a new file in the place of the old one, then in the same file.
+class Opening : public testing::Test {
+  protected:
+    Opening() {
+        // GIO reads these once.
+        static const temporary_folder home;
+        folder = home.path();
+        setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
+        setenv("XDG_CONFIG_HOME", (folder / "config").c_str(), 1);
+        setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1);
+        fs::create_directories(folder / "data/applications");
+        fs::create_directories(folder / "config");
+        write_file(folder / "editor",
+                   "#!/bin/sh\n"
+                   "cat \"$1\" > \"$1.new\"; printf ' and more' >> \"$1.new\"; mv \"$1.new\" \"$1\"\n"
+                   "sleep 0.6; printf '!' >> \"$1\"\n");
+        fs::permissions(folder / "editor", fs::perms::owner_all);
+        write_file(
+            folder / "data/applications/editor.desktop",
+            "[Desktop Entry]\nType=Application\nName=Editor\nMimeType=text/plain;application/x-desktop;\n"
+            "Exec=" +
+                (folder / "editor").string() + " %f\n");
+        write_file(
+            folder / "config/mimeapps.list",
+            "[Default Applications]\ntext/plain=editor.desktop\napplication/x-desktop=editor.desktop\n");
+    }
+
+    void receive(std::string bytes) {
+        const std::scoped_lock lock(guard);
+        received.push_back(std::move(bytes));
+        arrived.notify_all();
+    }
+    bool wait_for(std::size_t count) {
+        std::unique_lock lock(guard);
+        return arrived.wait_for(lock, std::chrono::seconds(20), [&] { return received.size() >= count; });
+    }
+    fs::path documents() const { return folder / "cache/orvant/documents"; }
+
+    fs::path folder;
+    std::mutex guard;
+    std::condition_variable arrived;
+    std::vector<std::string> received;
+};
+
+TEST_F(Opening, TakesBackWhatIsSaved) {
+    opening result{};
+    auto opened = opened_document::open(
+        {u"../note.txt", "text"}, [&](std::string bytes) { receive(bytes); }, result);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(result, opening::done);
+    ASSERT_TRUE(wait_for(2));
+    EXPECT_EQ(received, (std::vector<std::string>{"text and more", "text and more!"}));
+
+    const fs::path own = fs::directory_iterator(documents())->path();
+    EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_all);
+    write_file(own / "note.txt", "last");
+    opened->take_back();
+    EXPECT_EQ(received.back(), "last");
+    opened.reset();
+    EXPECT_EQ(received.size(), 3U);
+    EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_read | fs::perms::owner_exec);
+    EXPECT_EQ(fs::status(own / "note.txt").permissions(), fs::perms::owner_read);
+}
+
+TEST_F(Opening, RunsNothingAndLeavesNoOldFiles) {
+    // Closed a week ago; and one that was saved when nobody took it back.
+    for (const char* const name : {"closed", "unsaved"}) {
+        fs::create_directories(documents() / name);
+        write_file(documents() / name / "a.txt", "text");
+        fs::last_write_time(documents() / name, fs::file_time_type::clock::now() - std::chrono::hours(200));
+    }
+    fs::permissions(documents() / "closed", fs::perms::owner_read | fs::perms::owner_exec);
+    opening result{};
+    const stored_file files[] = {{u"x.desktop", "[Desktop Entry]\nType=Application\nExec=true\n"},
+                                 {u"picture.unknown", std::string("\0\1\2\3", 4)}};
+    for (const stored_file& file : files) {
+        EXPECT_FALSE(opened_document::open(
+            file, [&](std::string bytes) { receive(bytes); }, result));
+        EXPECT_EQ(result, opening::no_program);
+    }
+    EXPECT_FALSE(fs::exists(documents() / "closed"));
+    EXPECT_TRUE(fs::exists(documents() / "unsaved/a.txt"));
+    EXPECT_TRUE(received.empty());
+}
+
+}  // namespace

@@ -1,0 +1,151 @@
+// Mail servers of a test's own: Dovecot takes messages by SMTP and serves them by IMAP, with the password
+// "secret". Between both, aiosmtpd puts them into the Maildir that Dovecot serves, and knows nobody whose
+// address begins with "stranger".
+#pragma once
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <pwd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+#include "folders.h"
+#include "shr/watchedprogram.h"
+
+class mail_server {
+  public:
+    mail_server() {
+        std::filesystem::permissions(folder_.path(), std::filesystem::perms(0755));
+        for (const char* each : {"", "cur", "new", "tmp"}) {
+            std::filesystem::create_directory(maildir() / each);
+            EXPECT_EQ(chown((maildir() / each).c_str(), owner_.pw_uid, owner_.pw_gid), 0);
+        }
+        start_relay();
+        const auto made = shr::watched_program::start(
+            {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
+              "-nodes", "-subj", "/CN=mail", "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", in("key"),
+              "-out", certificate()}});
+        EXPECT_TRUE(made && made->wait()->code == 0);
+        write_file(in("conf"), configuration());
+        server_ = shr::watched_program::start({{"/usr/sbin/dovecot", "-F", "-c", in("conf")}});
+        for (const int port : {relay_port_, imap, imaps, smtp}) EXPECT_TRUE(answers(port)) << read_log();
+    }
+    mail_server(const mail_server&) = delete;
+    mail_server& operator=(const mail_server&) = delete;
+
+    std::filesystem::path maildir() const { return folder_.path() / "mail"; }
+    // Its own, for 127.0.0.1.
+    std::string certificate() const { return in("certificate"); }
+    std::string read_log() const { return std::filesystem::exists(in("log")) ? read_file(in("log")) : ""; }
+
+    const int imap = free_port(), imaps = free_port(), smtp = free_port();
+
+  private:
+    std::string in(const std::string& name) const { return (folder_.path() / name).string(); }
+
+    void start_relay() {
+        write_file(in("handler.py"), R"(from aiosmtpd.handlers import Mailbox
+class Handler(Mailbox):
+    async def handle_RCPT(self, server, session, envelope, address, options):
+        if address.startswith('stranger'): return '550 nobody of that name'
+        envelope.rcpt_tos.append(address)
+        return '250 OK'
+)");
+        std::vector<std::string> words{"/usr/bin/python3", "-m", "aiosmtpd"};
+        if (getuid() != 0) words.push_back("-n");  // else it becomes nobody
+        const std::string place = "127.0.0.1:" + std::to_string(relay_port_);
+        words.insert(words.end(), {"-l", place, "-c", "handler.Handler", maildir().string()});
+        relay_ = shr::watched_program::start({words, {"PYTHONPATH=" + folder_.path().string()}});
+    }
+
+    std::string configuration() const {
+        std::string text = R"(protocols = imap submission
+listen = 127.0.0.1
+ssl_cert = <FOLDER/certificate
+ssl_key = <FOLDER/key
+disable_plaintext_auth = no
+base_dir = FOLDER/run
+log_path = FOLDER/log
+mail_location = maildir:FOLDER/mail
+first_valid_uid = 1
+hostname = localhost
+passdb {
+  driver = static
+  args = password=secret
+}
+userdb {
+  driver = static
+  args = uid=UID gid=GID home=FOLDER
+}
+service anvil {
+  chroot =
+}
+service stats {
+  chroot =
+}
+service imap-login {
+  chroot =
+  inet_listener imap {
+    port = IMAP
+  }
+  inet_listener imaps {
+    port = SECURED
+  }
+}
+service submission-login {
+  chroot =
+  inet_listener submission {
+    port = SMTP
+  }
+}
+submission_relay_host = 127.0.0.1
+submission_relay_port = RELAY
+)";
+        if (getuid() != 0)
+            text += "default_internal_user = USER\ndefault_login_user = USER\ndefault_internal_group = GID\n";
+        const std::pair<std::string, std::string> values[] = {
+            {"FOLDER", folder_.path().string()},    {"UID", std::to_string(owner_.pw_uid)},
+            {"GID", std::to_string(owner_.pw_gid)}, {"USER", owner_.pw_name},
+            {"IMAP", std::to_string(imap)},         {"SECURED", std::to_string(imaps)},
+            {"SMTP", std::to_string(smtp)},         {"RELAY", std::to_string(relay_port_)}};
+        for (const auto& [name, value] : values)
+            for (std::size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), value);
+        return text;
+    }
+
+    static sockaddr_in loopback(int port) {
+        return {AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
+    }
+    static int free_port() {
+        const int found = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address = loopback(0);
+        socklen_t size = sizeof address;
+        EXPECT_EQ(bind(found, reinterpret_cast<sockaddr*>(&address), size), 0);
+        getsockname(found, reinterpret_cast<sockaddr*>(&address), &size);
+        close(found);
+        return ntohs(address.sin_port);
+    }
+    static bool answers(int port) {
+        for (int tries = 0; tries < 200; ++tries) {
+            const int client = socket(AF_INET, SOCK_STREAM, 0);
+            const sockaddr_in address = loopback(port);
+            const bool is_there =
+                connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+            close(client);
+            if (is_there) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return false;
+    }
+
+    // Dovecot gives nobody mail as root.
+    const passwd owner_ = getuid() ? *getpwuid(getuid()) : *getpwnam("nobody");
+    const int relay_port_ = free_port();
+    const temporary_folder folder_;
+    std::unique_ptr<shr::watched_program> relay_, server_;
+};

@@ -1,0 +1,357 @@
+#include "shr/mail.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "mailserver.h"
+#include "shr/mail/imapanswer.h"
+#include "shr/mail/message.h"
+#include "win/utf8.h"
+
+namespace {
+
+using namespace shr::mail;
+using namespace std::string_literals;
+
+TEST(MailProfiles, AreSectionsInTheirOrder) {
+    const temporary_folder folder;
+    const std::string path = (folder.path() / "mail.ini").string();
+    write_file(
+        path,
+        "\xEF\xBB\xBF[work]\naddress = anna@example.org\nimap=imaps://mail:993\n[Home]\nuser=a b\n[WORK]\n");
+    setenv("ORVANT_MAIL", path.c_str(), 1);
+    EXPECT_EQ(profiles().size(), 2U);
+    EXPECT_EQ(find_profile(u"")->imap, u"imaps://mail:993");
+    EXPECT_EQ(find_profile(u"")->user, u"anna@example.org");
+    EXPECT_EQ(find_profile(u"home")->user, u"a b");
+    EXPECT_FALSE(find_profile(u"else"));
+    unsetenv("ORVANT_MAIL");
+}
+
+message read(std::string_view bytes, file_folder& files, part wanted = part::everything) {
+    message found;
+    EXPECT_EQ(read_message(bytes, wanted, files, found), status::success);
+    return found;
+}
+
+TEST(MailMessages, HaveTheTextThatPeopleRead) {
+    const std::pair<std::string, std::u16string_view> cases[] = {
+        {"\r\nplain\r\nlines\r\n", u"plain\nlines"},
+        {"Content-Type: text/plain; charset=iso-8859-1\n\n\xE4", u"ä"},
+        {"Content-Type: text/plain; charset=no-such-set\n\na", u"a"},
+        {"Content-Type: text/html\n\n<head><title>t</title></head><p>a  "
+         "<b>b</b></p><script>x</script>c<br>d&amp;",
+         u"a b\nc\nd&"},
+        {"Content-Type: multipart/alternative; boundary=x\n\n--x\nContent-Type: "
+         "text/html\n\n<p>h</p>\n--x\n\np\n--x--",
+         u"p"},
+        {"Content-Type: multipart/mixed; boundary=x\n\n--x\n\nnever ends", u"never ends"},
+        {"Content-Type: text/html\n\n" +
+             [] {
+                 std::string deep;
+                 for (int i = 0; i < 100000; ++i) deep += "<div>";
+                 return deep;
+             }() +
+             "x",
+         u""},
+    };
+    file_folder files;
+    for (const auto& [bytes, text] : cases) {
+        const message found = read("Subject: =?utf-8?Q?=C3=A4?=\n" + bytes, files);
+        EXPECT_EQ(found.subject, u"ä");
+        EXPECT_TRUE(text.empty() || found.text == text) << win::to_utf8(found.text);
+        EXPECT_TRUE(found.files.empty()) << bytes;
+    }
+}
+
+TEST(MailMessages, KeepTheirFilesInOneFolder) {
+    std::string bytes = "Content-Type: multipart/mixed; boundary=x\n\n--x\n\ntext\n";
+    for (const char* name : {"../../x", "x", "..", "a\\\\b.txt"})
+        bytes += "--x\nContent-Disposition: attachment; filename=\""s + name + "\"\n\n" + name + "\n";
+    std::filesystem::path folder;
+    {
+        file_folder files;
+        const message found = read(bytes + "--x--\n", files);
+        ASSERT_EQ(found.files.size(), 4U);
+        folder = std::filesystem::path(found.files[0].path).parent_path().parent_path();
+        const char* const names[] = {"x", "x", "attachment", "b.txt"};
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(std::filesystem::path(found.files[i].path), folder / std::to_string(i + 1) / names[i]);
+        EXPECT_EQ(read_file(found.files[1].path), "x");
+        EXPECT_EQ(read(bytes, files, part::without_files).files.size(), 0U);
+        const message apart = read(bytes, files, part::text_as_file);
+        EXPECT_EQ(apart.text, u"");
+        EXPECT_EQ(read_file(apart.files.at(0).path), "text");
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder));
+}
+
+TEST(MailMessages, NestedThousandfoldDoNoHarm) {
+    std::string bytes;
+    for (int i = 0; i < 5000; ++i) {
+        const std::string name = std::to_string(i);
+        bytes += "Content-Type: multipart/mixed; boundary=b" + name + "\n\n--b" + name + "\n";
+    }
+    file_folder files;
+    read(bytes, files);
+}
+
+// Sent by scripts of others, so a line end in a field must not make another header.
+TEST(MailMessages, HoldNoHeadersThatWereNotMeant) {
+    message sent;
+    sent.subject = u"a\r\nBcc: x@example.org";
+    sent.recipients = {{recipient_class::to, u"b\nX-Evil: 1", u"b@example.org"}};
+    std::string bytes;
+    ASSERT_EQ(write_message(sent, purpose::sending, {{}, u"a@example.org"}, {}, bytes), status::success);
+    EXPECT_EQ(bytes.find("\nBcc"), bytes.npos) << bytes;
+    EXPECT_EQ(bytes.find("\nX-Evil"), bytes.npos) << bytes;
+}
+
+TEST(MailAnswers, AreReadWithTheirLiterals) {
+    answer_reader reader;
+    reader.add(
+        "* 3 FETCH (UID 7 FLAGS (\\Seen \\Answered) INTERNALDATE \" 7-Jul-1996 02:44:25 -0700\" BODY[] "
+        "{6}\r\na)\r\n");
+    EXPECT_FALSE(reader.next());
+    reader.add("b\")\r\nQ1 OK [APPENDUID 5 9] done\r\n");
+    const auto found = read_fetch(reader.next().value());
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->uid, 7U);
+    EXPECT_TRUE(found->has("\\seen") && !found->has("\\Se"));
+    EXPECT_EQ(found->bytes, "a)\r\nb\"");
+    EXPECT_EQ(moment_of(found->date), 836732665);
+    EXPECT_EQ(code_values(reader.next().value(), "APPENDUID"), (std::vector<std::uint32_t>{5, 9}));
+}
+
+// Runs with the Maildir as `box`, a list of messages, oldest first.
+std::string python(const mail_server& server, const std::string& code) {
+    const auto program = shr::watched_program::start(
+        {{"/usr/bin/python3", "-c",
+          "import sys, mailbox, email, email.policy, os\nfrom email.message import EmailMessage\n"
+          "parse = lambda file: email.message_from_binary_file(file, policy=email.policy.default)\n"
+          "dir = mailbox.Maildir(sys.argv[1], factory=parse)\nbox = [dir[key] for key in "
+          "sorted(dir.keys())]\n" +
+              code,
+          server.maildir().string()},
+         {"PYTHONIOENCODING=utf-8"},
+         "",
+         {STDOUT_FILENO}});
+    return program->read_rest(STDOUT_FILENO);
+}
+
+class MailSessions : public testing::Test {
+  protected:
+    static void SetUpTestSuite() { server = new mail_server; }
+    static void TearDownTestSuite() { delete server; }
+    ~MailSessions() override { python(*server, "dir.clear()"); }
+
+    static profile own() {
+        const auto at = [](const char* scheme, int port) {
+            return win::from_utf8(scheme + "://127.0.0.1:"s + std::to_string(port));
+        };
+        return {u"",    u"anna@example.org", u"Änna", at("imap", server->imap), at("smtp", server->smtp),
+                u"anna"};
+    }
+    static std::unique_ptr<session> log_on() {
+        std::unique_ptr<session> made;
+        EXPECT_EQ(session::log_on(own(), u"secret", made, 10), status::success) << server->read_log();
+        return made;
+    }
+
+    static inline mail_server* server;
+};
+
+TEST_F(MailSessions, SendWhatOthersRead) {
+    const auto session = log_on();
+    ASSERT_TRUE(session);
+    const temporary_folder folder;
+    const std::string path = (folder.path() / "one.txt").string(), bytes = "a\nb\r\n.\r\n\0\xFF"s;
+    write_file(path, bytes);
+    message sent;
+    sent.subject = u"Grüße, привет, 你好";
+    sent.text = u"первая\n.\nFrom here\n" + std::u16string(2000, u'ä');
+    sent.recipients = {{recipient_class::to, u"Bért, B.", u"SMTP:bert@example.org"},
+                       {recipient_class::copy, u"", u"carl@example.org"},
+                       {recipient_class::blind_copy, u"Dora", u"dora@example.org"}};
+    sent.files = {{win::from_utf8(path), u"données.txt"}, {win::from_utf8(path), u""}};
+    ASSERT_EQ(session->send(sent), status::success) << server->read_log();
+    EXPECT_EQ(
+        python(
+            *server,
+            "m = box[0]\nprint(m['subject'], m['from'], m['to'], m['cc'], m['bcc'], m['x-rcptto'], sep='|')\n"
+            "body, *files = m.iter_parts()\nprint(body.get_content().replace('ä' * 2000, '...'), end='')\n"
+            "for f in files: print(f.get_filename(), f.get_payload(decode=True))"),
+        "Grüße, привет, 你好|Änna <anna@example.org>|\"Bért, B.\" <bert@example.org>|carl@example.org|None|"
+        "bert@example.org, carl@example.org, dora@example.org\nпервая\n.\nFrom here\n...\n"
+        "données.txt b'a\\nb\\r\\n.\\r\\n\\x00\\xff'\none.txt b'a\\nb\\r\\n.\\r\\n\\x00\\xff'\n");
+
+    std::vector<std::u16string> ids;
+    ASSERT_EQ(session->list(u"", true, ids), status::success);
+    message found;
+    ASSERT_EQ(session->read(ids.at(0), part::everything, false, found), status::success);
+    EXPECT_EQ(found.text, sent.text);
+    EXPECT_EQ(found.originator.name, u"Änna");
+    EXPECT_EQ(found.date.size(), 16U);
+    EXPECT_EQ(read_file(found.files.at(0).path), bytes);
+
+    sent.recipients.push_back({recipient_class::to, u"", u"stranger@example.org"});
+    EXPECT_EQ(session->send(sent), status::unknown_recipient);
+    sent.recipients.back().address = u"no address";
+    EXPECT_EQ(session->send(sent), status::unknown_recipient);
+    sent.recipients.pop_back();
+    sent.files[0].path += u"x";
+    EXPECT_EQ(session->send(sent), status::attachment_not_found);
+    EXPECT_EQ(python(*server, "print(len(box))"), "1\n");
+}
+
+TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
+    python(*server,
+           "for name in ('one', 'two', 'three'):\n"
+           "    m = EmailMessage()\n    m['Subject'] = name\n    m['X-Own'] = 'kept'\n    m['To'] = 'Bert "
+           "<b@example.org>'\n"
+           "    m.set_content('text of ' + name)\n    m.add_alternative('<p>html</p>', subtype='html')\n"
+           "    k = dir.add(mailbox.MaildirMessage(m))\n"
+           "    for sub in ('new', 'cur', 'new/..'):\n"
+           "        p = os.path.join(sys.argv[1], sub, k)\n        if os.path.exists(p): os.chmod(p, 0o666)");
+    const auto session = log_on();
+    ASSERT_TRUE(session);
+    std::vector<std::u16string> ids;
+    ASSERT_EQ(session->list(u"", false, ids), status::success);
+    ASSERT_EQ(ids.size(), 3U);
+    std::vector<message> all(3);
+    for (int i = 0; i < 3; ++i)
+        ASSERT_EQ(session->read(ids[i], part::everything, i == 1, all[i]), status::success)
+            << server->read_log();
+    const auto two = static_cast<std::size_t>(
+        std::find_if(all.begin(), all.end(), [](const message& each) { return each.subject == u"two"; }) -
+        all.begin());
+    ASSERT_LT(two, 3U);
+    EXPECT_EQ(all[two].text, u"text of two");
+    EXPECT_EQ(all[two].originator.address, u"");
+    std::vector<std::u16string> unread;
+    EXPECT_EQ(session->list(u"", true, unread), status::success);
+    EXPECT_EQ(unread.size(), 2U);
+
+    message changed;
+    ASSERT_EQ(session->read(ids[two], part::envelope, false, changed), status::success);
+    EXPECT_EQ(changed.text, u"");
+    changed.subject = u"zwei";
+    ASSERT_EQ(session->save(ids[two], changed), status::success) << server->read_log();
+    message again;
+    ASSERT_EQ(session->read(ids[two], part::everything, false, again), status::success);
+    EXPECT_EQ(again.subject, u"zwei");
+    EXPECT_EQ(again.date, all[two].date);
+    EXPECT_EQ(again.text, u"text of two");
+    changed.text = u"new text";
+    ASSERT_EQ(session->save(ids[two], changed), status::success);
+    const std::string show =
+        "print(sorted((m['subject'], m['x-own'], m['to'], m.get_content_type(), "
+        "m.get_body(('plain',)).get_content().strip()) for m in box))";
+    EXPECT_EQ(python(*server, show),
+              "[('one', 'kept', 'Bert <b@example.org>', 'multipart/alternative', 'text of one'), "
+              "('three', 'kept', 'Bert <b@example.org>', 'multipart/alternative', 'text of three'), "
+              "('zwei', 'kept', 'Bert <b@example.org>', 'text/plain', 'new text')]\n");
+    EXPECT_EQ(session->remove(ids[two]), status::success);
+    EXPECT_EQ(session->remove(ids[two]), status::failure);
+    EXPECT_EQ(session->remove(u"1.1"), status::failure);
+    EXPECT_EQ(python(*server, "print(sorted(m['subject'] for m in box))"), "['one', 'three']\n");
+
+    changed.type = u"orders";
+    session->rest();
+    ASSERT_EQ(session->save(u"", changed), status::success);
+    ASSERT_EQ(session->list(u"orders", false, ids), status::success);
+    EXPECT_EQ(ids.size(), 1U);
+    EXPECT_EQ(session->list(u"others", false, ids), status::no_messages);
+}
+
+TEST_F(MailSessions, CheckCertificates) {
+    profile wanted = own();
+    wanted.imap = win::from_utf8("imaps://127.0.0.1:" + std::to_string(server->imaps));
+    std::unique_ptr<session> made;
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);
+    setenv("SSL_CERT_FILE", server->certificate().c_str(), 1);
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::success) << server->read_log();
+    wanted.imap = win::from_utf8("imaps://localhost:" + std::to_string(server->imaps));
+    made.reset();
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);  // that of 127.0.0.1
+    unsetenv("SSL_CERT_FILE");
+}
+
+// Takes one client, and says nothing more or closes once it should search.
+class failing_server {
+  public:
+    explicit failing_server(bool hangs) {
+        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+        socklen_t size = sizeof address;
+        auto* plain = reinterpret_cast<sockaddr*>(&address);
+        EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) &&
+                    !getsockname(socket_, plain, &size));
+        url = win::from_utf8("imap://127.0.0.1:" + std::to_string(ntohs(address.sin_port)));
+        thread_ = std::thread([this, hangs] {
+            const int client = accept(socket_, nullptr, nullptr);
+            say(client, "* OK here\r\n");
+            std::string line;
+            for (char byte; ::read(client, &byte, 1) == 1;) {
+                line += byte;
+                if (byte != '\n') continue;
+                if (line.find("SEARCH") != line.npos && !hangs) break;
+                if (line.find("SEARCH") == line.npos)
+                    say(client,
+                        "* OK [UIDVALIDITY 1] x\r\n" + line.substr(0, line.find(' ')) + " OK done\r\n");
+                line.clear();
+            }
+            close(client);
+        });
+    }
+    ~failing_server() {
+        thread_.join();
+        close(socket_);
+    }
+
+    std::u16string url;
+
+  private:
+    static void say(int client, const std::string& text) {
+        send(client, text.data(), text.size(), MSG_NOSIGNAL);
+    }
+
+    int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+    std::thread thread_;
+};
+
+TEST_F(MailSessions, NeverTakeALostConnectionForAnEmptyBox) {
+    for (const bool hangs : {false, true}) {
+        const failing_server failing(hangs);
+        profile wanted = own();
+        wanted.imap = failing.url;
+        std::unique_ptr<session> made;
+        ASSERT_EQ(session::log_on(wanted, u"secret", made, 1), status::success);
+        std::vector<std::u16string> ids;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(made->list(u"", false, ids), status::failure);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    }
+}
+
+TEST_F(MailSessions, FailInTime) {
+    std::unique_ptr<session> made;
+    EXPECT_EQ(session::log_on(own(), u"wrong", made, 10), status::logon_refused);
+    profile wanted = own();
+    wanted.imap = u"imap://127.0.0.1:1";
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);
+    wanted.imap = u"http://127.0.0.1";
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);
+    const int silent = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    socklen_t size = sizeof address;
+    ASSERT_EQ(bind(silent, reinterpret_cast<sockaddr*>(&address), size) | listen(silent, 4), 0);
+    getsockname(silent, reinterpret_cast<sockaddr*>(&address), &size);
+    wanted.imap = win::from_utf8("imap://127.0.0.1:" + std::to_string(ntohs(address.sin_port)));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 1), status::failure);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    close(silent);
+    EXPECT_FALSE(made);
+}
+
+}  // namespace

@@ -1,0 +1,33 @@
+// The editor for notes of the examples: ribbon bar, rich text, status bar and theme in one window.
+#include "app/shortcuts.h"
+#include "gui/theme/theme.h"
+#include "gui/user.h"
+#include "run.h"
+
+TEST(Notes, AreWrittenInTheDarkToo) {
+    tests::user user;
+    user.takes_first = app::take_shortcut;
+    user.then([&] {
+        const HWND window = user.find(u"Notes"), ribbon = GetDlgItem(window, 1000);
+        const auto save = [&](const char* name) {
+            if (const char* folder = std::getenv("OV_SHOW"))
+                user.save_picture(std::string(folder) + "/" + name + ".png", window);
+        };
+        EXPECT_EQ(GetFocus(), GetDlgItem(window, 1001));
+        user.type(u"Buy ");
+        user.click({ribbon, draw::point{190, 50}});
+        user.type(u"ink");
+        save("notes");
+        user.click({ribbon, draw::point{85, 15}});
+        user.click({ribbon, draw::point{30, 45}});
+        user.wait_for([&] { return gui::look_of(window).background != gui::theme::built_in_colours().face; });
+        save("notes-dark");
+        user.click({ribbon, draw::point{30, 45}});
+        user.wait_for([&] { return gui::look_of(window).background == gui::theme::built_in_colours().face; });
+        user.then([&] { user.click(u"Yes"); });
+        user.close(window);
+    });
+    EXPECT_EQ(
+        tests::run(source_folder("/examples/notes"), {{"\"dark\"", "\"" + test_data("/themes/dark") + "\""}}),
+        0);
+}
