@@ -99,13 +99,7 @@ class network_adapter final : public adapter {
     }
     std::string listens_at(bool ssl) override {
         std::string address;
-        if (ensure_listening())
-            guarded([&] {
-                const PortableServer::ObjectId_var id = PortableServer::string_to_ObjectId("any");
-                const CORBA::Object_var object =
-                    own_objects_->create_reference_with_id(id, CORBA::Object::_PD_repoId);
-                address = address_in(object, ssl);
-            });
+        if (ensure_listening()) guarded([&] { address = address_in(any_object_, ssl); });
         return address;
     }
     void stop_serving() override {
@@ -178,6 +172,8 @@ class network_adapter final : public adapter {
             const CORBA::Object_var found = orb_->resolve_initial_references("omniINSPOA");
             const PortableServer::POA_var adapter = PortableServer::POA::_narrow(found);
             PortableServer::POAManager_var(adapter->the_POAManager())->activate();
+            const PortableServer::ObjectId_var id = PortableServer::string_to_ObjectId("any");
+            any_object_ = adapter->create_reference_with_id(id, CORBA::Object::_PD_repoId);
             own_objects_ = PortableServer::POA::_duplicate(adapter);
         }));
     }
@@ -186,6 +182,8 @@ class network_adapter final : public adapter {
     references objects_;
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
+    // Its reference has the addresses that all have. The ORB keeps such a reference after its release.
+    CORBA::Object_ptr any_object_ = CORBA::Object::_nil();
 };
 
 }  // namespace
