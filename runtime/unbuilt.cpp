@@ -11,9 +11,6 @@
 #include "values/assign.h"
 #include "windows/windows.h"
 
-// app.h
-void FN_MailSetState(std::uint32_t) {}
-
 // ole.h
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
