@@ -14,7 +14,7 @@ class logon_dialog final : public dialog {
   public:
     logon_dialog(HWND owner, std::span<const shr::mail::profile> profiles,
                  const std::optional<mail_logon>& refused)
-        : dialog(owner, u"Log on to mail", {340, refused ? 134 : 110}),
+        : dialog(owner, u"Log on to mail", {340, refused ? 150 : 126}),
           note_(add_label(refused ? u"The server has refused this password." : u"")),
           profile_label_(add_label(u"P&rofile:")),
           profile_(add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", 0)),

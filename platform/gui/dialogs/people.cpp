@@ -68,12 +68,12 @@ people_dialog::people_dialog(HWND owner, const shown_address_book& shown, purpos
       why_(why),
       sought_label_(add_label(u"&Find:")),
       sought_(add_edit(sought_text)),
-      people_(add_list({{.title = u"Name", .width = 150}, {.title = u"Address", .width = 186}})),
+      people_(add_list({{.title = u"Name", .width = 150}, {.title = u"Address"}})),
       to_(add_button(u"&To", as_to)),
       copy_(add_button(u"&Copy", as_copy)),
       blind_copy_(add_button(u"&Blind copy", as_blind_copy)),
       remove_(add_button(u"&Remove", remove_one)),
-      chosen_(add_list({{.title = u"As", .width = 70}, {.title = u"Name", .width = 166}})),
+      chosen_(add_list({{.title = u"As", .width = 70}, {.title = u"Name"}})),
       new_(add_button(u"&New...", new_person)),
       details_(add_button(u"&Details...", details)),
       accept_(add_button(why == purpose::look_around ? u"Close" : u"OK", IDOK, true)),
@@ -127,6 +127,7 @@ void people_dialog::arrange(draw::size room) {
         left += least_button + gap;
     }
     place_buttons({cancel_, accept_});
+    for (const HWND each : {people_, chosen_}) list_view::stretch_column(each, 1, 100);
 }
 
 const recipient* people_dialog::person() const {
@@ -149,6 +150,7 @@ void people_dialog::show_people() {
     for (const recipient& each : fitting_)
         list_view::insert(people_, row++, each.name + u"\t" + each.address);
     if (row) choose_row(people_, 0);
+    list_view::stretch_column(people_, 1, 100);
     allow();
 }
 
@@ -216,10 +218,14 @@ std::intptr_t people_dialog::notified(const NMHDR& header) {
     return 0;
 }
 
-// From what is sought on to who was found.
+// From what is sought on to who was found, who is then added at once.
 bool people_dialog::press_key(HWND control, std::uintptr_t key) {
-    if (control != sought_ || key != VK_DOWN) return false;
-    SetFocus(people_);
+    if (control == sought_ && key == VK_DOWN) return SetFocus(people_), true;
+    const bool is_chosen = control == people_ || (control == sought_ && !text_of(sought_).empty());
+    if (key != VK_RETURN || !is_chosen || !person() || why_ != purpose::choose_recipients) return false;
+    add_as(recipient_class::to);
+    SetWindowTextW(sought_, u"");
+    SetFocus(sought_);
     return true;
 }
 

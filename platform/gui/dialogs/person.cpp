@@ -11,7 +11,7 @@ namespace {
 class person_dialog final : public dialog {
   public:
     person_dialog(HWND owner, const shown_address_book& shown, const shr::mail::recipient& who)
-        : dialog(owner, who.contact.empty() && shown.may_change ? u"New person" : u"Person", {340, 134}),
+        : dialog(owner, who.contact.empty() && shown.may_change ? u"New person" : u"Person", {340, 146}),
           who(who),
           shown_(shown),
           former_address_(who.address),

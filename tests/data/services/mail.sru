@@ -115,11 +115,26 @@ public subroutine find_people ()
     name                                                 // => zacharias
 end subroutine
 
-// Each failure comes in time.
+// With it go the files of messages that were read.
 public subroutine end_session ()
-    mailmessage nothing
+    mailmessage found
+    string path, nothing
+    SetNull(nothing)
+    IsNull(post.maildeletemessage(nothing))              // => true
+    post.mailgetmessage() = mailsuccess                  // => true
+    post.mailreadmessage(find_message("three"), found, maileverything, false) = mailsuccess // => true
+    path = found.attachments[1].pathname
+    FileExists(path)                                     // => true
     post.maillogoff() = mailsuccess                      // => true
+    FileExists(path)                                     // => false
     post.maillogoff() = mailfailure                      // => true
     IsNull(post.mailhandle())                            // => true
-    post.mailsend(nothing) = mailfailure                 // => true
+    post.mailsend(found) = mailfailure                   // => true
+
+    post.maillogon("", "secret") = mailsuccess           // => true
+    post.mailgetmessage() = mailsuccess                  // => true
+    post.mailreadmessage(find_message("three"), found, maileverything, false) = mailsuccess // => true
+    path = found.attachments[1].pathname
+    destroy post
+    FileExists(path)                                     // => false
 end subroutine
