@@ -132,7 +132,8 @@ void people_dialog::arrange(draw::size room) {
 
 const recipient* people_dialog::person() const {
     const int row = chosen_row(people_);
-    return row < 0 ? nullptr : &fitting_[static_cast<std::size_t>(row)];
+    return row < 0 || row >= static_cast<int>(fitting_.size()) ? nullptr
+                                                               : &fitting_[static_cast<std::size_t>(row)];
 }
 
 void people_dialog::read_book() {
