@@ -21,8 +21,9 @@ class address_book {
 
     // By name. Who has several addresses is there with each, the preferred one first.
     std::vector<recipient> all() const;
-    // Puts name and address into the card of that contact, in place of the former address. Whatever else
-    // stands there stays. Without a contact it is a new card, whose id the recipient gets.
+    // Puts name and address into the card of that contact, in place of the former address, by which a person
+    // without a contact is known. Whatever else stands there stays. Whom the book doesn't know gets a new
+    // card. The recipient has its id then.
     [[nodiscard]] bool save(recipient& who, std::u16string_view former_address) const;
 
   private:

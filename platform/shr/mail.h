@@ -116,9 +116,9 @@ class session {
     // fits. Blind copies stand in no header.
     status send(const message& wanted);
 
-    // Closes the connections of this process that nobody is using. They come again with the next call that
-    // needs them.
-    static void rest();
+    // Closes the connections of this process that nobody has used for so many seconds. They come again with
+    // the next call that needs them.
+    static void rest(std::uint32_t seconds);
 
   private:
     struct inside;

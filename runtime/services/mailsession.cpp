@@ -306,5 +306,6 @@ void FN_MailWithAttachment(const mail_caller* caller, HWND, const char16_t* path
 }
 
 void FN_MailSetState(std::uint32_t state) {
-    if (!state) mail::session::rest();
+    constexpr std::uint32_t idle_seconds = 60;
+    if (!state) mail::session::rest(idle_seconds);
 }

@@ -238,7 +238,7 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     EXPECT_EQ(server->python("print(sorted(m['subject'] for m in box))"), "['one', 'three']\n");
 
     changed.type = u"orders";
-    session->rest();
+    session::rest(0);
     ASSERT_EQ(session->save(u"", changed), status::success);
     ASSERT_EQ(session->list(u"orders", false, ids), status::success);
     EXPECT_EQ(ids.size(), 1U);

@@ -93,6 +93,12 @@ TEST_F(MailDialogs, ShareCardsWithOtherPrograms) {
     EXPECT_NE(khard("list").find("Änna Berg"), std::string::npos) << khard("list");
     EXPECT_NE(khard("email -p").find("anna@example.org\tÄnna Berg"), std::string::npos) << khard("email -p");
 
+    user.then([&] {
+        user.type(u"Anna Maria Berg");
+        user.press("Enter");
+    });
+    EXPECT_EQ(run.call("rename_person"), "");
+    EXPECT_EQ(khard("email -p"), "searching for 'ALL' ...\nanna@example.org\tAnna Maria Berg\tINTERNET\n");
     write_file(folder.path() / "new.yaml",
                "First name : Nils\nLast name : Åkesson\nEmail :\n    work : nils@example.org\n");
     khard("new -a people -i '" + (folder.path() / "new.yaml").string() + "'");

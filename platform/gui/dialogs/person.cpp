@@ -28,6 +28,8 @@ class person_dialog final : public dialog {
         of_note.text = theme::colours().close;
         set_look(note_, of_note);
         show(cancel_, shown.may_change);
+        SetFocus(shown.may_change ? name_ : accept_);
+        SendMessageW(name_, EM_SETSEL, 0, -1);
     }
 
     shr::mail::recipient who;

@@ -94,8 +94,13 @@ std::vector<recipient> address_book::all() const {
 
 bool address_book::save(recipient& who, std::u16string_view former_address) const {
     std::vector<card_file> known = cards();
-    const auto found = std::ranges::find(known, who.contact, &card_file::id);
-    if (!who.contact.empty() && found != known.end()) {
+    const auto found = std::ranges::find_if(known, [&](const card_file& each) {
+        if (!who.contact.empty()) return each.id == who.contact;
+        const std::vector<std::u16string> its = each.card.addresses();
+        return std::ranges::find(its, former_address) != its.end();
+    });
+    if (found != known.end()) {
+        who.contact = found->id;
         found->card.set_name(who.name);
         found->card.change_address(former_address, who.address);
         return win::save_file(win::from_utf8(found->path), found->card.bytes());

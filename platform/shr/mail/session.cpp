@@ -172,10 +172,12 @@ status session::log_on(const mail::profile& wanted, std::u16string_view password
 
 const profile& session::profile() const { return inside_->profile; }
 
-void session::rest() {
+void session::rest(std::uint32_t seconds) {
     const std::scoped_lock guard(inside::open().lock);
     for (inside* const each : inside::open().all)
-        if (const std::unique_lock use(each->use, std::try_to_lock); use) each->connection.reset();
+        if (const std::unique_lock use(each->use, std::try_to_lock);
+            use && steady::now() - each->last_use >= std::chrono::seconds(seconds))
+            each->connection.reset();
 }
 
 status session::list(std::u16string_view type, bool only_unread, std::vector<std::u16string>& ids) {

@@ -24,6 +24,13 @@ public subroutine add_person ()
     post.mailrecipientdetails(who) = mailsuccess         // => true
 end subroutine
 
+// Who has written is known by the address.
+public subroutine rename_person ()
+    mailrecipient who
+    who.address = "anna@example.org"
+    post.mailrecipientdetails(who, true) = mailsuccess   // => true
+end subroutine
+
 private function string resolve (string name)
     mailrecipient who
     who.name = name
