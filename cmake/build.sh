@@ -22,6 +22,7 @@ packages=(
     libssl-dev
     libgsf-1-dev
     libgmime-3.0-dev
+    xdg-utils
     ca-certificates
     libgtest-dev
     libbenchmark-dev

@@ -10,8 +10,5 @@
 #include "values/assign.h"
 #include "windows/windows.h"
 
-// app.h
-void FN_MailSetState(std::uint32_t) {}
-
 // ole.h
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }

@@ -43,6 +43,26 @@ class mail_server {
     std::string certificate() const { return in("certificate"); }
     std::string read_log() const { return std::filesystem::exists(in("log")) ? read_file(in("log")) : ""; }
 
+    // What Python prints, which has the Maildir as `dir` and its messages as `box`, oldest first. `add` puts
+    // one there.
+    std::string python(const std::string& code) const {
+        const auto program = shr::watched_program::start({{"/usr/bin/python3", "-c", R"(
+import sys, mailbox, email, email.policy, os
+from email.message import EmailMessage
+parse = lambda file: email.message_from_binary_file(file, policy=email.policy.default)
+dir = mailbox.Maildir(sys.argv[1], factory=parse)
+box = [dir[key] for key in sorted(dir.keys())]
+def add(message):
+    key = dir.add(mailbox.MaildirMessage(message))
+    os.chmod(os.path.join(sys.argv[1], 'new', key), 0o666)
+)" + code,
+                                                           maildir().string()},
+                                                          {"PYTHONIOENCODING=utf-8"},
+                                                          "",
+                                                          {STDOUT_FILENO}});
+        return program->read_rest(STDOUT_FILENO);
+    }
+
     const int imap = free_port(), imaps = free_port(), smtp = free_port();
 
   private:
@@ -69,6 +89,7 @@ listen = 127.0.0.1
 ssl_cert = <FOLDER/certificate
 ssl_key = <FOLDER/key
 disable_plaintext_auth = no
+auth_failure_delay = 0
 base_dir = FOLDER/run
 log_path = FOLDER/log
 mail_location = maildir:FOLDER/mail
@@ -84,6 +105,9 @@ userdb {
 }
 service anvil {
   chroot =
+  unix_listener anvil-auth-penalty {
+    mode = 0
+  }
 }
 service stats {
   chroot =

@@ -46,6 +46,7 @@ event clicked
     state.text = ""
     progress.position = 0
     result = it.sync('"' + source.text + '" "' + target.text + '"')
+    if not IsValid(shown) then return              // closed meanwhile
     if result = 1 then state.text = "Up to date" else state.text = it.errortext
     enabled = true
 end event

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -56,7 +57,8 @@ std::optional<profile> find_profile(std::u16string_view title);
 enum class recipient_class : std::uint32_t { originator, to, copy, blind_copy };
 struct recipient {
     recipient_class kind = recipient_class::to;
-    std::u16string name, address;
+    std::u16string name, address;  // both are the address where a message that is read has no name
+    std::string contact = {};      // the id of a card in the address book; empty for others
 };
 
 struct attachment {
@@ -110,11 +112,13 @@ class session {
     // Without an id it is a new message. Nothing is lost on failure.
     status save(std::u16string_view id, const message& changed);
     status remove(std::u16string_view id);
-    // To all recipients, or to nobody. Blind copies stand in no header.
-    status send(const message& sent);
+    // To all recipients, or to nobody. Who has only a name must be the only one in the address book whom it
+    // fits. Blind copies stand in no header.
+    status send(const message& wanted);
 
-    // Closes the connection until the next call that needs it.
-    void rest();
+    // Closes the connections of this process that nobody has used for so many seconds. They come again with
+    // the next call that needs them.
+    static void rest(std::uint32_t seconds);
 
   private:
     struct inside;
@@ -122,5 +126,10 @@ class session {
 
     std::unique_ptr<inside> inside_;
 };
+
+// Lets the mail program of the desktop show a message, which its user changes, sends or drops. Success means
+// that the program was started. Until that is known, `wait` runs whatever goes on meanwhile.
+using waiting = std::function<void(bool (*is_over)(void*), void*)>;
+status compose(const message& draft, const waiting& wait);
 
 }  // namespace shr::mail

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 
 #include "shr/cleanstart.h"
 #include "win/path.h"
@@ -44,17 +45,31 @@ std::string take_word(std::string_view& line) {
     return word;
 }
 
+struct running_program {
+    pid_t process;
+    std::promise<int> code;
+};
+
 // A process that has ended stays in the system's table until somebody asks for it.
-void collect_later(pid_t child) {
+std::future<int> collect_later(pid_t child) {
     auto collect = [](void* argument) -> std::uint32_t {
-        auto ending = static_cast<pid_t>(reinterpret_cast<std::intptr_t>(argument));
-        while (waitpid(ending, nullptr, 0) < 0 && errno == EINTR) {
+        const std::unique_ptr<running_program> program(static_cast<running_program*>(argument));
+        int end = 0;
+        while (waitpid(program->process, &end, 0) < 0 && errno == EINTR) {
         }
+        program->code.set_value(WIFEXITED(end) ? WEXITSTATUS(end) : -1);
         return 0;
     };
+    std::unique_ptr<running_program> program(new running_program{child, {}});
+    std::future<int> code = program->code.get_future();
     std::uint32_t thread_id;
-    if (HANDLE thread = CreateThread(0, collect, reinterpret_cast<void*>(std::intptr_t{child}), &thread_id))
+    if (HANDLE thread = CreateThread(0, collect, program.get(), &thread_id)) {
+        static_cast<void>(program.release());  // the thread's
         CloseHandle(thread);
+    } else {
+        program->code.set_value(-1);
+    }
+    return code;
 }
 
 // Ours, with one name for what the new program is told. What we were told stays here.
@@ -77,15 +92,13 @@ class told_environment {
     std::vector<char*> all_;
 };
 
-bool start(std::vector<std::string> words, int show_command = -1) {
-    const told_environment environment(show_command);
-    const pid_t child = shr::clean_start().run(std::move(words), environment.data());
-    if (child < 0) return false;
-    collect_later(child);
-    return true;
-}
-
 }  // namespace
+
+std::future<int> shr::start_program(std::vector<std::string> words, int show_command) {
+    const told_environment environment(show_command);
+    const pid_t child = clean_start().run(std::move(words), environment.data());
+    return child < 0 ? std::future<int>() : collect_later(child);
+}
 
 std::vector<std::string> shr::split_command_line(std::string_view line) {
     std::vector<std::string> words;
@@ -106,11 +119,11 @@ bool shr_run_program(std::u16string_view command_line, int show_command) {
     std::vector<std::string> words = shr::split_command_line(win::to_utf8(command_line));
     if (words.empty()) return false;
     words[0] = win::native_path(win::from_utf8(words[0]));
-    return start(std::move(words), show_command);
+    return shr::start_program(std::move(words), show_command).valid();
 }
 
 int shr_open_hyperlink(std::u16string_view url) {
     // The opener would take it for an option.
     if (url.empty() || url.starts_with(u'-')) return -1;
-    return start({"xdg-open", win::to_utf8(url)}) ? 0 : -1;
+    return shr::start_program({"xdg-open", win::to_utf8(url)}).valid() ? 0 : -1;
 }

@@ -5,6 +5,7 @@
 // two make one. No other character means anything.
 #pragma once
 
+#include <future>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,10 @@
 [[nodiscard]] int shr_open_hyperlink(std::u16string_view url);
 
 namespace shr {
+
+// The same for a program and its arguments. Tells the exit code once it has ended, -1 after a signal. Invalid
+// when it can't be started; nobody has to wait for it.
+std::future<int> start_program(std::vector<std::string> words, int show_command = -1);
 
 // What whoever started this process wants; -1 for nothing.
 int wanted_show_command();

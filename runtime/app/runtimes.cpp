@@ -13,6 +13,7 @@
 #include "objmgr/processmanager.h"
 #include "reflect/reflection.h"
 #include "richtext/library.h"
+#include "services/mail.h"
 #include "systemtypes.h"
 #include "win/module.h"
 

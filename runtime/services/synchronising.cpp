@@ -131,21 +131,21 @@ class sync_call {
 
     // 1 when it has ended well, -1 for its status 1 and for every failure, else its status.
     int run(std::u16string line, const std::u16string& new_password, bool tells_line) {
-        if (tells_line) line = told_line(std::move(line));
-        bool runs_again = true;
-        int status = 0;
-        while (runs_again && object_.exists()) {
+        int status = 1;
+        for (bool runs_again = true; runs_again;) {
+            if (tells_line) line = told_line(std::move(line));
+            if (!object_.exists()) return -1;
             services::sync_run run(session_, object_);
             services::sync_run* const outer = std::exchange(part_->run, &run);
             services::sync_run::request wanted{shr::split_command_line(win::to_utf8(line)),
                                                environment(new_password)};
             wanted.words.insert(wanted.words.begin(), win::to_utf8(program()));
             status = run.run(wanted);
+            runs_again = run.runs_again() && tells_line && (!wants_pause() || run.pause(1000));
             if (!object_.exists()) return -1;
             part_->run = outer;
             if (!run.has_started()) fail(error::sync_not_started);
             if (!run.error().empty()) set_text(base::errortext, run.error());
-            runs_again = run.runs_again() && tells_line;
             if (runs_again) fail(error::sync_runs_again);
         }
         return status == 0 ? 1 : status == 1 ? -1 : status;
@@ -154,6 +154,10 @@ class sync_call {
     sync_part& part() const { return *part_; }
 
   private:
+    // Newer programs do without.
+    bool wants_pause() const {
+        return object_.exists() && ob_get_int_field(session_, object_, base::programlevel) < 10;
+    }
     static std::u16string quoted(const std::u16string& word) {
         if (word.find_first_of(u" \t\"") == word.npos) return word;
         std::u16string made = u"\"";

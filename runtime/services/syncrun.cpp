@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <charconv>
+#include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <thread>
@@ -20,7 +21,10 @@ namespace services {
 
 namespace {
 
-constexpr std::size_t longest_line = 16 * 1024, longest_text = 4096;
+constexpr std::size_t longest_line = 16 * 1024, longest_text = 4096, size_read = 4096;
+// More than are read at once, or the reader would wait in the middle without having told of them.
+constexpr std::size_t most_lines = size_read;
+constexpr std::size_t longest_texts_of_two[]{127, 255};
 constexpr std::uint32_t time_to_end = 10'000;
 
 // What a message brings, in the order in which it stands in the line.
@@ -58,19 +62,22 @@ std::optional<std::int32_t> number_in(const std::string& text) {
 value_record long_value(std::int32_t number) {
     return {static_cast<std::uint32_t>(number), value_word::inline32, type_long};
 }
-value_record text_value(COB_THIS* session, const std::string& text) {
-    const std::u16string units = win::from_utf8(text).substr(0, longest_text);
+value_record text_value(COB_THIS* session, const std::string& text, std::size_t longest) {
+    const std::u16string units = win::from_utf8(text).substr(0, longest);
     return {reinterpret_cast<std::uint64_t>(sysfunc::copy_text(session, units)), value_word::heap,
             type_string};
 }
 
 }  // namespace
 
-// The lines that a thread has read and that nobody has taken yet. It ends with the program's pipes.
+// The lines that a thread has read and that nobody has taken yet. It ends with the program's pipes. A program
+// that writes faster than the events run has to wait.
 struct sync_run::messages {
     std::unique_ptr<shr::watched_program> program;
     std::mutex lock;
+    std::condition_variable has_room;
     std::deque<std::string> lines;
+    bool is_left = false;  // nobody takes any more
     std::string last_error;
     bool has_ended = false;  // the program, and all that it has written is here
 
@@ -83,7 +90,7 @@ struct sync_run::messages {
             pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}};
             if (poll(waited, std::size(waited), -1) < 0 && errno != EINTR) break;
             for (std::size_t i = 0; i < std::size(parts); ++i) {
-                char bytes[4096];
+                char bytes[size_read];
                 const ssize_t length = waited[i].revents ? ::read(parts[i].pipe, bytes, sizeof bytes) : 0;
                 if (waited[i].revents && length <= 0) parts[i].pipe = -1;
                 for (ssize_t at = 0; at < length; ++at) add(parts[i].line, bytes[at], i == 0);
@@ -108,12 +115,29 @@ struct sync_run::messages {
             return;
         }
         if (line.empty()) return;
-        const std::scoped_lock guard(lock);
-        if (is_message)
-            lines.push_back(std::move(line));
-        else
+        std::unique_lock guard(lock);
+        if (is_message) {
+            has_room.wait(guard, [this] { return is_left || lines.size() < most_lines; });
+            if (!is_left) lines.push_back(std::move(line));
+        } else {
             last_error = std::move(line);
+        }
         line.clear();
+    }
+
+    std::optional<std::string> take() {
+        const std::scoped_lock guard(lock);
+        if (lines.empty()) return std::nullopt;
+        std::string line = std::move(lines.front());
+        lines.pop_front();
+        has_room.notify_one();
+        return line;
+    }
+    void leave() {
+        const std::scoped_lock guard(lock);
+        is_left = true;
+        lines.clear();
+        has_room.notify_one();
     }
 };
 
@@ -123,7 +147,10 @@ sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
 }
 
 sync_run::~sync_run() {
-    if (messages_ && messages_->program) messages_->program->stop();
+    if (messages_ && messages_->program) {
+        messages_->program->stop();
+        messages_->leave();
+    }
     if (object_) ob_clear_instance_ref(session_, &object_);
 }
 
@@ -139,7 +166,42 @@ void sync_run::cancel() {
 }
 
 void sync_run::end_soon(std::uint32_t milliseconds) {
-    if (!std::exchange(has_ended_, true)) asked_at_ = GetTickCount() + milliseconds;
+    if (!std::exchange(has_ended_, true)) ends_at_ = GetTickCount() + milliseconds;
+}
+
+bool sync_run::is_time_over() const { return has_ended_ && GetTickCount() - ends_at_ < UINT32_MAX / 2; }
+bool sync_run::has_news() const {
+    const std::scoped_lock guard(messages_->lock);
+    return !messages_->lines.empty() || messages_->has_ended;
+}
+bool sync_run::has_program_ended() const {
+    const std::scoped_lock guard(messages_->lock);
+    return messages_->has_ended;
+}
+
+// False when the thread was told to quit. At least one message runs, or many lines would keep all others off.
+bool sync_run::wait_until(bool (sync_run::*is_over)() const) const {
+    struct waiting {
+        const sync_run* run;
+        bool (sync_run::*is_over)() const;
+        bool has_looked = false;
+    } wait{this, is_over};
+    // A program that was told to end may not do it; somebody has to look.
+    const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
+    const bool may_go_on = gui::run_messages_until(
+        [](void* argument) {
+            auto& it = *static_cast<waiting*>(argument);
+            return std::exchange(it.has_looked, true) && ((it.run->*it.is_over)() || it.run->is_time_over());
+        },
+        &wait);
+    KillTimer(nullptr, timer);
+    return may_go_on;
+}
+
+bool sync_run::pause(std::uint32_t milliseconds) {
+    has_ended_ = false;
+    end_soon(milliseconds);
+    return wait_until(&sync_run::is_time_over) && !is_cancelled_;
 }
 
 int sync_run::run(const request& wanted) {
@@ -153,37 +215,19 @@ int sync_run::run(const request& wanted) {
     if (!has_started_) return -1;
     std::thread([held = messages_, reader = GetCurrentThreadId()] { held->read(reader); }).detach();
 
-    struct waiting {
-        sync_run* run;
-        bool is_over() const {
-            const std::scoped_lock guard(run->messages_->lock);
-            return !run->messages_->lines.empty() || run->messages_->has_ended ||
-                   (run->has_ended_ && GetTickCount() - run->asked_at_ < UINT32_MAX / 2);
-        }
-    } wait{this};
     while (goes_on()) {
-        // A program that was told to end may not do it; somebody has to look.
-        const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
-        const bool may_go_on = gui::run_messages_until(
-            [](void* it) { return static_cast<const waiting*>(it)->is_over(); }, &wait);
-        KillTimer(nullptr, timer);
-        if (!may_go_on) return -1;
-        std::string line;
-        {
-            const std::scoped_lock guard(messages_->lock);
-            if (messages_->lines.empty()) break;
-            line = std::move(messages_->lines.front());
-            messages_->lines.pop_front();
-        }
-        if (!is_cancelled_) take(line);
+        if (!wait_until(&sync_run::has_news)) return -1;
+        const std::optional<std::string> line = messages_->take();
+        if (!line || is_time_over()) break;
+        take(*line);
     }
     if (!goes_on()) return -1;
-    if (has_ended_) messages_->program->ask_to_end();
-    std::optional<shr::program_end> end = messages_->program->wait(time_to_end);
-    if (!end) {
-        messages_->program->stop();
-        end = messages_->program->wait();
-    }
+    messages_->leave();
+    if (std::exchange(has_ended_, false)) messages_->program->ask_to_end();
+    end_soon(time_to_end);
+    if (!wait_until(&sync_run::has_program_ended)) return -1;
+    if (is_time_over()) messages_->program->stop();
+    const std::optional<shr::program_end> end = messages_->program->wait();
     if (end->how != shr::program_end::reason::exited) return is_cancelled_ ? -1 : told_status_;
     if (end->code && error_.empty()) {
         const std::scoped_lock guard(messages_->lock);
@@ -201,8 +245,8 @@ void sync_run::take(const std::string& line) {
     const auto found = std::ranges::find(rows, number_in(parts[0]).value_or(-1), &row::code);
     if (found == std::end(rows)) return;
     std::vector<value_record> arguments;
-    const auto add_text = [&](std::size_t place) {
-        if (place < parts.size()) arguments.push_back(text_value(session_, parts[place]));
+    const auto add_text = [&](std::size_t place, std::size_t longest) {
+        if (place < parts.size()) arguments.push_back(text_value(session_, parts[place], longest));
     };
     const auto add_number = [&](std::size_t place) {
         if (const auto number = place < parts.size() ? number_in(parts[place]) : std::nullopt)
@@ -214,8 +258,11 @@ void sync_run::take(const std::string& line) {
         case content::error:
             error_ = win::from_utf8(parts.size() > 1 ? parts[1] : std::string());
             [[fallthrough]];
-        case content::text: add_text(wanted = 1); break;
-        case content::two_texts: add_text(1), add_text(wanted = 2); break;
+        case content::text: add_text(wanted = 1, longest_text); break;
+        case content::two_texts:
+            add_text(1, longest_texts_of_two[0]);
+            add_text(wanted = 2, longest_texts_of_two[1]);
+            break;
         case content::end:
         case content::number: add_number(wanted = 1); break;
         case content::two_numbers: add_number(1), add_number(wanted = 2); break;

@@ -32,6 +32,8 @@ class sync_run {
     int run(const request& wanted);
     // From its events.
     void cancel();
+    // Lets messages run after it has ended. False when it is cancelled meanwhile, or the thread has to quit.
+    [[nodiscard]] bool pause(std::uint32_t milliseconds);
 
     bool has_started() const { return has_started_; }
     bool runs_again() const { return runs_again_; }  // as its last event wants it
@@ -42,6 +44,10 @@ class sync_run {
     void take(const std::string& line);
     bool goes_on() const;
     void end_soon(std::uint32_t milliseconds);
+    bool is_time_over() const;
+    bool has_news() const;
+    bool has_program_ended() const;
+    [[nodiscard]] bool wait_until(bool (sync_run::*is_over)() const) const;
 
     COB_THIS* session_;
     OB_OBJECT* object_;  // null once it was destroyed
@@ -49,7 +55,7 @@ class sync_run {
     std::shared_ptr<messages> messages_;
     std::u16string error_;
     int told_status_ = -1;
-    std::uint32_t asked_at_ = 0;
+    std::uint32_t ends_at_ = 0;
     bool has_started_ = false, runs_again_ = false, has_ended_ = false, is_cancelled_ = false;
 };
 

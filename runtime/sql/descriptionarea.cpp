@@ -1,5 +1,6 @@
 #include "sql/descriptionarea.h"
 
+#include "sysfunc/objectfields.h"
 #include "values/assign.h"
 
 namespace sql {
@@ -49,13 +50,8 @@ const value_record* description_side::item(std::uint32_t field, std::int64_t pla
 
 void description_side::reset(std::uint32_t count) const {
     ob_set_int_field(session_, area_, count_field_, static_cast<std::int16_t>(count));
-    for (std::uint32_t field = type_field(); field <= value_field(parameter::parameterbyte); ++field) {
-        ob_array* old = array(field);
-        if (!old) continue;
-        value_record fresh{reinterpret_cast<std::uint64_t>(old), value_word::array, old->item_type};
-        ot_reset_array(session_, &fresh, count);
-        if (fresh.pointer<ob_array>() != old) ob_set_field(session_, area_, field, &fresh);
-    }
+    for (std::uint32_t field = type_field(); field <= value_field(parameter::parameterbyte); ++field)
+        sysfunc::renew_items(session_, area_, field, count);
 }
 
 void description_side::fit(std::uint32_t count) const {

@@ -123,27 +123,11 @@ TEST(MailAnswers, AreReadWithTheirLiterals) {
     EXPECT_EQ(code_values(reader.next().value(), "APPENDUID"), (std::vector<std::uint32_t>{5, 9}));
 }
 
-// Runs with the Maildir as `box`, a list of messages, oldest first.
-std::string python(const mail_server& server, const std::string& code) {
-    const auto program = shr::watched_program::start(
-        {{"/usr/bin/python3", "-c",
-          "import sys, mailbox, email, email.policy, os\nfrom email.message import EmailMessage\n"
-          "parse = lambda file: email.message_from_binary_file(file, policy=email.policy.default)\n"
-          "dir = mailbox.Maildir(sys.argv[1], factory=parse)\nbox = [dir[key] for key in "
-          "sorted(dir.keys())]\n" +
-              code,
-          server.maildir().string()},
-         {"PYTHONIOENCODING=utf-8"},
-         "",
-         {STDOUT_FILENO}});
-    return program->read_rest(STDOUT_FILENO);
-}
-
 class MailSessions : public testing::Test {
   protected:
     static void SetUpTestSuite() { server = new mail_server; }
     static void TearDownTestSuite() { delete server; }
-    ~MailSessions() override { python(*server, "dir.clear()"); }
+    ~MailSessions() override { server->python("dir.clear()"); }
 
     static profile own() {
         const auto at = [](const char* scheme, int port) {
@@ -176,8 +160,7 @@ TEST_F(MailSessions, SendWhatOthersRead) {
     sent.files = {{win::from_utf8(path), u"données.txt"}, {win::from_utf8(path), u""}};
     ASSERT_EQ(session->send(sent), status::success) << server->read_log();
     EXPECT_EQ(
-        python(
-            *server,
+        server->python(
             "m = box[0]\nprint(m['subject'], m['from'], m['to'], m['cc'], m['bcc'], m['x-rcptto'], sep='|')\n"
             "body, *files = m.iter_parts()\nprint(body.get_content().replace('ä' * 2000, '...'), end='')\n"
             "for f in files: print(f.get_filename(), f.get_payload(decode=True))"),
@@ -201,18 +184,16 @@ TEST_F(MailSessions, SendWhatOthersRead) {
     sent.recipients.pop_back();
     sent.files[0].path += u"x";
     EXPECT_EQ(session->send(sent), status::attachment_not_found);
-    EXPECT_EQ(python(*server, "print(len(box))"), "1\n");
+    EXPECT_EQ(server->python("print(len(box))"), "1\n");
 }
 
 TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
-    python(*server,
-           "for name in ('one', 'two', 'three'):\n"
-           "    m = EmailMessage()\n    m['Subject'] = name\n    m['X-Own'] = 'kept'\n    m['To'] = 'Bert "
-           "<b@example.org>'\n"
-           "    m.set_content('text of ' + name)\n    m.add_alternative('<p>html</p>', subtype='html')\n"
-           "    k = dir.add(mailbox.MaildirMessage(m))\n"
-           "    for sub in ('new', 'cur', 'new/..'):\n"
-           "        p = os.path.join(sys.argv[1], sub, k)\n        if os.path.exists(p): os.chmod(p, 0o666)");
+    server->python(
+        "for name in ('one', 'two', 'three'):\n"
+        "    m = EmailMessage()\n    m['Subject'] = name\n    m['X-Own'] = 'kept'\n    m['To'] = 'Bert "
+        "<b@example.org>'\n"
+        "    m.set_content('text of ' + name)\n    m.add_alternative('<p>html</p>', subtype='html')\n"
+        "    add(m)");
     const auto session = log_on();
     ASSERT_TRUE(session);
     std::vector<std::u16string> ids;
@@ -247,17 +228,17 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     const std::string show =
         "print(sorted((m['subject'], m['x-own'], m['to'], m.get_content_type(), "
         "m.get_body(('plain',)).get_content().strip()) for m in box))";
-    EXPECT_EQ(python(*server, show),
+    EXPECT_EQ(server->python(show),
               "[('one', 'kept', 'Bert <b@example.org>', 'multipart/alternative', 'text of one'), "
               "('three', 'kept', 'Bert <b@example.org>', 'multipart/alternative', 'text of three'), "
               "('zwei', 'kept', 'Bert <b@example.org>', 'text/plain', 'new text')]\n");
     EXPECT_EQ(session->remove(ids[two]), status::success);
     EXPECT_EQ(session->remove(ids[two]), status::failure);
     EXPECT_EQ(session->remove(u"1.1"), status::failure);
-    EXPECT_EQ(python(*server, "print(sorted(m['subject'] for m in box))"), "['one', 'three']\n");
+    EXPECT_EQ(server->python("print(sorted(m['subject'] for m in box))"), "['one', 'three']\n");
 
     changed.type = u"orders";
-    session->rest();
+    session::rest(0);
     ASSERT_EQ(session->save(u"", changed), status::success);
     ASSERT_EQ(session->list(u"orders", false, ids), status::success);
     EXPECT_EQ(ids.size(), 1U);

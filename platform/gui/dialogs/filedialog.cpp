@@ -116,7 +116,7 @@ void file_dialog::fill(std::u16string_view then_choose) {
     }
     give_row(std::max(0, chosen_row), LVIS_FOCUSED | (chosen_row < 0 ? 0 : LVIS_SELECTED));
     SendMessageW(rows_, WM_SETREDRAW, true, 0);
-    fit_columns();
+    list_view::stretch_column(rows_, names, 120);
     filling_ = false;
 }
 

@@ -68,7 +68,6 @@ class file_dialog final : public dialog {
     // filedialogview.cpp
     void make_controls();
     void add_columns();
-    void fit_columns();
     void fill_places();
     void show_path();
     void mark_place();

@@ -116,25 +116,13 @@ void file_dialog::arrange(draw::size room) {
     places_area_ = {margin, top, margin + places_width, bottom + gap + row_height};
     place(place_rows_, places_area_);
     place(rows_, {left, top, right, bottom});
-    fit_columns();
+    list_view::stretch_column(rows_, names, 120);
 
     const int hidden_top = room.height - margin - button_height + 5;
     place(hidden_, {margin, hidden_top, left + 40, hidden_top + 18});
     place_buttons({cancel_, accept_});
     show_path();
     InvalidateRect(window(), nullptr, true);
-}
-
-// The names take what the others leave, and the scroll bar, which comes a moment later.
-void file_dialog::fit_columns() {
-    RECT list{}, last{};
-    GetWindowRect(rows_, &list);
-    const auto count = SendMessageW(rows_, LVM_GETITEMCOUNT, 0, 0);
-    SendMessageW(rows_, LVM_GETITEMRECT, static_cast<WPARAM>(count - 1), reinterpret_cast<LPARAM>(&last));
-    const int edges = 4,
-              bar = last.bottom > list.bottom - list.top - edges ? GetSystemMetrics(SM_CXVSCROLL) : 0;
-    const int room = list.right - list.left - edges - size_width - time_width - bar;
-    list_view::set_column(rows_, names, {.title = u"Name", .width = std::max(120, room)});
 }
 
 // The last folders of the path that there is room for, each a button.

@@ -54,8 +54,9 @@ void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<
         if (auto* group = AS_GMIME(InternetAddressGroup, internet_address_group, each)) {
             add_addresses(GMIME(internet_address_group_get_members)(group), kind, found);
         } else if (auto* mailbox = AS_GMIME(InternetAddressMailbox, internet_address_mailbox, each)) {
-            found.push_back({kind, text_of(GMIME(internet_address_get_name)(each)),
-                             text_of(GMIME(internet_address_mailbox_get_addr)(mailbox))});
+            const std::u16string name = text_of(GMIME(internet_address_get_name)(each)),
+                                 address = text_of(GMIME(internet_address_mailbox_get_addr)(mailbox));
+            found.push_back({kind, name.empty() ? address : name, address});
         }
     }
 }

@@ -2,7 +2,10 @@
 #include <chrono>
 #include <cstdio>
 #include <map>
+#include <mutex>
+#include <set>
 
+#include "shr/addressbook.h"
 #include "shr/localtime.h"
 #include "shr/mail/imap.h"
 #include "shr/mail/message.h"
@@ -53,11 +56,24 @@ std::optional<std::string> quoted(std::u16string_view text) {
 }  // namespace
 
 struct session::inside {
+    inside(const mail::profile& its_profile, std::u16string_view its_password, std::uint32_t its_seconds);
+    ~inside();
+    inside(const inside&) = delete;
+    inside& operator=(const inside&) = delete;
+
+    // Those of the process.
+    struct open_sessions {
+        std::mutex lock;
+        std::set<inside*> all;
+    };
+    static open_sessions& open();
+
     mail::profile profile;
     std::u16string password;
     std::uint32_t seconds;
     std::unique_ptr<imap_connection> connection;
     steady::time_point last_use;
+    std::mutex use;  // held by each call
     file_folder files;
     std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
     std::map<std::u16string, part, std::less<>> known;    // how much of a message was read
@@ -68,6 +84,23 @@ struct session::inside {
     status append(const std::string& bytes, const std::string& marks, std::u16string& id);
     status remove(std::uint32_t uid);
 };
+
+session::inside::open_sessions& session::inside::open() {
+    static auto& all = *new open_sessions;  // threads may use it while the process ends
+    return all;
+}
+
+session::inside::inside(const mail::profile& its_profile, std::u16string_view its_password,
+                        std::uint32_t its_seconds)
+    : profile(its_profile), password(its_password), seconds(its_seconds) {
+    const std::scoped_lock guard(open().lock);
+    open().all.insert(this);
+}
+
+session::inside::~inside() {
+    const std::scoped_lock guard(open().lock);
+    open().all.erase(this);
+}
 
 // Servers close connections that have been idle for long.
 status session::inside::connect() {
@@ -129,7 +162,7 @@ session::~session() = default;
 
 status session::log_on(const mail::profile& wanted, std::u16string_view password,
                        std::unique_ptr<session>& made, std::uint32_t seconds) {
-    std::unique_ptr<inside> all(new inside{wanted, std::u16string(password), seconds, {}, {}, {}, {}, {}});
+    auto all = std::make_unique<inside>(wanted, password, seconds);
     if (!wanted.imap.empty())
         if (const status failed = all->connect(); failed != status::success) return failed;
     if (wanted.imap.empty() && wanted.smtp.empty()) return status::failure;
@@ -139,10 +172,17 @@ status session::log_on(const mail::profile& wanted, std::u16string_view password
 
 const profile& session::profile() const { return inside_->profile; }
 
-void session::rest() { inside_->connection.reset(); }
+void session::rest(std::uint32_t seconds) {
+    const std::scoped_lock guard(inside::open().lock);
+    for (inside* const each : inside::open().all)
+        if (const std::unique_lock use(each->use, std::try_to_lock);
+            use && steady::now() - each->last_use >= std::chrono::seconds(seconds))
+            each->connection.reset();
+}
 
 status session::list(std::u16string_view type, bool only_unread, std::vector<std::u16string>& ids) {
     ids.clear();
+    const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     std::string wanted = only_unread ? "UID SEARCH UNDELETED UNSEEN" : "UID SEARCH UNDELETED";
     if (!type.empty()) {
@@ -161,6 +201,7 @@ status session::list(std::u16string_view type, bool only_unread, std::vector<std
 }
 
 status session::read(std::u16string_view id, part wanted, bool marks_as_read, message& found) {
+    const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     const auto uid = inside_->find(id);
     const char* items = wanted == part::envelope ? "UID FLAGS INTERNALDATE BODY.PEEK[HEADER]"
@@ -184,6 +225,7 @@ status session::read(std::u16string_view id, part wanted, bool marks_as_read, me
 }
 
 status session::save(std::u16string_view id, const message& changed) {
+    const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     fetched former;
     if (!id.empty()) {
@@ -217,15 +259,21 @@ status session::save(std::u16string_view id, const message& changed) {
 }
 
 status session::remove(std::u16string_view id) {
+    const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     const auto uid = inside_->find(id);
     return uid ? inside_->remove(*uid) : status::failure;
 }
 
-status session::send(const message& sent) {
+status session::send(const message& wanted) {
+    message sent = wanted;
     std::vector<std::string> addresses;
-    for (const recipient& each : sent.recipients) {
+    for (recipient& each : sent.recipients) {
         if (each.kind == recipient_class::originator) continue;
+        if (address_of(each).empty() && each.address.empty()) {
+            const auto known = named_by(each.name, address_book(inside_->profile).all());
+            if (known.size() == 1) each.address = known.front().address;
+        }
         addresses.push_back(address_of(each));
         if (addresses.back().empty()) return status::unknown_recipient;
     }

@@ -45,8 +45,11 @@ bool same_people(const recipients& some, const recipients& others) {
 void set_recipients(GMimeMessage* whole, recipient_class kind, const recipients& wanted) {
     if (same_people(recipients_of(whole, kind), wanted)) return;
     set_header(whole, header_name(kind).data(), "");
-    for (const recipient& each : wanted) GMIME(g_mime_message_add_mailbox)
-    (whole, address_type(kind), one_line(each.name).c_str(), address_of(each).c_str());
+    for (const recipient& each : wanted) {
+        const std::string name = each.name == each.address ? "" : one_line(each.name);
+        GMIME(g_mime_message_add_mailbox)
+        (whole, address_type(kind), name.c_str(), address_of(each).c_str());
+    }
 }
 
 recipients of_class(const message& wanted, recipient_class kind) {

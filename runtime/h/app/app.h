@@ -14,9 +14,6 @@ OV_EXPORT void FN_Uninit(COB_THIS* session);
 // The module that was given to FN_Init.
 OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
-// Mail sessions start only while the state is not 0.
-void FN_MailSetState(std::uint32_t state);
-
 // The application object: 1 when it is made; 1 when its event "open" ran, which may be absent; the exit code,
 // which the event "close" may leave in the global variable "message". When a script has asked for a restart,
 // making the object first ends all that the last run has left, without its event "close".

@@ -1,6 +1,7 @@
 // Fields of an object that carries what scripts and services tell each other.
 #pragma once
 
+#include "objmgr/arrays.h"
 #include "objmgr/objects.h"
 #include "sysfunc/arguments.h"
 
@@ -29,8 +30,7 @@ class object_fields {
         ob_set_ptr_field(session_, object_, field, copy_text(session_, text));
     }
     void set_blob(std::uint32_t field, std::string_view bytes) const {
-        ob_set_ptr_field(session_, object_, field,
-                         copy_blob(session_, std::as_bytes(std::span(bytes))));
+        ob_set_ptr_field(session_, object_, field, copy_blob(session_, std::as_bytes(std::span(bytes))));
     }
     void set_long(std::uint32_t field, std::int32_t number) const {
         ob_set_long_field(session_, object_, field, number);
@@ -40,6 +40,19 @@ class object_fields {
     COB_THIS* session_;
     OB_OBJECT* object_;
 };
+
+// Gives a field that holds an unbounded array one with so many new items. Null after an error.
+inline ob_array* renew_items(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t count) {
+    std::uint32_t former_count = 0;
+    ob_array* const former = ob_get_array_field(session, object, field, &former_count);
+    if (!former) return nullptr;
+    value_record fresh{reinterpret_cast<std::uint64_t>(former), value_word::array, former->item_type};
+    ot_reset_array(session, &fresh, count);
+    auto* const made = fresh.pointer<ob_array>();
+    if (made == former) return nullptr;
+    ob_set_field(session, object, field, &fresh);
+    return made;
+}
 
 // The object that the variable holds; null for none.
 inline OB_OBJECT* object_in(const variable& which) {

@@ -4,6 +4,10 @@ end type
 // The text of the error that the function of this number raises.
 private function string refusal (long number)
     string text
+    mailsession post
+    mailmessage letter
+    mailrecipient who
+    post = create mailsession
     try
         case number
             when 1
@@ -66,6 +70,28 @@ private function string refusal (long number)
                 GetDataDDEOrigin(text, text, text)
             when 30
                 SetDataDDE("")
+            when 31
+                post.maillogon()
+            when 32
+                post.maillogoff()
+            when 33
+                post.mailhandle()
+            when 34
+                post.mailgetmessage()
+            when 35
+                post.mailreadmessage("1", letter, maileverything, false)
+            when 36
+                post.mailsavemessage("1", letter)
+            when 37
+                post.maildeletemessage("1")
+            when 38
+                post.mailsend()
+            when 39
+                post.mailaddress()
+            when 40
+                post.mailrecipientdetails(who)
+            when 41
+                post.mailresolverecipient(who)
         end case
     catch (runtimeerror e)
         if e.number = 69 then return Mid(e.text, 10, Pos(e.text, " cannot be called from a secured") - 10)
@@ -85,6 +111,11 @@ public subroutine test_refusals ()
         names += refusal(i) + ","
     end for
     names  // => GetFileOpenName,GetFileSaveName,GetFolder,PrintOpen,Print,PrintSend,SetPrinter,StartServerDDE,StopServerDDE,CloseChannel,ExecRemote,GetRemote,SetRemote,StartHotLink,GetDataDDE,GetDataDDEOrigin,SetDataDDE,
+    names = ""
+    for i = 31 to 41
+        names += refusal(i) + ","
+    end for
+    names  // => mailLogon,mailLogoff,mailHandle,mailGetMessage,mailReadMessage,mailSaveMessage,mailDeleteMessage,mailSend,mailAddress,mailRecipientDetails,mailResolveRecipient,
     Pos(GetLibraryList(), "there")     // => 0
     GetOVLBinaryType("there.ovl")      // => integer 2
 end subroutine

@@ -99,6 +99,8 @@ int insert_column(HWND window, int place, const column&);
 bool set_column(HWND window, int place, const column&);
 std::optional<column> column_at(HWND window, int place);
 int count_columns(HWND window);
+// Gives it what the others leave, and the scroll bar, which may come a moment later.
+void stretch_column(HWND window, int place, int least);
 
 // Tabs in the text part it into columns. A picture counts from 0.
 int insert(HWND window, int row, std::u16string_view texts, int picture = -1, std::intptr_t data = 0);

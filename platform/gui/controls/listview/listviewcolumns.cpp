@@ -235,6 +235,22 @@ int count_columns(HWND window) {
     return own ? static_cast<int>(own->header().count()) : 0;
 }
 
+void stretch_column(HWND window, int place, int least) {
+    std::optional<column> fitted = column_at(window, place);
+    if (!fitted) return;
+    RECT list{}, last{};
+    GetWindowRect(window, &list);
+    const auto count = SendMessageW(window, LVM_GETITEMCOUNT, 0, 0);
+    SendMessageW(window, LVM_GETITEMRECT, static_cast<WPARAM>(count - 1), reinterpret_cast<LPARAM>(&last));
+    constexpr int edges = 4;
+    int room = list.right - list.left - edges;
+    if (last.bottom > list.bottom - list.top - edges) room -= GetSystemMetrics(SM_CXVSCROLL);
+    for (int each = 0; each < count_columns(window); ++each)
+        if (each != place) room -= column_at(window, each)->width;
+    fitted->width = std::max(least, room);
+    set_column(window, place, *fitted);
+}
+
 bool sort(HWND window, const order& how) {
     return SendMessageW(window, LVM_SORTITEMS, 0, reinterpret_cast<LPARAM>(&how)) != 0;
 }

@@ -1,7 +1,7 @@
 global type copier from qxsync
     string told
     int result
-    boolean cancels, destroys
+    boolean cancels, destroys, tells_runs
 end type
 
 event event28 (string text)
@@ -16,7 +16,7 @@ event event33 (string text)
 end event
 
 event event24 (string text1, string text2)
-    told = told + text1 + "," + text2 + ";"
+    if Len(text1) > 100 then told = told + String(Len(text1)) + "," + String(Len(text2)) + ";" else told = told + text1 + "," + text2 + ";"
 end event
 
 event event34 (long value1, long value2)
@@ -25,6 +25,10 @@ end event
 
 event event26
     told = told + "26;"
+end event
+
+event commandline (ref string commandline)
+    if tells_runs then told = told + "run;"
 end event
 
 event errorreported (string errortext)

@@ -15,6 +15,7 @@ end event
 public subroutine test_messages ()
     run("say exit0")                                 // => "1:plain;1 one;customers,reading;7 -8;26;half;done;"
     run("long")                                      // => "1:4096;"
+    run("wide")                                      // => "1:127,255;"
     run("exit1")                                     // => "-1:"
     run("exit3")                                     // => "3:"
     run("die")                                       // => "-1:"
@@ -30,7 +31,9 @@ public subroutine test_errors ()
 end subroutine
 
 public subroutine test_runs_again ()
-    run("again")                                     // => "1:end 5;end 0;"
+    it.tells_runs = true
+    run("again")                                     // => "1:run;end 5;run;end 0;"
+    it.tells_runs = false
 end subroutine
 
 public subroutine test_cancelled ()

@@ -1,0 +1,39 @@
+// The dialogs for mail: logging on, and the address book. They keep to what `gui/dialogs.h` says of all.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "gui/window.h"
+#include "shr/addressbook.h"
+#include "shr/mail.h"
+
+namespace gui {
+
+struct mail_logon {
+    std::u16string profile;  // its title
+    std::u16string password;
+};
+// Begins with the profile of a logon that was refused, and tells that.
+std::optional<mail_logon> ask_for_mail_logon(HWND owner, std::span<const shr::mail::profile> profiles,
+                                             const std::optional<mail_logon>& refused);
+
+// Who may change the book can also make and change cards there.
+struct shown_address_book {
+    const shr::mail::address_book& book;
+    bool may_change = true;
+};
+void show_address_book(HWND owner, const shown_address_book& shown);
+// One of those whom the text fits, at first.
+std::optional<shr::mail::recipient> choose_person(HWND owner, const shown_address_book& shown,
+                                                  std::u16string_view text);
+// Changes the recipients of a message. False when the user declines.
+[[nodiscard]] bool choose_recipients(HWND owner, const shown_address_book& shown,
+                                     std::vector<shr::mail::recipient>& recipients);
+// Name and address of one person, who gets a card when there was none. False when the user declines.
+[[nodiscard]] bool show_person(HWND owner, const shown_address_book& shown, shr::mail::recipient& who);
+
+}  // namespace gui

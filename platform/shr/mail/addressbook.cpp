@@ -1,0 +1,145 @@
+#include "shr/addressbook.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "shr/mail/vcard.h"
+#include "shr/text.h"
+#include "shr/textview.h"
+#include "win/com.h"
+#include "win/file.h"
+#include "win/path.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace shr::mail {
+
+namespace {
+
+std::vector<std::u16string> words_of(std::u16string_view text) {
+    std::vector<std::u16string> words(1);
+    for (const char16_t unit : folded(text))
+        if (!is_blank(unit) && unit != u',')
+            words.back() += unit;
+        else if (!words.back().empty())
+            words.emplace_back();
+    if (words.back().empty()) words.pop_back();
+    return words;
+}
+
+// The name of a new card's file, too.
+std::string new_id() {
+    GUID number{};
+    if (CoCreateGuid(&number) != 0) return {};
+    char text[33];
+    std::snprintf(text, sizeof text, "%08x%04x%04x", number.Data1, number.Data2, number.Data3);
+    for (int i = 0; i < 8; ++i) std::snprintf(text + 16 + 2 * i, 3, "%02x", number.Data4[i]);
+    return text;
+}
+
+}  // namespace
+
+struct address_book::card_file {
+    std::string path, id;
+    vcard card;
+};
+
+address_book::address_book(const profile& whose)
+    : folder_(win::native_path(whose.contacts.empty() ? u"~/.contacts" : whose.contacts)) {
+    const char* const home = std::getenv("HOME");
+    if (home && folder_.starts_with("~/")) folder_.replace(0, 1, home);
+}
+
+std::vector<std::string> address_book::folders() const {
+    std::vector<std::string> found;
+    for (const std::string& name : win::names_in(folder_).value_or(std::vector<std::string>()))
+        if (!name.starts_with('.') && win::is_directory(win::from_utf8(folder_ + "/" + name)))
+            found.push_back(folder_ + "/" + name);
+    std::ranges::sort(found);
+    return found;
+}
+
+std::vector<address_book::card_file> address_book::cards() const {
+    std::vector<std::string> all = folders();
+    all.push_back(folder_);
+    std::vector<card_file> found;
+    for (const std::string& folder : all)
+        for (const std::string& name : win::names_in(folder).value_or(std::vector<std::string>())) {
+            const std::u16string path = win::from_utf8(folder + "/" + name);
+            if (name.starts_with('.') || !name.ends_with(".vcf") || !win::is_plain_file(path)) continue;
+            win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+            const auto bytes = file ? file.read_rest() : std::nullopt;
+            vcard card(bytes ? *bytes : std::string());
+            if (!card) continue;
+            const std::string id = win::to_utf8(card.text("UID"));
+            found.push_back({folder + "/" + name, id.empty() ? name : id, std::move(card)});
+        }
+    return found;
+}
+
+std::vector<recipient> address_book::all() const {
+    std::vector<recipient> found;
+    for (const card_file& each : cards())
+        for (const std::u16string& address : each.card.addresses()) {
+            const std::u16string name = each.card.text("FN");
+            found.push_back({recipient_class::to, name.empty() ? address : name, address, each.id});
+        }
+    std::ranges::stable_sort(found, [](const recipient& a, const recipient& b) {
+        return shr_text_compare_no_case(a.name.c_str(), b.name.c_str()) < 0;
+    });
+    return found;
+}
+
+bool address_book::save(recipient& who, std::u16string_view former_address) const {
+    std::vector<card_file> known = cards();
+    const auto found = std::ranges::find_if(known, [&](const card_file& each) {
+        if (!who.contact.empty()) return each.id == who.contact;
+        const std::vector<std::u16string> its = each.card.addresses();
+        return std::ranges::find(its, former_address) != its.end();
+    });
+    if (found != known.end()) {
+        who.contact = found->id;
+        found->card.set_name(who.name);
+        found->card.change_address(former_address, who.address);
+        return win::save_file(win::from_utf8(found->path), found->card.bytes());
+    }
+    const std::string id = new_id();
+    std::error_code error;
+    std::filesystem::create_directories(folder_, error);
+    if (id.empty() || error) return false;
+    vcard card(id, who.name);
+    card.change_address({}, who.address);
+    const std::vector<std::string> subfolders = folders();
+    const std::string& folder = subfolders.empty() ? folder_ : subfolders.front();
+    if (!win::create_file(win::from_utf8(folder + "/" + id + ".vcf"), card.bytes())) return false;
+    who.contact = id;
+    return true;
+}
+
+bool fits(const recipient& who, std::u16string_view text) {
+    std::vector<std::u16string> known = words_of(who.name);
+    known.push_back(folded(who.address));
+    return std::ranges::all_of(words_of(text), [&](const std::u16string& word) {
+        return std::ranges::any_of(known, [&](const std::u16string& each) { return each.starts_with(word); });
+    });
+}
+
+std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all) {
+    const std::u16string_view sought = trimmed(text);
+    std::vector<recipient> found;
+    const auto add = [&](auto&& is_meant) {
+        for (const recipient& each : all)
+            if (is_meant(each) && std::ranges::find(found, each.contact, &recipient::contact) == found.end())
+                found.push_back(each);
+    };
+    if (sought.empty()) return found;
+    add([&](const recipient& each) {
+        return same_name(each.name, sought) || same_name(each.address, sought);
+    });
+    if (found.empty()) add([&](const recipient& each) { return fits(each, sought); });
+    return found;
+}
+
+}  // namespace shr::mail

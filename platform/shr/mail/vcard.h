@@ -1,0 +1,45 @@
+// A card with the data of a person, as RFC 6350 and its predecessors write it. What isn't changed keeps its
+// bytes.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace shr::mail {
+
+class vcard {
+  public:
+    // The first card of these bytes.
+    explicit vcard(std::string_view bytes);
+    // A new one.
+    vcard(std::string_view id, std::u16string_view name);
+
+    explicit operator bool() const { return is_whole_; }
+    std::string bytes() const;
+
+    // Of the first line with that name, in capitals; empty without one.
+    std::u16string text(std::string_view name) const;
+    void set_name(std::u16string_view name);
+    // The preferred ones first.
+    std::vector<std::u16string> addresses() const;
+    // The former one may be empty, and so may the new one.
+    void change_address(std::u16string_view former, std::u16string_view now);
+
+  private:
+    struct line {
+        std::string bytes;  // as they stand, also when they are several lines there
+        std::string start;  // name and parameters, as they stand
+        std::string name;   // in capitals, without its group
+        std::u16string text;
+    };
+    static line read_line(std::string_view bytes);
+    static line make_line(std::string_view start, std::string_view value);
+    void set(std::string_view name, std::string_view value);
+
+    std::vector<line> lines_;
+    std::string rest_;  // behind the card
+    bool is_whole_ = false;
+};
+
+}  // namespace shr::mail

@@ -1,0 +1,61 @@
+// The example that copies a folder with rsync, and what may happen while a program runs for a window.
+#include "gui/user.h"
+#include "run.h"
+#include "win/utf8.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Synchronising : public testing::Test {
+  protected:
+    // Beside the sources, where the example has it.
+    void put_program(const std::string& script) const {
+        const fs::path path = program.library().parent_path() / "synchronising/dbqxsync";
+        write_file(path, script);
+        fs::permissions(path, fs::perms(0755));
+    }
+    int run() const { return FN_RunProgram(program.library().c_str(), 0, nullptr); }
+
+    const script_program program{source_folder("/examples/synchronising")};
+    const temporary_folder folder;
+    tests::user user;
+};
+
+TEST_F(Synchronising, BringsAFolderUpToDate) {
+    const fs::path from = folder.path() / "from here", to = folder.path() / "to";
+    fs::create_directories(from / "inner");
+    fs::create_directories(to);
+    for (int i = 0; i < 50; ++i) write_file(from / "inner" / std::to_string(i), std::string(20'000, 'x'));
+    put_program(read_file(source_folder("/examples/synchronising/dbqxsync")));
+    user.then([&] {
+        const HWND window = user.find(u"Bring up to date");
+        user.type(win::from_utf8(from.string()));
+        user.press("Tab");
+        user.type(win::from_utf8(to.string()));
+        user.press("Enter");
+        EXPECT_TRUE(user.sees(u"Up to date"));
+        user.close(window);
+    });
+    EXPECT_EQ(run(), 0);
+    EXPECT_EQ(read_file(to / "inner/49"), std::string(20'000, 'x'));
+}
+
+// It writes faster than anybody can read, which must not keep the window from its user.
+TEST_F(Synchronising, EndsWhenTheUserWantsIt) {
+    put_program("#!/bin/sh\nexec yes '  1,000  50%  1MB/s'\n");
+    const std::function<void(HWND)> endings[]{[&](HWND window) { user.close(window); },
+                                              [](HWND) { PostQuitMessage(0); }};
+    for (const auto& ending : endings) {
+        user.then([&] {
+            const HWND window = user.find(u"Bring up to date");
+            user.then([&] { user.click(u"Stop"); });
+            user.click(u"Start");
+            user.then([&] { ending(window); });
+            user.click(u"Start");
+        });
+        EXPECT_EQ(run(), 0);
+    }
+}
+
+}  // namespace
