@@ -2,18 +2,23 @@
 
 #include "automation/dispatcher.h"
 #include "automation/recordsets.h"
+#include "net/instance.h"
 #include "systemtypes.h"
 
 namespace automation {
 
 com::reference<IDispatch> component_objects::to_component(COB_THIS* session, OB_OBJECT* object) {
     dispatcher* const its = dispatcher_of(session, object);
-    if (!its) return records_in(session, object);
+    if (!its) {
+        const com::reference<IDispatch> of_net = net::instance_in(session, object);
+        return of_net ? of_net : records_in(session, object);
+    }
     return com::reference<IDispatch>(its->reach() ? its->interface() : nullptr);
 }
 
 OB_OBJECT* component_objects::to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) {
     const auto interface = com::reference<IUnknown>(&object).as<IDispatch>();
+    if (net::connect_again(session, present, interface)) return present;
     dispatcher* its = dispatcher_of(session, present);
     if (!its || its->owner) {
         if (!ob_instantiate_system_object(session, system_type::oleobject::id, &present)) return nullptr;
