@@ -2,7 +2,7 @@
 #include "app/app.h"
 #include "app/listeners.h"
 #include "app/sessionwindows.h"
-#include "automation/outerdebugger.h"
+#include "automation/steppingin.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/arrays.h"

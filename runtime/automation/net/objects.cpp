@@ -1,7 +1,7 @@
 // The functions of the class dotnetobject, whose members are those of its instance.
 #include "../memberarguments.h"
 #include "automation/failures.h"
-#include "automation/outerdebugger.h"
+#include "automation/steppingin.h"
 #include "automation/threads.h"
 #include "engine/errornumbers.h"
 #include "members.h"

@@ -1,9 +1,10 @@
-#include "automation/outerdebugger.h"
+#include "automation/steppingin.h"
 
 #include <unistd.h>
 
 #include "../outsidecall.h"
 #include "engine/debugger.h"
+#include "outerdebugger.h"
 #include "shr/profile.h"
 #include "win/module.h"
 #include "win/path.h"
@@ -14,9 +15,9 @@ namespace {
 
 outer_debugger* load() {
     const HMODULE library = LoadLibraryW(u"Orvant.Interop.dll");
-    using get = outer_debugger* (*)(std::uintptr_t reserved);
-    const auto give =
-        library ? reinterpret_cast<get>(GetProcAddress(library, "GetExtenedDebugger")) : nullptr;
+    auto* const give =
+        library ? reinterpret_cast<get_outer_debugger*>(GetProcAddress(library, "GetExtenedDebugger"))
+                : nullptr;
     outer_debugger* given = nullptr;
     if (give) call_outside(nullptr, [&] { given = give(0); });
     return given;
