@@ -1,8 +1,11 @@
 // The functions of the class dotnetassembly. They raise no error: they answer a status of dotnet.h, and the
-// object's second field tells more.
+// object's second field tells more. An assembly is code of the program: a session that may not call native
+// libraries may not load it, and that is an error.
 #include "members.h"
 #include "objectpart.h"
 #include "sysfunc/nativepart.h"
+#include "win/module.h"
+#include "win/path.h"
 
 using namespace automation;
 using sysfunc::arguments, sysfunc::give_int, sysfunc::give_null;
@@ -33,12 +36,18 @@ std::uint32_t give_status(COB_THIS* session, std::int32_t status, std::u16string
     return give_int(session, static_cast<std::int16_t>(status));
 }
 
-// An assembly is code of the program: who may not call native libraries may not load it.
+// What a program is handed out with lies beside it, wherever it is started.
+std::u16string find_file(std::u16string_view name) {
+    const std::u16string beside = win::runtime_folder() + u"/" + std::u16string(name);
+    return !win::is_plain_file(name) && win::is_plain_file(beside) ? beside : std::u16string(name);
+}
+
 template <typename Load>
-std::uint32_t load(COB_THIS* session, const arguments& given, std::u16string_view file, Load load_it) {
+std::uint32_t load(COB_THIS* session, const arguments& given, std::u16string_view name, Load load_it) {
     assembly_part* const part = own_part(session);
     if (given.has_null() || !part) return give_null(session, type_int);
-    dotnet::loaded loaded = load_it();
+    const std::u16string file = find_file(name);
+    dotnet::loaded loaded = load_it(file);
     const std::u16string error = std::move(loaded.error);
     if (loaded.status == dotnet::done) {
         std::swap(part->loaded, loaded);
@@ -66,7 +75,8 @@ OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetCore(COB_THIS* session, s
     const std::u16string_view configuration = has_configuration ? given.text() : u"";
     if (has_configuration && configuration.empty() && !given.has_null())
         return give_int(session, no_configuration);
-    return load(session, given, file, [&] { return dotnet::load_with_net(file, configuration); });
+    return load(session, given, file,
+                [&](std::u16string_view found) { return dotnet::load_with_net(found, configuration); });
 }
 
 // The second argument parted programs that had several domains, which Mono has not.
@@ -75,7 +85,7 @@ OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetFramework(COB_THIS* sessi
     arguments given(session, count);
     const std::u16string_view file = given.text();
     if (given.has_more()) (void)given.enumerated();  // null counts, its value does not
-    return load(session, given, file, [&] { return dotnet::load_with_mono(file); });
+    return load(session, given, file, dotnet::load_with_mono);
 }
 
 OV_EXPORT std::uint32_t fnDotNetAssembly_CreateInstance(COB_THIS* session, std::uint32_t count) {

@@ -30,7 +30,7 @@ constexpr known_failure known_failures[] = {
     {dotnet::no_method, error::unknown_object_function},
     {dotnet::wrong_count, error::object_argument_count},
     {dotnet::wrong_argument, error::wrong_object_argument},
-    {dotnet::no_object, 20558},
+    {dotnet::no_object, error::no_instance},
 };
 
 std::uint32_t message_for(std::int32_t status) {
