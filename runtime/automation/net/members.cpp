@@ -24,11 +24,11 @@ struct known_places {
     }
 };
 
-finding add(COB_THIS* session, std::span<const value_record* const> given, sent_values& sent) {
-    for (const value_record* each : given)
-        if (!sent.add(*each))
+finding send(COB_THIS* session, std::span<const value_record* const> given, sent_values& sent) {
+    for (std::size_t i = 0; i < given.size(); ++i)
+        if (!sent.set(i, *given[i]))
             return {dotnet::wrong_argument, u"A value of the type " +
-                                                std::u16string(values::type_name(session, *each)) +
+                                                std::u16string(values::type_name(session, *given[i])) +
                                                 u" can't be handed to .NET."};
     return {};
 }
@@ -64,8 +64,8 @@ finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const val
 finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value& result) {
     const com::reference kept(&of);
     dotnet::runtime& home = of.home();
-    sent_values sent(session, home);
-    if (finding refused = add(session, wanted.arguments, sent); !refused.is_done()) return refused;
+    sent_values sent(session, home, wanted.arguments.size());
+    if (finding refused = send(session, wanted.arguments, sent); !refused.is_done()) return refused;
     dotnet::place& place = session->attached->get<known_places>().find(wanted.kind, wanted.name);
     dotnet::answer answer = home.call(of.object(), place, sent.cells());
     if (answer.status != dotnet::done) return {answer.status, std::move(answer.error)};
@@ -75,8 +75,8 @@ finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value
 
 made_object make(COB_THIS* session, const dotnet::loaded& assembly, std::u16string_view class_name,
                  std::span<const value_record* const> arguments) {
-    sent_values sent(session, *assembly.home);
-    if (finding refused = add(session, arguments, sent); !refused.is_done()) return {std::move(refused), {}};
+    sent_values sent(session, *assembly.home, arguments.size());
+    if (finding refused = send(session, arguments, sent); !refused.is_done()) return {std::move(refused), {}};
     dotnet::answer answer = assembly.home->make(assembly.assembly, class_name, sent.cells());
     if (answer.status != dotnet::done) return {{answer.status, std::move(answer.error)}, {}};
     return {{}, hold(session, *assembly.home, answer.result.bits)};

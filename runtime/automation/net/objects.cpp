@@ -3,10 +3,13 @@
 #include "automation/failures.h"
 #include "automation/steppingin.h"
 #include "automation/threads.h"
+#include "engine/debugger.h"
 #include "engine/errornumbers.h"
 #include "members.h"
 #include "objectpart.h"
+#include "objmgr/backing.h"
 #include "objmgr/linker.h"
+#include "objmgr/shortarray.h"
 #include "sysfunc/nativepart.h"
 
 using namespace automation;
@@ -30,7 +33,7 @@ constexpr known_failure known_failures[] = {
     {dotnet::no_method, error::unknown_object_function},
     {dotnet::wrong_count, error::object_argument_count},
     {dotnet::wrong_argument, error::wrong_object_argument},
-    {dotnet::no_object, error::no_instance},
+    {dotnet::no_object, error::no_object_instance},
 };
 
 std::uint32_t message_for(std::int32_t status) {
@@ -47,8 +50,8 @@ std::uint32_t fail(COB_THIS* session, std::u16string_view name, const net::findi
     return 0;
 }
 
-std::uint32_t use_member(COB_THIS* session, const arguments& given, net::member_use wanted) {
-    if (given.has_null()) return fail(session, u"", {dotnet::failed, u"The name of a member is null."});
+std::uint32_t use_member(COB_THIS* session, net::member_use wanted) {
+    if (wanted.name.empty()) return fail(session, u"", {dotnet::failed, u"The name of a member is missing."});
     const auto held = net::instance_in(session, session->current_object);
     if (!held) return fail(session, wanted.name, {dotnet::no_object, u""});
     own_value result(session);
@@ -57,6 +60,16 @@ std::uint32_t use_member(COB_THIS* session, const arguments& given, net::member_
     if (session->pending_exception) return 0;
     result.give_as_result();
     return 1;
+}
+
+std::uint32_t call_method(COB_THIS* session, std::u16string_view name,
+                          std::span<const value_record* const> given) {
+    if (!given.empty() && is_call_type(*given.back())) given = given.first(given.size() - 1);
+    if (OVDebug_GetStepInStatus())
+        if (const auto* const part = net::part_in(session, session->current_object))
+            tell_step_in(part->file.c_str(), part->class_name.c_str(), name.data(),
+                         static_cast<std::uint32_t>(given.size()));
+    return use_member(session, {dotnet::member::method, name, given});
 }
 
 // An item has one or two indexes.
@@ -72,7 +85,7 @@ std::uint32_t use_item(COB_THIS* session, arguments& given, dotnet::member kind)
         values.push_back(&indexes[i]);
     }
     if (kind == dotnet::member::set_item) values.push_back(values::next_argument(session));
-    return use_member(session, given, {kind, name, values});
+    return use_member(session, {kind, name, values});
 }
 
 }  // namespace
@@ -82,6 +95,23 @@ net::object_part* net::part_in(COB_THIS* session, OB_OBJECT* object) {
                         ob_get_obinst_system_class(session, object) == system_type::dotnetobject::id;
     return is_one ? sysfunc::part_of<object_part>(session, object, object_field) : nullptr;
 }
+
+namespace backing {
+
+const object_backing& net_objects() {
+    static constexpr struct : object_backing {
+        member_call* own_call() const override {
+            return [](COB_THIS* session, const char16_t* name, std::span<expr_stack_slot> operands) {
+                objmgr::short_array<const value_record*, objmgr::usual_arguments> given(operands.size());
+                for (std::size_t i = 0; i < operands.size(); ++i) given[i] = &operands[i].value;
+                return call_method(session, name, {given.get(), operands.size()});
+            };
+        }
+    } of_net_objects;
+    return of_net_objects;
+}
+
+}  // namespace backing
 
 com::reference<net::instance> net::instance_in(COB_THIS* session, OB_OBJECT* object) {
     if (const auto* const part = part_in(session, object)) return part->held;
@@ -109,25 +139,20 @@ OV_EXPORT std::uint32_t fnDotNetObject_InvokeMethod(COB_THIS* session, std::uint
     arguments given(session, count);
     const std::u16string_view name = given.text();
     const std::uint16_t wanted = given.uint_number();
-    std::vector<const value_record*> values = items_of(array_in(given.value()), wanted);
-    std::erase_if(values, [](const value_record* each) { return is_call_type(*each); });
-    if (const auto* const part = net::part_in(session, session->current_object))
-        tell_step_in(part->file.c_str(), part->class_name.c_str(), name.data(),
-                     static_cast<std::uint32_t>(values.size()));
-    return use_member(session, given, {dotnet::member::method, name, values});
+    return call_method(session, name, items_of(array_in(given.value()), wanted));
 }
 
 OV_EXPORT std::uint32_t fnDotNetObject_GetProperty(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();
-    return use_member(session, given, {dotnet::member::get_property, name, {}});
+    return use_member(session, {dotnet::member::get_property, name, {}});
 }
 
 OV_EXPORT std::uint32_t fnDotNetObject_SetProperty(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();
     const value_record* const value = values::next_argument(session);  // a char stays one
-    return use_member(session, given, {dotnet::member::set_property, name, {&value, 1}});
+    return use_member(session, {dotnet::member::set_property, name, {&value, 1}});
 }
 
 OV_EXPORT std::uint32_t fnDotNetObject_GetPropertyItem(COB_THIS* session, std::uint32_t count) {

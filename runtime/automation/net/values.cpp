@@ -185,11 +185,11 @@ kind kind_of(std::uint16_t type) { return way_of(type) ? static_cast<kind>(type)
 
 // ---- to .NET
 
-bool sent_values::add(const value_record& value) {
+bool sent_values::set(std::size_t place, const value_record& value) {
     const bool refers = value.is_packet();
     const value_record held =
         refers ? sysfunc::variable(session_, const_cast<value_record*>(&value)).look() : value;
-    cell& to = cells_.emplace_back();
+    cell& to = cells_[place];
     if (refers) to.flags = dotnet::by_reference;
     return send(held, to);
 }

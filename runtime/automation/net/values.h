@@ -8,17 +8,19 @@
 
 #include "automation/values.h"
 #include "dotnet/dotnet.h"
+#include "objmgr/shortarray.h"
 
 namespace automation::net {
 
 // The arguments of one call. Texts, blobs and objects are lent: the values stay as they are until it is over.
 class sent_values {
   public:
-    sent_values(COB_THIS* session, const dotnet::runtime& home) : session_(session), home_(home) {}
+    sent_values(COB_THIS* session, const dotnet::runtime& home, std::size_t count)
+        : session_(session), home_(home), count_(count), cells_(count) {}
 
     // A reference stands for its variable, which may get another value. False for what .NET can't have.
-    [[nodiscard]] bool add(const value_record& value);
-    std::span<dotnet::cell> cells() { return cells_; }
+    [[nodiscard]] bool set(std::size_t place, const value_record& value);
+    std::span<dotnet::cell> cells() { return {cells_.get(), count_}; }
 
   private:
     struct array {
@@ -32,7 +34,8 @@ class sent_values {
 
     COB_THIS* session_;
     const dotnet::runtime& home_;
-    std::vector<dotnet::cell> cells_;
+    std::size_t count_;
+    objmgr::short_array<dotnet::cell, objmgr::usual_arguments> cells_;
     std::forward_list<array> arrays_;
 };
 

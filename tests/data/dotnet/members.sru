@@ -134,7 +134,7 @@ public subroutine test_failures ()
     told(1)                                     // => string 42: Error calling external object function throw (System.InvalidOperationException: too late)
     Left(told(2), 5)                            // => string 3034:
     Mid(told(3), 5)                            // => string Null object reference
-    told(4)                                     // => string 29: The name of a member is null.
+    told(4)                                     // => string 32: The name of a member is missing.
     sample.add(1, 2)                            // => long 3
 end subroutine
 
