@@ -65,7 +65,7 @@ using reference = std::int64_t;
 
 enum flag : std::uint16_t {
     null = 1,          // `bits` and `length` are 0, `type` is what it would be
-    by_reference = 2,  // an argument that takes the parameter's value after the call
+    by_reference = 2,  // an argument that a `ref` parameter may change; where one has, the flag is gone
     array = 4,         // `bits` is the address of an `items`, `type` that of the items
 };
 
@@ -98,6 +98,7 @@ enum class member : std::int32_t {
     set_property,  // the argument is the value
     get_item,      // of an array or a list that the property holds; the arguments are one or two indexes
     set_item,      // the indexes, then the value
+    any,           // does nothing, and fails when there is no member of the name
 };
 
 // One place in a program that uses a member. It remembers what the name meant there, so that the next call
@@ -123,8 +124,9 @@ class runtime {
 
     // The arguments are those of a constructor. The result is the object.
     answer make(reference assembly, std::u16string_view class_name, std::span<const cell> arguments);
-    // Arguments by reference get the parameter's new value, as a result has it: a `ref int` gives an int32
-    // whatever was handed over. Other types of numbers are converted where nothing gets lost.
+    // Arguments by reference get the new value of a `ref` parameter, as a result has it: a `ref int` gives an
+    // int32 whatever was handed over. Other parameters take them, too. Other types of numbers are converted
+    // where nothing gets lost.
     answer call(reference object, place& where, std::span<cell> arguments);
     void release(reference held);
 

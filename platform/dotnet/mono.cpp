@@ -37,7 +37,7 @@ struct mono_interface {
 
 }  // namespace
 
-std::u16string start_mono(bridge_functions& functions) {
+std::u16string start_mono(const bridge_files& files, bridge_functions& functions) {
     constexpr const char* file = "libmonosgen-2.0.so.1";
     const win::late_library library(file);
     // Libraries that Mono loads itself look for its functions among the names that all see.
@@ -52,7 +52,7 @@ std::u16string start_mono(bridge_functions& functions) {
         mono.set_signal_chaining(1);
         domain = mono.start("orvant", "v4.0.30319");
     }
-    void* assembly = domain ? mono.open(domain, bridge_file(".dll").c_str()) : nullptr;
+    void* assembly = domain ? mono.open(domain, files.assembly().c_str()) : nullptr;
     void* bridge = assembly ? mono.find_class(mono.image_of(assembly), "", "Bridge") : nullptr;
     void* start = bridge ? mono.find_method(bridge, "Start", 2) : nullptr;
     if (!start) return u"Mono can't load the file bridge.dll, which belongs beside the runtime.";

@@ -123,8 +123,8 @@ class host_messages {
 // .NET ends the process when it looks for ICU and finds none.
 bool has_icu() { return static_cast<bool>(win::late_library("libicui18n.so." U_ICU_VERSION_SHORT)); }
 
-std::u16string start_bridge(const host_interface& host, void* context, bridge_functions& functions,
-                            const host_messages& messages) {
+std::u16string start_bridge(const host_interface& host, void* context, const std::string& assembly,
+                            bridge_functions& functions, const host_messages& messages) {
     if (!has_icu() && host.set_property(context, "System.Globalization.Invariant", "true") != 0)
         return messages.text();
     using load = std::int32_t (*)(const char* file, const char* type, const char* method,
@@ -133,8 +133,8 @@ std::u16string start_bridge(const host_interface& host, void* context, bridge_fu
     if (host.get_delegate(context, load_function, &found) != 0 || !found) return messages.text();
     using start = std::int32_t (*)(void* table, std::int32_t size);
     void* entry = nullptr;
-    const std::int32_t status = reinterpret_cast<load>(found)(bridge_file(".dll").c_str(), "Bridge, bridge",
-                                                              "Start", nullptr, nullptr, &entry);
+    const std::int32_t status =
+        reinterpret_cast<load>(found)(assembly.c_str(), "Bridge, bridge", "Start", nullptr, nullptr, &entry);
     if (status != 0 || !entry)
         return u".NET can't load the file bridge.dll, which belongs beside the runtime.";
     return reinterpret_cast<start>(entry)(&functions, sizeof functions) == 0
@@ -144,7 +144,8 @@ std::u16string start_bridge(const host_interface& host, void* context, bridge_fu
 
 }  // namespace
 
-std::u16string start_net(const std::string& configuration, bridge_functions& functions) {
+std::u16string start_net(const std::string& configuration, const bridge_files& bridge,
+                         bridge_functions& functions) {
     // The process keeps the first host that could be loaded.
     static std::unique_ptr<const host_interface> host;
     if (!host) {
@@ -160,7 +161,8 @@ std::u16string start_net(const std::string& configuration, bridge_functions& fun
     // Above 0: it runs already, and what is wanted fits.
     const std::int32_t status = host->begin(configuration.c_str(), nullptr, &context);
     std::u16string error = status < 0 ? messages.text() : u"";
-    if (status >= 0 && !functions.version) error = start_bridge(*host, context, functions, messages);
+    if (status >= 0 && !functions.version)
+        error = start_bridge(*host, context, bridge.assembly(), functions, messages);
     if (context) host->close(context);
     return error;
 }

@@ -30,17 +30,18 @@ runtime mono(mono_functions), net(net_functions);
 
 // With Mono as it should be before .NET starts: in the other order, a null reference inside .NET leaves a
 // signal blocked that Mono's collector waits for.
-std::u16string provide_mono() {
+std::u16string provide_mono(const bridge_files& bridge) {
     if (mono_functions.version) return u"";
     // The guards' handlers must be there first, or null references inside a runtime count as crashes.
     (void)win::guard([] {});  // an empty call can't fail
-    return start_mono(mono_functions);
+    return start_mono(bridge, mono_functions);
 }
 
-std::string configuration_for(const std::string& assembly, std::u16string_view named) {
+std::string configuration_for(const std::string& assembly, std::u16string_view named,
+                              const bridge_files& bridge) {
     if (!named.empty()) return win::native_path(named);
     const std::string beside = assembly.substr(0, assembly.rfind('.')) + ".runtimeconfig.json";
-    return win::is_plain_file(win::from_utf8(beside)) ? beside : bridge_file(".runtimeconfig.json");
+    return win::is_plain_file(win::from_utf8(beside)) ? beside : bridge.configuration();
 }
 
 std::u16string text_of(std::int32_t (*function)(const char16_t** text)) {
@@ -52,10 +53,6 @@ std::u16string text_of(std::int32_t (*function)(const char16_t** text)) {
 std::int32_t length_of(std::u16string_view text) { return static_cast<std::int32_t>(text.size()); }
 
 }  // namespace
-
-std::string bridge_file(const char* ending) {
-    return win::to_utf8(win::runtime_folder()) + "/bridge" + ending;
-}
 
 void* lend(std::int64_t size) {
     void* block = std::malloc(static_cast<std::size_t>(std::max<std::int64_t>(size, 1)));
@@ -106,7 +103,7 @@ loaded load_in(runtime& home, std::u16string_view path) {
 loaded load_with_mono(std::u16string_view path) {
     {
         const std::lock_guard lock(starting);
-        std::u16string error = provide_mono();
+        std::u16string error = provide_mono(bridge_files());
         if (!error.empty()) return {no_runtime, nullptr, 0, std::move(error)};
     }
     return load_in(mono, win::from_utf8(win::native_path(path)));
@@ -116,8 +113,10 @@ loaded load_with_net(std::u16string_view path, std::u16string_view configuration
     const std::string file = win::native_path(path);
     {
         const std::lock_guard lock(starting);
-        (void)provide_mono();  // .NET does without
-        std::u16string error = start_net(configuration_for(file, configuration), net_functions);
+        const bridge_files bridge;
+        (void)provide_mono(bridge);  // .NET does without
+        std::u16string error =
+            start_net(configuration_for(file, configuration, bridge), bridge, net_functions);
         if (!error.empty()) return {no_runtime, nullptr, 0, std::move(error)};
     }
     return load_in(net, win::from_utf8(file));

@@ -24,12 +24,29 @@ struct bridge_functions {
     std::int32_t (*version)(const char16_t** text) = nullptr;
 };
 
-// These answer what went wrong; empty when the runtime runs and the functions are there.
-std::u16string start_mono(bridge_functions& functions);
-// Also for each later assembly: its configuration must fit the .NET that runs.
-std::u16string start_net(const std::string& configuration, bridge_functions& functions);
+// The bridge's two files. They lie beside the runtime; a program of one file has them in it, and writes them
+// to a folder of its own as long as this lives.
+class bridge_files {
+  public:
+    bridge_files();
+    ~bridge_files();
+    bridge_files(const bridge_files&) = delete;
+    bridge_files& operator=(const bridge_files&) = delete;
 
-std::string bridge_file(const char* ending);  // ".dll" or ".runtimeconfig.json"
-std::u16string newest_net();                  // that is installed
+    std::string assembly() const { return folder_ + "/bridge.dll"; }
+    std::string configuration() const { return folder_ + "/bridge.runtimeconfig.json"; }
+
+  private:
+    std::string folder_;
+    bool is_written_ = false;
+};
+
+// These answer what went wrong; empty when the runtime runs and the functions are there.
+std::u16string start_mono(const bridge_files& bridge, bridge_functions& functions);
+// Also for each later assembly: its configuration must fit the .NET that runs.
+std::u16string start_net(const std::string& configuration, const bridge_files& bridge,
+                         bridge_functions& functions);
+
+std::u16string newest_net();  // that is installed
 
 }  // namespace dotnet

@@ -2,8 +2,8 @@
 
 #include "shr/text.h"
 #include "win/names.h"
+#include "win/sqlite.h"
 
-#include <sqlite3.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <algorithm>
@@ -101,22 +101,24 @@ std::int64_t checksum_of(std::u16string_view key, const void* bytes, std::size_t
 }
 
 void bind_text(sqlite3_stmt* statement, int place, std::u16string_view text) {
-    sqlite3_bind_text16(statement, place, text.data(), static_cast<int>(text.size() * 2), SQLITE_TRANSIENT);
+    win::sqlite().bind_text16(statement, place, text.data(), static_cast<int>(text.size() * 2),
+                              SQLITE_TRANSIENT);
 }
 
 std::u16string text(sqlite3_stmt* statement, int column) {
-    auto* units = static_cast<const char16_t*>(sqlite3_column_text16(statement, column));
-    return units ? std::u16string(units, sqlite3_column_bytes16(statement, column) / 2) : std::u16string();
+    auto* units = static_cast<const char16_t*>(win::sqlite().column_text16(statement, column));
+    return units ? std::u16string(units, win::sqlite().column_bytes16(statement, column) / 2)
+                 : std::u16string();
 }
 
 std::uint32_t number(sqlite3_stmt* statement, int column) {
-    return static_cast<std::uint32_t>(sqlite3_column_int64(statement, column));
+    return static_cast<std::uint32_t>(win::sqlite().column_int64(statement, column));
 }
 
 // Ends the statement's read or write, which otherwise would keep its lock.
 struct reset_at_end {
     sqlite3_stmt* statement;
-    ~reset_at_end() { sqlite3_reset(statement); }
+    ~reset_at_end() { win::sqlite().reset(statement); }
 };
 
 // A path that SQLite takes as nothing else: neither ":memory:" nor "file:..." nor "", which have a meaning of
@@ -128,7 +130,7 @@ std::string plain(const std::string& path) { return path.starts_with('/') ? path
 constexpr const char* distrust_pages = "PRAGMA cell_size_check = ON; PRAGMA mmap_size = 0";
 
 shr_lib_refusal refusal_of(sqlite3* database) {
-    switch (sqlite3_errcode(database)) {
+    switch (win::sqlite().errcode(database)) {
         case SQLITE_CANTOPEN:  // what a killed writer left
         case SQLITE_PERM:
         case SQLITE_READONLY:
@@ -145,17 +147,17 @@ shr_lib_refusal refusal_of(sqlite3* database) {
 std::optional<std::int64_t> ask(sqlite3* database, const char* question) {
     sqlite3_stmt* statement = nullptr;
     std::optional<std::int64_t> answer;
-    if (sqlite3_prepare_v2(database, question, -1, &statement, nullptr) == SQLITE_OK &&
-        sqlite3_step(statement) == SQLITE_ROW)
-        answer = sqlite3_column_int64(statement, 0);
-    sqlite3_finalize(statement);
+    if (win::sqlite().prepare_v2(database, question, -1, &statement, nullptr) == SQLITE_OK &&
+        win::sqlite().step(statement) == SQLITE_ROW)
+        answer = win::sqlite().column_int64(statement, 0);
+    win::sqlite().finalize(statement);
     return answer;
 }
 
 // Without this each open library begins with room for twenty pages, most of which no program needs. Where
 // somebody was quicker, SQLite refuses, and it stays so.
 void take_pages_one_by_one() {
-    static const int result = sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
+    static const int result = win::sqlite().config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
     (void)result;
 }
 
@@ -168,16 +170,16 @@ bool is_pipe(const std::string& path) {
 sqlite3* open(const std::string& path, int flags) {
     take_pages_one_by_one();
     sqlite3* database = nullptr;
-    if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK ||
-        sqlite3_exec(database, distrust_pages, nullptr, nullptr, nullptr) != SQLITE_OK) {
-        sqlite3_close(database);
+    if (win::sqlite().open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK ||
+        win::sqlite().exec(database, distrust_pages, nullptr, nullptr, nullptr) != SQLITE_OK) {
+        win::sqlite().close(database);
         return nullptr;
     }
-    sqlite3_busy_handler(database, wait_for_lock, nullptr);
+    win::sqlite().busy_handler(database, wait_for_lock, nullptr);
     // A library from elsewhere may hold more than our table; none of it may run.
-    sqlite3_db_config(database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
-    sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
-    sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
+    win::sqlite().db_config(database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+    win::sqlite().db_config(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+    win::sqlite().db_config(database, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
     return database;
 }
 
@@ -194,8 +196,8 @@ bool store::save(win::file& file) {
     // Entries that were replaced have left room behind.
     if (!execute("VACUUM")) return false;
     sqlite3_int64 size = 0;
-    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
-        sqlite3_serialize(database_, "main", &size, 0), sqlite3_free);
+    const std::unique_ptr<unsigned char, void (*)(void*)> bytes(
+        win::sqlite().serialize(database_, "main", &size, 0), win::sqlite().free);
     return bytes && file.write({reinterpret_cast<const char*>(bytes.get()), static_cast<std::size_t>(size)});
 }
 
@@ -212,13 +214,13 @@ int store::create(const std::string& path, const char16_t* comment) {
     if (!made.execute(schema)) return SHR_LIB_FAILED;
     if (comment && *comment) {
         sqlite3_stmt* statement = nullptr;
-        sqlite3_prepare_v2(database,
-                           "INSERT INTO entries (position, name, key, comment, time, data) "
-                           "VALUES (0, '', '', ?1, 0, x'')",
-                           -1, &statement, nullptr);
+        win::sqlite().prepare_v2(database,
+                                 "INSERT INTO entries (position, name, key, comment, time, data) "
+                                 "VALUES (0, '', '', ?1, 0, x'')",
+                                 -1, &statement, nullptr);
         bind_text(statement, 1, comment);
-        bool stored = sqlite3_step(statement) == SQLITE_DONE;
-        sqlite3_finalize(statement);
+        bool stored = win::sqlite().step(statement) == SQLITE_DONE;
+        win::sqlite().finalize(statement);
         if (!stored) return SHR_LIB_FAILED;
     }
     return made.commit();
@@ -245,7 +247,7 @@ bool store::add_checksums() {
             entry unchecked;
             return read(each.name, unchecked) == SHR_LIB_OK && write(unchecked) == SHR_LIB_OK;
         });
-    sqlite3_finalize(std::exchange(statements_[fetch], nullptr));
+    win::sqlite().finalize(std::exchange(statements_[fetch], nullptr));
     has_checksums_ = true;
     return is_done ? commit() == SHR_LIB_OK : (rollback(), false);
 }
@@ -259,12 +261,13 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable, 
     if (!writable && access(path.c_str(), X_OK) == 0) {
         store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
         if (!looking.database_) return nullptr;
-        if (!looking.prepare(find) && sqlite3_errcode(looking.database_) == SQLITE_NOTADB) return nullptr;
+        if (!looking.prepare(find) && win::sqlite().errcode(looking.database_) == SQLITE_NOTADB)
+            return nullptr;
     }
     sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE);
     if (!database) return nullptr;
     std::unique_ptr<store> opened(new store(database, writable));
-    if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
+    if (writable && win::sqlite().db_readonly(database, "main")) return nullptr;
     if (const std::optional<shr_lib_refusal> refused = opened->examine()) {
         reason = *refused;
         return nullptr;
@@ -300,19 +303,20 @@ std::unique_ptr<store> store::open_image(std::span<const std::byte> image) {
     std::unique_ptr<store> opened(new store(database, false));
     auto* bytes = reinterpret_cast<unsigned char*>(const_cast<std::byte*>(image.data()));
     auto size = static_cast<sqlite3_int64>(image.size());
-    if (sqlite3_deserialize(database, "main", bytes, size, size, SQLITE_DESERIALIZE_READONLY) != SQLITE_OK)
+    if (win::sqlite().deserialize(database, "main", bytes, size, size, SQLITE_DESERIALIZE_READONLY) !=
+        SQLITE_OK)
         return nullptr;
     if (opened->examine() || !opened->execute(small_cache)) return nullptr;
     return opened;
 }
 
 store::~store() {
-    for (sqlite3_stmt* statement : statements_) sqlite3_finalize(statement);
-    sqlite3_close(database_);
+    for (sqlite3_stmt* statement : statements_) win::sqlite().finalize(statement);
+    win::sqlite().close(database_);
 }
 
 bool store::execute(const char* commands) {
-    return sqlite3_exec(database_, commands, nullptr, nullptr, nullptr) == SQLITE_OK;
+    return win::sqlite().exec(database_, commands, nullptr, nullptr, nullptr) == SQLITE_OK;
 }
 
 sqlite3_stmt* store::prepare(statement which) {
@@ -320,7 +324,8 @@ sqlite3_stmt* store::prepare(statement which) {
     const char* text = sql[which];
     if (!has_checksums_ && which == fetch) text = fetch_without_checksum;
     if (!has_checksums_ && which == contents) text = contents_without_checksum;
-    if (!statement) sqlite3_prepare_v3(database_, text, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+    if (!statement)
+        win::sqlite().prepare_v3(database_, text, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
     return statement;
 }
 
@@ -336,7 +341,7 @@ int store::info(std::u16string_view name, shr_lib_entry_data& data) {
     sqlite3_stmt* statement = prepare_for(find, name);
     if (!statement) return SHR_LIB_FAILED;
     reset_at_end end{statement};
-    int result = sqlite3_step(statement);
+    int result = win::sqlite().step(statement);
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
     if (result != SQLITE_ROW) return failure();
     data = {number(statement, 0), number(statement, 1)};
@@ -344,17 +349,17 @@ int store::info(std::u16string_view name, shr_lib_entry_data& data) {
 }
 
 int store::failure() const {
-    return sqlite3_errcode(database_) == SQLITE_CORRUPT ? SHR_LIB_DAMAGED : SHR_LIB_FAILED;
+    return win::sqlite().errcode(database_) == SQLITE_CORRUPT ? SHR_LIB_DAMAGED : SHR_LIB_FAILED;
 }
 
 int store::bytes_of(sqlite3_stmt* statement, std::u16string_view key,
                     std::span<const std::byte>& bytes) const {
-    const auto* const start = static_cast<const std::byte*>(sqlite3_column_blob(statement, 2));
-    bytes = {start, static_cast<std::size_t>(sqlite3_column_bytes(statement, 2))};
+    const auto* const start = static_cast<const std::byte*>(win::sqlite().column_blob(statement, 2));
+    bytes = {start, static_cast<std::size_t>(win::sqlite().column_bytes(statement, 2))};
     // Without memory or with a damaged page there are no bytes, as with an empty entry.
-    if (!start && sqlite3_errcode(database_) != SQLITE_ROW) return failure();
-    const bool is_sound = !has_checksums_ || (sqlite3_column_type(statement, 3) == SQLITE_INTEGER &&
-                                              sqlite3_column_int64(statement, 3) ==
+    if (!start && win::sqlite().errcode(database_) != SQLITE_ROW) return failure();
+    const bool is_sound = !has_checksums_ || (win::sqlite().column_type(statement, 3) == SQLITE_INTEGER &&
+                                              win::sqlite().column_int64(statement, 3) ==
                                                   checksum_of(key, bytes.data(), bytes.size()));
     return is_sound ? SHR_LIB_OK : SHR_LIB_DAMAGED;
 }
@@ -367,7 +372,7 @@ int store::check() {
     reset_at_end end{statement};
     std::span<const std::byte> bytes;
     int result;
-    while ((result = sqlite3_step(statement)) == SQLITE_ROW)
+    while ((result = win::sqlite().step(statement)) == SQLITE_ROW)
         if (const int status = bytes_of(statement, text(statement, 1), bytes); status != SHR_LIB_OK)
             return status;
     return result == SQLITE_DONE ? SHR_LIB_OK : failure();
@@ -378,7 +383,7 @@ int store::read(std::u16string_view name, entry& found) {
     sqlite3_stmt* statement = prepare_for(fetch, name);
     if (!statement) return SHR_LIB_FAILED;
     reset_at_end end{statement};
-    int result = sqlite3_step(statement);
+    int result = win::sqlite().step(statement);
     if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
     if (result != SQLITE_ROW) return failure();
     std::span<const std::byte> bytes;
@@ -392,10 +397,10 @@ int store::read(std::u16string_view name, entry& found) {
 
 int store::change(sqlite3_stmt* statement) {
     // A full disk ends the group by itself; what follows must not be stored alone.
-    if (grouped_ && sqlite3_get_autocommit(database_)) return SHR_LIB_FAILED;
-    int result = sqlite3_step(statement);
-    sqlite3_reset(statement);
-    sqlite3_clear_bindings(statement);
+    if (grouped_ && win::sqlite().get_autocommit(database_)) return SHR_LIB_FAILED;
+    int result = win::sqlite().step(statement);
+    win::sqlite().reset(statement);
+    win::sqlite().clear_bindings(statement);
     if (result == SQLITE_DONE) return SHR_LIB_OK;
     group_failed_ = grouped_;
     return SHR_LIB_FAILED;
@@ -408,16 +413,16 @@ int store::write(const entry& written) {
     if (written.comment)
         bind_text(statement, 3, *written.comment);
     else
-        sqlite3_bind_null(statement, 3);
-    sqlite3_bind_int64(statement, 4, written.time);
+        win::sqlite().bind_null(statement, 3);
+    win::sqlite().bind_int64(statement, 4, written.time);
     // A null pointer would bind null instead of no bytes.
     const void* bytes = written.bytes.empty() ? "" : static_cast<const void*>(written.bytes.data());
-    if (sqlite3_bind_blob64(statement, 5, bytes, written.bytes.size(), SQLITE_STATIC) != SQLITE_OK) {
+    if (win::sqlite().bind_blob64(statement, 5, bytes, written.bytes.size(), SQLITE_STATIC) != SQLITE_OK) {
         group_failed_ = grouped_;
         return SHR_LIB_FAILED;
     }
-    sqlite3_bind_int64(statement, 6,
-                       checksum_of(win::folded(written.name), written.bytes.data(), written.bytes.size()));
+    win::sqlite().bind_int64(
+        statement, 6, checksum_of(win::folded(written.name), written.bytes.data(), written.bytes.size()));
     return change(statement);
 }
 
@@ -426,7 +431,7 @@ int store::remove(std::u16string_view name) {
     sqlite3_stmt* statement = writable_ ? prepare_for(erase, name) : nullptr;
     if (!statement) return SHR_LIB_FAILED;
     int result = change(statement);
-    return result == SHR_LIB_OK && sqlite3_changes(database_) == 0 ? SHR_LIB_NO_ENTRY : result;
+    return result == SHR_LIB_OK && win::sqlite().changes(database_) == 0 ? SHR_LIB_NO_ENTRY : result;
 }
 
 int store::list(std::vector<listed_entry>& entries) {
@@ -434,7 +439,7 @@ int store::list(std::vector<listed_entry>& entries) {
     if (!statement) return SHR_LIB_FAILED;
     reset_at_end end{statement};
     int result;
-    while ((result = sqlite3_step(statement)) == SQLITE_ROW)
+    while ((result = win::sqlite().step(statement)) == SQLITE_ROW)
         entries.push_back(
             {text(statement, 0), text(statement, 1), {number(statement, 2), number(statement, 3)}});
     return result == SQLITE_DONE ? SHR_LIB_OK : failure();
@@ -448,7 +453,7 @@ int store::begin() {
 }
 
 int store::commit() {
-    if (!grouped_ || group_failed_ || sqlite3_get_autocommit(database_) || !execute("COMMIT")) {
+    if (!grouped_ || group_failed_ || win::sqlite().get_autocommit(database_) || !execute("COMMIT")) {
         rollback();
         return SHR_LIB_FAILED;
     }
@@ -457,7 +462,7 @@ int store::commit() {
 }
 
 void store::rollback() {
-    if (grouped_ && !sqlite3_get_autocommit(database_))
+    if (grouped_ && !win::sqlite().get_autocommit(database_))
         (void)execute("ROLLBACK");  // a failure leaves the journal, and the next one to open undoes it
     grouped_ = false;
 }

@@ -55,12 +55,18 @@ program_parts& parts() {
     return *all;
 }
 
-// Empty for what is no part.
-std::string path_of_part(std::string_view name) {
-    const std::lock_guard guard(parts().lock);
+// Whoever asks holds the lock. Null for what is no part.
+program_part* find_part(const std::string& name) {
     for (program_part& each : parts().all)
-        if (strcasecmp(each.name.c_str(), std::string(name).c_str()) == 0) return each.path();
-    return {};
+        if (strcasecmp(each.name.c_str(), name.c_str()) == 0) return &each;
+    return nullptr;
+}
+
+// Empty for what is no part.
+std::string path_of_part(const std::string& name) {
+    const std::lock_guard guard(parts().lock);
+    program_part* const part = find_part(name);
+    return part ? part->path() : std::string();
 }
 
 std::vector<std::string> candidates(std::string name) {
@@ -114,6 +120,13 @@ void register_module(const char* name, std::span<const std::byte> image) {
     strip_ending(part);
     const std::lock_guard guard(parts().lock);
     parts().all.push_back({std::move(part), image});
+}
+
+std::span<const std::byte> registered_module(std::string name) {
+    strip_ending(name);
+    const std::lock_guard guard(parts().lock);
+    const program_part* const part = find_part(name);
+    return part ? part->image : std::span<const std::byte>();
 }
 
 }  // namespace win

@@ -3,7 +3,6 @@
 // file anew and leaves nothing behind.
 #include "win/registry.h"
 
-#include <sqlite3.h>
 #include <sys/stat.h>
 
 #include <cstring>
@@ -12,6 +11,7 @@
 #include "win/error.h"
 #include "win/names.h"
 #include "win/path.h"
+#include "win/sqlite.h"
 #include "win/utf8.h"
 
 namespace win {
@@ -72,22 +72,22 @@ class transaction {
     bool run(const char* sql, const Values&... values) {
         if (failed_ || is_empty_) return false;
         sqlite3_stmt* prepared = nullptr;
-        check(sqlite3_prepare_v2(database_.get(), sql, -1, &prepared, nullptr));
+        check(sqlite().prepare_v2(database_.get(), sql, -1, &prepared, nullptr));
         statement_.reset(prepared);
         [[maybe_unused]] int place = 0;
         (check(bind(++place, values)), ...);
         return next_row();
     }
     bool next_row() {
-        const int result = failed_ ? SQLITE_DONE : sqlite3_step(statement_.get());
+        const int result = failed_ ? SQLITE_DONE : sqlite().step(statement_.get());
         if (result != SQLITE_ROW && result != SQLITE_DONE) failed_ = true;
         return result == SQLITE_ROW;
     }
 
-    std::int64_t number(int column) { return sqlite3_column_int64(statement_.get(), column); }
+    std::int64_t number(int column) { return sqlite().column_int64(statement_.get(), column); }
     std::string_view bytes(int column) {
-        auto* data = static_cast<const char*>(sqlite3_column_blob(statement_.get(), column));
-        return {data, static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))};
+        auto* data = static_cast<const char*>(sqlite().column_blob(statement_.get(), column));
+        return {data, static_cast<std::size_t>(sqlite().column_bytes(statement_.get(), column))};
     }
 
     // True when nothing has failed and what was sought is there.
@@ -101,28 +101,32 @@ class transaction {
   private:
     void open(const std::string& path) {
         sqlite3* opened = nullptr;
-        check(sqlite3_open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr));
+        check(sqlite().open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr));
         database_.reset(opened);
-        if (!failed_) sqlite3_busy_timeout(opened, patience_milliseconds);
+        if (!failed_) sqlite().busy_timeout(opened, patience_milliseconds);
     }
     void check(int result) { failed_ |= result != SQLITE_OK; }
     void execute(const char* sql) {
-        if (!failed_) check(sqlite3_exec(database_.get(), sql, nullptr, nullptr, nullptr));
+        if (!failed_) check(sqlite().exec(database_.get(), sql, nullptr, nullptr, nullptr));
     }
 
-    int bind(int place, std::int64_t number) { return sqlite3_bind_int64(statement_.get(), place, number); }
+    int bind(int place, std::int64_t number) { return sqlite().bind_int64(statement_.get(), place, number); }
     int bind(int place, std::u16string_view text) {
         const std::string bytes = to_utf8(text);
-        return sqlite3_bind_text64(statement_.get(), place, bytes.c_str(), bytes.size(), SQLITE_TRANSIENT,
-                                   SQLITE_UTF8);
+        return sqlite().bind_text64(statement_.get(), place, bytes.c_str(), bytes.size(), SQLITE_TRANSIENT,
+                                    SQLITE_UTF8);
     }
     int bind(int place, const std::vector<std::byte>& bytes) {
-        if (bytes.empty()) return sqlite3_bind_zeroblob(statement_.get(), place, 0);
-        return sqlite3_bind_blob64(statement_.get(), place, bytes.data(), bytes.size(), SQLITE_STATIC);
+        if (bytes.empty()) return sqlite().bind_zeroblob(statement_.get(), place, 0);
+        return sqlite().bind_blob64(statement_.get(), place, bytes.data(), bytes.size(), SQLITE_STATIC);
     }
 
-    std::unique_ptr<sqlite3, decltype(&sqlite3_close)> database_{nullptr, sqlite3_close};
-    std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> statement_{nullptr, sqlite3_finalize};
+    struct end {
+        void operator()(sqlite3* database) const { sqlite().close(database); }
+        void operator()(sqlite3_stmt* statement) const { sqlite().finalize(statement); }
+    };
+    std::unique_ptr<sqlite3, end> database_;
+    std::unique_ptr<sqlite3_stmt, end> statement_;
     bool is_empty_;  // there are no tables yet, and no statement gives a row
     bool failed_ = false;
 };

@@ -2,6 +2,7 @@
 #include "app/app.h"
 #include "app/listeners.h"
 #include "app/sessionwindows.h"
+#include "automation/steppingin.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/arrays.h"
@@ -122,6 +123,7 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
 }
 
 std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line) {
+    automation::tell_application_starts();
     if (FN_RTDATA* data = session->rtdata)
         shr_heap_free(data->heap,
                       std::exchange(data->command_line, shr_heap_strdup(data->heap, command_line, 0)));
@@ -148,6 +150,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     if (run_close_event) release_all_variables(session);
     rt_set_class_handle(session, no_class_handle, nullptr);
     FN_AppReleaseResources(session);
+    automation::tell_application_ends();
     return code;
 }
 

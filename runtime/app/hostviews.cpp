@@ -32,10 +32,7 @@ FN_SHOWN_OBJECT* list_shown(COB_THIS* session, std::uint32_t* count, std::uint16
     return list ? static_cast<FN_SHOWN_OBJECT*>(std::memcpy(list, found.data(), size)) : nullptr;
 }
 
-struct chosen_flags {
-    std::atomic<std::uint32_t> steps_in = 0, debugs = 0, host = 0;
-};
-constinit chosen_flags chosen;
+constinit std::atomic<std::uint32_t> chosen_host = 0;
 
 }  // namespace
 
@@ -92,9 +89,5 @@ std::uint32_t GR_IsGridlet(COB_THIS* session, OB_OBJECT* control) {
                       record->class_id() == system_type::datastore::id);
 }
 
-void OVDebug_SetStepInStatus(std::uint32_t steps_in) { chosen.steps_in = steps_in; }
-std::uint32_t OVDebug_GetStepInStatus() { return chosen.steps_in; }
-std::uint32_t OVDebug_SetDebugStatus(std::uint32_t debugs) { return chosen.debugs = debugs; }
-std::uint32_t OVDebug_GetDebugStatus() { return chosen.debugs; }
-std::uint32_t fnSetOVorLYFlag(std::uint32_t flag) { return chosen.host = flag; }
-std::uint32_t fnGetOVorLYFlag() { return chosen.host; }
+std::uint32_t fnSetOVorLYFlag(std::uint32_t flag) { return chosen_host = flag; }
+std::uint32_t fnGetOVorLYFlag() { return chosen_host; }

@@ -78,6 +78,10 @@ void add_what_was_told(COB_THIS* session, const EXCEPINFO& told) {
     ob_set_ulong_field(session, exception, field::helpcontext, told.dwHelpContext);
 }
 
+void raise(COB_THIS* session, const rt_error_record& error, const EXCEPINFO& told) {
+    if (rt_error_using_struct(session, &error, u"OLERuntimeError")) add_what_was_told(session, told);
+}
+
 }  // namespace
 
 action tell_exception(COB_THIS* session, OB_OBJECT* object, const EXCEPINFO& told, own_value& substitute) {
@@ -109,9 +113,13 @@ answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& f
         return answer::handled;
     }
     // What the script itself has thrown tells more.
-    if (!session->pending_exception && rt_error_using_struct(session, error.get(), u"OLERuntimeError"))
-        add_what_was_told(session, failed.told);
+    if (!session->pending_exception) raise(session, *error, failed.told);
     return answer::raised;
+}
+
+void raise_failure(COB_THIS* session, const failed_call& failed) {
+    const owned_error error(rt_build_error_struct(session, failed.message, failed.member));
+    if (error) raise(session, *error, failed.told);
 }
 
 void complete(com::exception& told) {

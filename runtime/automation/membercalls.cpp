@@ -5,10 +5,9 @@
 #include "automation/dispatcher.h"
 #include "automation/failures.h"
 #include "automation/objectgate.h"
-#include "objmgr/arrays.h"
+#include "memberarguments.h"
 #include "outsidecall.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
 
 namespace automation {
 
@@ -37,11 +36,6 @@ bool is_about_count(HRESULT failure) {
 bool wants_no_result(const EXCEPINFO& told) {
     constexpr std::uint16_t has_no_result = 5007;
     return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
-}
-
-// `asstatement`
-bool is_call_type(const value_record& value) {
-    return value.type == system_type::olefunctioncalltype::id && !value.is_packet();
 }
 
 // Those that the component knows better than its description are passed on as they are.

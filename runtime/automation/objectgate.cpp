@@ -3,6 +3,7 @@
 #include "automation/dispatcher.h"
 #include "automation/recordsets.h"
 #include "comserver/callables.h"
+#include "net/instance.h"
 #include "systemtypes.h"
 
 namespace automation {
@@ -10,6 +11,7 @@ namespace automation {
 com::reference<IDispatch> component_objects::to_component(COB_THIS* session, OB_OBJECT* object) {
     if (dispatcher* const its = dispatcher_of(session, object))
         return com::reference<IDispatch>(its->reach() ? its->interface() : nullptr);
+    if (const com::reference<IDispatch> of_net = net::instance_in(session, object)) return of_net;
     const com::reference<IDispatch> records = records_in(session, object);
     return records ? records : comserver::callable_for(session, object);
 }
@@ -17,6 +19,7 @@ com::reference<IDispatch> component_objects::to_component(COB_THIS* session, OB_
 OB_OBJECT* component_objects::to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) {
     if (OB_OBJECT* const own = comserver::object_behind(session, object)) return own;
     const auto interface = com::reference<IUnknown>(&object).as<IDispatch>();
+    if (net::connect_again(session, present, interface)) return present;
     dispatcher* its = dispatcher_of(session, present);
     if (!its || its->owner) {
         if (!ob_instantiate_system_object(session, system_type::oleobject::id, &present)) return nullptr;

@@ -6,6 +6,7 @@
 #include "automation/threads.h"
 #include "connectresult.h"
 #include "engine/errornumbers.h"
+#include "memberarguments.h"
 #include "objmgr/linker.h"
 #include "outsidecall.h"
 #include "sysfunc/nativepart.h"
@@ -77,18 +78,6 @@ std::uint32_t use_member(COB_THIS* session, const use_of_member& wanted, Use use
         const answer next = report_failure(session, own->told_object(), told);
         if (next != answer::retry) return next == answer::handled;
     }
-}
-
-ob_array* array_in(const value_record* argument) {
-    return argument && argument->is_array() ? argument->pointer<ob_array>() : nullptr;
-}
-
-std::vector<std::int32_t> read_subscripts(arguments& given) {
-    const std::uint16_t count = given.uint_number();
-    std::vector<std::int32_t> subscripts;
-    for (const value_record* each : items_of(array_in(given.value()), count))
-        subscripts.push_back(each->as_long());
-    return subscripts;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "objmgr/crossing.h"
 #include "objmgr/loader.h"
 #include "objmgr/plainvalues.h"
+#include "places.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
@@ -88,21 +89,6 @@ VARIANT item_at(const SAFEARRAY& array, std::size_t place) {
     return com::value_in(com::variant_to(com::item_type(array), item));
 }
 
-template <std::uint16_t type>
-outcome put_number(COB_THIS* session, const numbers::number<type>& number, value_record& place) {
-    constexpr bool has_cell = numbers::storage_of<type>::in_cell;
-    place = {0, numbers::storage_of<type>::flags, type};
-    if (type == type_decimal) place.flags |= value_flag::detail;
-    values::store_number<type>(session, &place, number, false);
-    return has_cell && !place.bits ? outcome::no_memory : outcome::ok;
-}
-
-outcome put_cell(void* cell, std::uint16_t type, value_record& place) {
-    if (!cell) return outcome::no_memory;
-    place = {reinterpret_cast<std::uint64_t>(cell), value_word::heap, type};
-    return outcome::ok;
-}
-
 outcome put_blob(COB_THIS* session, SAFEARRAY* array, value_record& place) {
     if (!array) return put_cell(sysfunc::copy_blob(session, {}), type_blob, place);
     const com::array_items<std::byte> bytes(*array);
@@ -174,7 +160,7 @@ class reader {
             return outcome::ok;
         }
         if (value.vt == VT_DISPATCH || value.vt == VT_UNKNOWN)
-            return read_object(value.punkVal, place, is_item, present);
+            return put_object(session_, objects_, value.punkVal, place, is_item, present);
         const bool is_variable = given.vt & VT_BYREF && given.vt != (VT_BYREF | VT_VARIANT);
         const std::uint16_t type = is_variable ? type_of_variable(value.vt) : natural_type(value);
         if (type == type_void) return outcome::type_unsupported;
@@ -182,20 +168,6 @@ class reader {
     }
 
   private:
-    outcome read_object(IUnknown* given, value_record& place, bool is_item, OB_OBJECT* present) {
-        place = {0, value_word::heap, kernobject::id};
-        if (!given) {
-            place.flags |= value_flag::null;
-            return outcome::ok;
-        }
-        OB_OBJECT* const object = objects_.to_script(session_, *given, present);
-        if (!object) return outcome::type_unsupported;
-        objmgr::hold_received(&place, object, is_item);
-        const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
-        place.type = its_class->descends_from(oleobject::id) ? oleobject::id : kernobject::id;
-        return outcome::ok;
-    }
-
     outcome read_array(const VARIANT& value, value_record& place) {
         if (!value.parray || !objmgr::may_receive_deeper()) return outcome::array_not_read;
         SAFEARRAY& given = *value.parray;
@@ -333,6 +305,21 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
 }  // namespace
 
 // ---- the border
+
+outcome put_object(COB_THIS* session, object_gate& objects, IUnknown* given, value_record& place,
+                   bool is_item, OB_OBJECT* present) {
+    place = {0, value_word::heap, kernobject::id};
+    if (!given) {
+        place.flags |= value_flag::null;
+        return outcome::ok;
+    }
+    OB_OBJECT* const object = objects.to_script(session, *given, present);
+    if (!object) return outcome::type_unsupported;
+    objmgr::hold_received(&place, object, is_item);
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
+    place.type = its_class->descends_from(oleobject::id) ? oleobject::id : kernobject::id;
+    return outcome::ok;
+}
 
 void own_value::clear() {
     ot_free_out_node(session_, &record_);

@@ -47,6 +47,7 @@ bool stop_at(COB_THIS* session, rt_debug_event event) {
     std::int32_t answer = tell(session, event);
     debugger->target_line = event.line;
     debugger->step = answer >= debug_step_into && answer <= debug_run_to_line ? answer : debug_go_on;
+    OVDebug_SetStepInStatus(answer == debug_step_into);
     return answer != debug_end_routine;
 }
 
@@ -115,12 +116,15 @@ std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbacks* callba
     session->run_mode = mode_design;
     session->stop_requested = 0;
     session->run->debug_last_line = no_line;
+    OVDebug_SetDebugStatus(1);
     return 1;
 }
 
 std::uint32_t rt_stop_debug(COB_THIS* session) {
     rt_debugger* debugger = session->debugger;
     if (!debugger) return 0;
+    OVDebug_SetDebugStatus(0);
+    OVDebug_SetStepInStatus(0);
     while (!debugger->watchpoints.empty()) rt_delete_watchpoint(session, debugger->watchpoints.back().get());
     session->debugger = nullptr;
     debugger->has_ended = true;

@@ -89,6 +89,10 @@ static unsafe class Binding {
                 return Compiler.Compile(Overloads.Choose(like, arguments, count), arguments, count);
             case Member.GetItem:
             case Member.SetItem: return ItemOf(owner, member, name, count);
+            case Member.Any:
+                if (Named(owner.GetMembers(members), name).Length == 0)
+                    throw Missing(Status.NoMethod, "member", owner, name);
+                return (instance, given, result) => {};
         }
         FieldInfo field = Named(owner.GetFields(members), name).FirstOrDefault();
         if (field != null) return FieldOf(field, member);

@@ -122,7 +122,7 @@ static class Status {
 }
 
 static class Member {
-    public const int Method = 0, GetProperty = 1, SetProperty = 2, GetItem = 3, SetItem = 4;
+    public const int Method = 0, GetProperty = 1, SetProperty = 2, GetItem = 3, SetItem = 4, Any = 5;
     public const int Constructor = -1;
 }
 

@@ -48,7 +48,9 @@ static unsafe class Overloads {
         int sum = 0;
         for (int i = 0; i < count; ++i) {
             Type type = wanted[i].ParameterType;
-            if (type.IsByRef != ((arguments[i].Flags & Values.ByReference) != 0)) return -1;
+            bool refers = (arguments[i].Flags & Values.ByReference) != 0;
+            if (type.IsByRef && !refers) return -1;
+            if (refers && !type.IsByRef) sum += Conversion.ByValue;
             if (wanted[i].IsOut) continue;
             int one = Conversion.Distance(Values.ClassOf(arguments + i), type.IsByRef ? type.GetElementType() : type);
             if (one < 0) return -1;

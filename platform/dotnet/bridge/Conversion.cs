@@ -24,6 +24,8 @@ static class Conversion {
     }
 
     const int impossible = -1, wider = 1, assignable = 100, anything = 200, narrower = 300;
+    // Of a variable, when another method might change it.
+    public const int ByValue = 50;
 
     // -1 when it can't be handed over, 0 for the very type.
     public static int Distance(Type given, Type wanted) {
@@ -59,6 +61,7 @@ static class Conversion {
         if (given == typeof(string))
             return wanted == typeof(char) || wanted == typeof(Guid) || wanted == typeof(TimeSpan);
         if (given == typeof(char)) return wanted == typeof(string);
+        if (given == typeof(ushort)) return wanted == typeof(char);  // as components have letters
         if (given == typeof(DateTime)) return wanted == typeof(TimeSpan);
         if (given == typeof(IntPtr)) return wanted == typeof(long) || wanted == typeof(UIntPtr);
         return given == typeof(long) && wanted == typeof(IntPtr);
@@ -95,6 +98,7 @@ static class Conversion {
     static object OwnWay(object value, Type wanted) {
         if (wanted == typeof(string)) return value.ToString();
         if (wanted == typeof(char)) {
+            if (value is ushort) return (char)(ushort)value;
             if (((string)value).Length != 1) throw new FormatException();
             return ((string)value)[0];
         }

@@ -59,10 +59,6 @@ OV_EXPORT std::uint32_t GR_IsGraphTypeScatter(COB_THIS* session, OB_OBJECT* cont
 // The gridlet::graph that it shows, until it shows another one.
 OV_EXPORT const void* GR_GetPGraph(COB_THIS* session, OB_OBJECT* control);
 
-// For the whole process: what a debugger has chosen. Nothing here depends on it.
-OV_EXPORT void OVDebug_SetStepInStatus(std::uint32_t steps_in);
-OV_EXPORT std::uint32_t OVDebug_GetStepInStatus();
-OV_EXPORT std::uint32_t OVDebug_SetDebugStatus(std::uint32_t debugs);
-OV_EXPORT std::uint32_t OVDebug_GetDebugStatus();
+// For the whole process. Nothing here depends on it.
 OV_EXPORT std::uint32_t fnSetOVorLYFlag(std::uint32_t flag);
 OV_EXPORT std::uint32_t fnGetOVorLYFlag();

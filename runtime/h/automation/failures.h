@@ -28,6 +28,8 @@ struct failed_call {
     const EXCEPINFO& told;
     bool wants_result;
 };
+// Ends the call with the exception, whatever events there are.
+void raise_failure(COB_THIS* session, const failed_call& failed);
 answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& failed);
 
 // What stands for a component that has crashed.

@@ -117,6 +117,8 @@ class received_argument {
     outcome take(const conversion& convert, const VARIANT& given);
     // For one call of rtRoutineExec.
     value_record pass();
+    // For whoever owns nothing of it.
+    value_record look() const { return packet_.bits ? packet_ : value_.record(); }
     // The component's variable gets what the routine has left.
     outcome write_back(const conversion& convert);
 

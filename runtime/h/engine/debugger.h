@@ -156,3 +156,10 @@ OV_EXPORT std::uint32_t rt_dbg_set(std::uint32_t category);
 OV_EXPORT std::uint32_t rt_dbg_del(std::uint32_t category);
 OV_EXPORT std::uint32_t rt_dbg_on();
 OV_EXPORT std::uint32_t rt_dbg_off();
+
+// Whether a debugger runs, and whether it steps into the call that comes next, for the whole process. Besides
+// those who debug in another way, the functions above set both.
+OV_EXPORT std::uint32_t OVDebug_SetDebugStatus(std::uint32_t debugs);
+OV_EXPORT std::uint32_t OVDebug_GetDebugStatus();
+OV_EXPORT void OVDebug_SetStepInStatus(std::uint32_t steps_in);
+OV_EXPORT std::uint32_t OVDebug_GetStepInStatus();

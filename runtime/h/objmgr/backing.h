@@ -22,6 +22,11 @@ class object_backing {
     virtual void item_assigned(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) const {}
     // What String() gives for the object, as a new cell; null for nothing.
     virtual char16_t* text(COB_THIS*, OB_OBJECT*) const { return nullptr; }
+    // Of an open class (openclasses.h): does the same as its function `invokemethod`, without an array. The
+    // operands are lent. 0 after a runtime error; null where there is no such way.
+    using member_call = std::uint32_t(COB_THIS* session, const char16_t* name,
+                                      std::span<expr_stack_slot> operands);
+    virtual member_call* own_call() const { return nullptr; }
     // The object ends. Its destructor has run, and it still has its fields.
     virtual void ends(COB_THIS*, OB_OBJECT*) const {}
 

@@ -1,6 +1,8 @@
 // Calls of members that a class looks up when the program runs (openclasses.h): its function `invokemethod`
 // gets the operands in an array, which lends them.
+#include "objects/objectparts.h"
 #include "objmgr/arrays.h"
+#include "objmgr/backing.h"
 #include "objmgr/calls.h"
 #include "objmgr/openclasses.h"
 #include "values/convert.h"
@@ -25,12 +27,29 @@ ob_array* array_of_operands(COB_THIS* session, std::uint32_t count) {
     return array;
 }
 
+// Null when a descendant has a script in place of the function, or the class has no shorter way.
+object_backing::member_call* shorter_way(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
+                                         const open_class& open) {
+    const std::span<const backing_function> backings = backings_of(open.id);
+    if (backings.empty()) return nullptr;
+    const ob_called_routine body = objmgr::find_routine(session, &its_class, open.invokemethod);
+    return body && body.prototype().kind() == routine_system ? backings[0]().own_call() : nullptr;
+}
+
 }  // namespace
 
 ob_status objmgr::call_open_member(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, OB_OBJECT* object,
                                    const named_operands& called, value_record* result) {
     const open_class* open = find_open_class(session, class_handle(its_class.group->id, its_class.class_id));
     if (!open) return status::routine_not_found;
+    if (object_backing::member_call* const call = shorter_way(session, its_class, *open)) {
+        if (!begin_call(session, object)) return status::fail;
+        const bool is_done =
+            call(session, called.name, {session->expr_stack_top - called.count, called.count});
+        end_call(session);
+        if (is_done && result) take_result(session, result);
+        return is_done && !session->stop_requested ? status::ok : status::fail;
+    }
     ob_array* array = array_of_operands(session, called.count);
     if (!array) return status::fail;
     value_record arguments[] = {{0, value_word::heap, type_string},

@@ -55,7 +55,10 @@ ob_flag ob_find_called_routine(COB_THIS* session, const ob_routine_search* searc
     ob_class_entry* record = resolved_record(session, place);
     if (!record || !record->ext) return 0;
     const char16_t* name = without_qualifier(search->name);
-    ob_argmatch_call call(search->is_event ? without_mark(name) : name, search->is_event, search->situation,
+    if (search->is_event) name = without_mark(name);
+    // Open classes are mostly asked for what they have not.
+    if (!find_routine_named(session, place.group, record, name, [](auto, auto&) { return true; })) return 0;
+    ob_argmatch_call call(name, search->is_event, search->situation,
                           static_cast<std::uint32_t>(search->arguments.size()));
     for (const ob_given_argument& argument : search->arguments) {
         found->status = ob_argmatch_arg_add(session, &call, argument);

@@ -23,6 +23,10 @@ public class Sample {
     public int Broken { get { throw new InvalidOperationException("not now"); } }
 
     public Sample() {}
+    public Sample(int a, int b, int c, int d, int e, int f, int g, int h, int i, int j, int k, int l, int m, int n,
+                  int o, int p, int q, int r, int s, int t, int u, int last) {
+        Count = last;
+    }
     public Sample(string name, int count = 3) {
         Name = name;
         Count = count;
@@ -70,6 +74,24 @@ public class Sample {
         text = "changed";
         moments = new[] {moments[0].AddDays(1)};
     }
+
+    // Another value of the same type.
+    public void Advance(ref object value) {
+        var array = value as Array;
+        if (value is string) value += "!";
+        else if (value is bool) value = !(bool)value;
+        else if (value is char) value = (char)((char)value + 1);
+        else if (value is DateTime) value = ((DateTime)value).AddDays(1);
+        else if (value is byte[]) value = new byte[] {66, 0, 67};
+        else if (array != null && array.Rank == 1) Array.Reverse(array);
+        else if (array != null) array.SetValue(array.GetValue(0, 0), 1, 2);
+        else if (value is IntPtr) value = new IntPtr(((IntPtr)value).ToInt64() + 1);
+        else if (value != null) value = Convert.ChangeType(Convert.ToDecimal(value) + 1, value.GetType());
+    }
+    public void Clear(ref object value) { value = null; }
+    public Sample Next() { return new Sample("next"); }
+    public void Swap(ref Sample one) { one = new Sample("swapped"); }
+    public Sample[] Two() { return new[] {this, Next()}; }
 
     public int Divide(int left, int right) { return left / right; }
     public int LengthOf(string value) { return value.Length; }

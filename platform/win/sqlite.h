@@ -1,0 +1,28 @@
+// SQLite, which keeps libraries and the registry: sqlite().step(statement).
+//
+// It is loaded and not linked, although every program needs it: libraries of others bring a SQLite of their
+// own, and would find the names of this one before theirs.
+#pragma once
+
+#include <sqlite3.h>
+
+#include "win/latelibrary.h"
+
+namespace win {
+
+#define WIN_SQLITE(f)                                                                                        \
+    f(bind_blob64) f(bind_int64) f(bind_null) f(bind_text16) f(bind_text64) f(bind_zeroblob) f(busy_handler) \
+        f(busy_timeout) f(changes) f(clear_bindings) f(close) f(column_blob) f(column_bytes)                 \
+            f(column_bytes16) f(column_int64) f(column_text16) f(column_type) f(config) f(db_config)         \
+                f(db_readonly) f(deserialize) f(errcode) f(exec) f(finalize) f(free) f(get_autocommit)       \
+                    f(open_v2) f(prepare_v2) f(prepare_v3) f(reset) f(serialize) f(step)
+#define WIN_MEMBER(name) decltype(&(sqlite3_##name)) name;
+struct sqlite_functions {
+    WIN_SQLITE(WIN_MEMBER)
+};
+#undef WIN_MEMBER
+
+// Says on the terminal when it is missing, and ends the program.
+const sqlite_functions& sqlite();
+
+}  // namespace win

@@ -1,0 +1,85 @@
+#include "members.h"
+
+#include <map>
+
+#include "../objectgate.h"
+#include "objmgr/attachments.h"
+#include "sysfunc/arguments.h"
+#include "values.h"
+#include "values/any.h"
+
+namespace automation::net {
+
+namespace {
+
+// A name in a session's programs remembers what it meant last.
+struct known_places {
+    std::map<std::u16string, dotnet::place, std::less<>> all[5];
+
+    dotnet::place& find(dotnet::member kind, std::u16string_view name) {
+        auto& of_kind = all[static_cast<std::size_t>(kind)];
+        const auto found = of_kind.find(name);
+        if (found != of_kind.end()) return found->second;
+        return of_kind.emplace(name, dotnet::place{kind, std::u16string(name)}).first->second;
+    }
+};
+
+finding send(COB_THIS* session, std::span<const value_record* const> given, sent_values& sent) {
+    for (std::size_t i = 0; i < given.size(); ++i)
+        if (!sent.set(i, *given[i]))
+            return {dotnet::wrong_argument, u"A value of the type " +
+                                                std::u16string(values::type_name(session, *given[i])) +
+                                                u" can't be handed to .NET."};
+    return {};
+}
+
+// A variable takes what it can hold whole; its type may be another one than the parameter's.
+bool assign(COB_THIS* session, const own_value& value, const value_record& variable) {
+    component_objects objects;
+    const conversion convert(session, objects);
+    // So the items keep their types, and null stays null.
+    const VARTYPE passed = value.record().is_array() ? VT_ARRAY | VT_VARIANT : VT_VARIANT;
+    com::variant changed;
+    return !is_failure(convert.to_variant(value.record(), passed, misfit::refused, changed)) &&
+           !is_failure(convert.to_variable(changed, variable.pointer<ot_refpak>()));
+}
+
+// All that .NET has given is received before a script can run.
+finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const value_record* const> given,
+                   std::span<const dotnet::cell> cells) {
+    std::forward_list<std::pair<const value_record*, own_value>> changed;
+    for (std::size_t i = 0; i < given.size(); ++i) {
+        if (!given[i]->is_packet() || cells[i].flags & dotnet::by_reference) continue;
+        changed.emplace_front(std::piecewise_construct, std::tuple(given[i]), std::tuple(session));
+        if (!receive(session, home, cells[i], changed.front().second)) return {dotnet::no_memory, u""};
+    }
+    bool fit = true;
+    for (const auto& [variable, value] : changed) fit &= assign(session, value, *variable);
+    if (fit) return {};
+    return {dotnet::wrong_argument, u"The method has run, but a variable can't hold what it has given."};
+}
+
+}  // namespace
+
+finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value& result) {
+    const com::reference kept(&of);
+    dotnet::runtime& home = of.home();
+    sent_values sent(session, home, wanted.arguments.size());
+    if (finding refused = send(session, wanted.arguments, sent); !refused.is_done()) return refused;
+    dotnet::place& place = session->attached->get<known_places>().find(wanted.kind, wanted.name);
+    dotnet::answer answer = home.call(of.object(), place, sent.cells());
+    if (answer.status != dotnet::done) return {answer.status, std::move(answer.error)};
+    if (!receive(session, home, answer.result, result)) return {dotnet::no_memory, u""};
+    return write_back(session, home, wanted.arguments, sent.cells());
+}
+
+made_object make(COB_THIS* session, const dotnet::loaded& assembly, std::u16string_view class_name,
+                 std::span<const value_record* const> arguments) {
+    sent_values sent(session, *assembly.home, arguments.size());
+    if (finding refused = send(session, arguments, sent); !refused.is_done()) return {std::move(refused), {}};
+    dotnet::answer answer = assembly.home->make(assembly.assembly, class_name, sent.cells());
+    if (answer.status != dotnet::done) return {{answer.status, std::move(answer.error)}, {}};
+    return {{}, hold(session, *assembly.home, answer.result.bits)};
+}
+
+}  // namespace automation::net

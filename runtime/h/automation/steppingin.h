@@ -1,0 +1,16 @@
+// Tells a debugger of .NET what scripts do (include/outerdebugger.h). Without one nothing happens, and
+// neither with `VexaDebug=0` in the section `ov` of the settings.
+#pragma once
+
+#include <cstdint>
+
+namespace automation {
+
+// While a script's debugger runs.
+void tell_application_starts();
+void tell_application_ends();
+// When it steps into the call; once for each step.
+void tell_step_in(const char16_t* assembly_file, const char16_t* class_name, const char16_t* method,
+                  std::uint32_t argument_count);
+
+}  // namespace automation

@@ -1,0 +1,34 @@
+// A debugger of .NET that only remembers what it was told.
+#include "outerdebugger.h"
+
+#include <string>
+
+#include "export.h"
+
+namespace {
+
+std::u16string all;
+
+std::u16string last_part(std::u16string_view path) {
+    return std::u16string(path.substr(path.rfind(u'/') + 1));
+}
+
+struct debugger final : outer_debugger {
+    void application_starts(std::uint32_t process, const char16_t* folder) override {
+        all += process && *folder == u'/' ? u"start; " : u"?";
+    }
+    void steps_in(const char16_t* assembly_file, const char16_t* class_name, const char16_t* method,
+                  std::uint32_t argument_count) override {
+        all += last_part(assembly_file) + u" " + class_name + u"." + method +
+               static_cast<char16_t>(u'0' + argument_count) + u"; ";
+    }
+    void application_ends() override { all += u"end; "; }
+};
+
+}  // namespace
+
+OV_EXPORT outer_debugger* GetExtenedDebugger(std::uintptr_t) {
+    static debugger its;
+    return &its;
+}
+OV_EXPORT const char16_t* what_was_told() { return all.c_str(); }
