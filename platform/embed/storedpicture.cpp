@@ -38,25 +38,6 @@ std::optional<presentation> presentation_in(const shr::compound_member& storage)
     return found;
 }
 
-// Rows from below, each a multiple of four bytes.
-std::string bitmap_of(const draw::picture& from) {
-    const auto [width, height] = from.area();
-    std::string bitmap;
-    for (const int value : {40, width, height, 1 | 24 << 16, 0, 0, 0, 0, 0, 0})
-        put_number(bitmap, static_cast<std::uint32_t>(value));
-    const auto pixels = from.pixels();
-    for (int y = height; y-- > 0;) {
-        for (int x = 0; x < width; ++x) {
-            // On white paper, since metafiles know nothing transparent.
-            const std::uint32_t pixel = pixels[static_cast<std::size_t>(y) * width + x];
-            const std::uint32_t white = 255 - (pixel >> 24);
-            put_number(bitmap, pixel + white * 0x010101, 3);
-        }
-        bitmap.append(static_cast<std::size_t>(width) % 4, '\0');
-    }
-    return bitmap;
-}
-
 void put_command(std::string& to, int function, std::initializer_list<int> values,
                  std::string_view more = {}) {
     put_number(to, 3 + values.size() + more.size() / 2);
@@ -87,6 +68,25 @@ std::string drawing_of(const draw::picture& from) {
 }
 
 }  // namespace
+
+// Rows from below, each a multiple of four bytes.
+std::string bitmap_of(const draw::picture& from) {
+    const auto [width, height] = from.area();
+    std::string bitmap;
+    for (const int value : {40, width, height, 1 | 24 << 16, 0, 0, 0, 0, 0, 0})
+        put_number(bitmap, static_cast<std::uint32_t>(value));
+    const auto pixels = from.pixels();
+    for (int y = height; y-- > 0;) {
+        for (int x = 0; x < width; ++x) {
+            // On white paper, since metafiles know nothing transparent.
+            const std::uint32_t pixel = pixels[static_cast<std::size_t>(y) * width + x];
+            const std::uint32_t white = 255 - (pixel >> 24);
+            put_number(bitmap, pixel + white * 0x010101, 3);
+        }
+        bitmap.append(static_cast<std::size_t>(width) % 4, '\0');
+    }
+    return bitmap;
+}
 
 void put_metafile(shr::compound_member& storage, const metafile& picture) {
     std::string stream;

@@ -22,6 +22,9 @@ struct stored_picture {
 // Nothing when there is none that can be read.
 std::optional<stored_picture> picture_in(const shr::compound_member& storage);
 
+// Pixels as bitmaps of 24 bits have them, behind their header; on white paper.
+std::string bitmap_of(const draw::picture& from);
+
 // The same as a metafile of 16 bits, as it is stored.
 struct metafile {
     std::string bytes;
