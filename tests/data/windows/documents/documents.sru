@@ -5,7 +5,7 @@ global type documents from nonvisualobject
 end type
 
 public subroutine write_file (string name, string text)
-    int file = FileOpen(name, filestream, filewrite, filelockreadwrite, filereplace)
+    int file = FileOpen(name, filestream, filewrite, fileexclusive, filereplace)
     FileWriteEx(file, Blob(text, encodingutf8))
     FileClose(file)
 end subroutine
@@ -67,7 +67,7 @@ public subroutine test_files ()
     shown.setdata(13, "text")                          // => -1
     shown.saveas("no/such/folder")                     // => -9
     shown.saveasdirect("no/such/folder")               // => -9
-    shown.objectdata = Blob("ab")                      // fails 20613
+    shown.objectdata = Blob("ab")                      // fails 113
     shown.saveasdirect("copy.pdf")                     // => 0
     read_file("copy.pdf")                              // => %PDF-1.4 offer
 end subroutine
@@ -163,7 +163,7 @@ public subroutine test_the_clipboard ()
     shown.classshortname                               // => ""
     other.paste()                                      // => 0
     other.classshortname                               // => PDF
-    Clipboard("just a text")
+    ClipboardSys("just a text")
     other.paste()                                      // => -1
     other.pastelink()                                  // => -1
     other.classshortname                               // => PDF
