@@ -20,6 +20,9 @@ TEST(Documents, AreHeldAndStored) {
 
 TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
     tests::home_with_editor();
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Papers"), note = GetDlgItem(window, 1000),
@@ -43,4 +46,5 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/papers"), 0);
+    std::filesystem::current_path(before);
 }

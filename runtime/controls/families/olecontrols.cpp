@@ -54,7 +54,7 @@ void show(FN_CTLDATA& record) {
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
     if (held->run(embed::verb_primary) != ole::outcome::no_verbs) return;
-    const std::u16string type = held->object()->type_name();
+    const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),
              held->object()->name(), MB_OK | MB_ICONASTERISK);
 }
