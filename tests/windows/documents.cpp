@@ -48,3 +48,20 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
     EXPECT_EQ(tests::run("windows/papers"), 0);
     std::filesystem::current_path(before);
 }
+
+TEST(Documents, MayLoseTheirFormInEachEvent) {
+    tests::home_with_editor();
+    for (const std::string event : {"saveobject", "save", "datachange", "viewchange"}) {
+        const bool is_edited = event != "viewchange";
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Torn");
+            if (is_edited) user.double_click(GetDlgItem(window, 1000));
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        const script_program::replacements told{{"@NOTE@", is_edited ? event : "rename"},
+                                                {"@PAGE@", is_edited ? "rename" : event},
+                                                {"@END@", event == "save" ? "Clear()" : ""}};
+        EXPECT_EQ(tests::run("windows/torn", told), 0) << event;
+    }
+}
