@@ -47,7 +47,7 @@ const document::kind& document::its_kind() const {
 }
 
 template <class Arrival>
-void document::receive(std::optional<Arrival>& place, Arrival what) {
+void document::receive(std::optional<Arrival>& place, std::type_identity_t<Arrival> what) {
     {
         const std::scoped_lock lock(guard_);
         place = std::move(what);
@@ -74,7 +74,7 @@ bool document::take_back() {
 
 bool document::settle() {
     const bool has_changed = take_back();
-    if (picture_in(*place_) || !file()) return has_changed;
+    if (has_picture(*place_) || !file()) return has_changed;
     return put_picture(*place_, icon_with_name(its_kind().type, its_kind().name)) || has_changed;
 }
 
@@ -94,8 +94,8 @@ void document::take_picture() {
     job_.reset();
     news_.view = true;
     if (needs_picture_) return;  // it shows what was there before
-    picture_ = std::move(*made);
-    if (picture_) (void)put_picture(*place_, *picture_);  // too large for others, but not for us
+    picture_ = std::move(made->shown);
+    if (made->stored) put_metafile(*place_, *made->stored);
 }
 
 news document::take_news() {
@@ -118,10 +118,12 @@ const stored_picture* document::page() {
 
 void document::make_picture() {
     needs_picture_ = false;
-    if (auto shown = file())
-        job_ = std::make_unique<picture_job>(std::move(*shown), [this](std::optional<stored_picture> made) {
-            receive(made_, std::move(made));
-        });
+    auto shown = file();
+    if (!shown) return;
+    job_ = std::make_unique<picture_job>(std::move(*shown), [this](std::optional<stored_picture> made) {
+        auto stored = made ? metafile_of(*made) : std::nullopt;
+        receive(made_, {std::move(made), std::move(stored)});
+    });
 }
 
 void document::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,

@@ -37,7 +37,7 @@ class document : public held_object {
     const kind& its_kind() const;
     // What has arrived on another thread.
     template <class Arrival>
-    void receive(std::optional<Arrival>& place, Arrival what);
+    void receive(std::optional<Arrival>& place, std::type_identity_t<Arrival> what);
     bool take_saved();
     void take_picture();
     void read_picture();
@@ -56,7 +56,11 @@ class document : public held_object {
     // Filled on other threads, which end before it.
     std::mutex guard_;
     std::optional<std::string> saved_;
-    std::optional<std::optional<stored_picture>> made_;
+    struct made_picture {
+        std::optional<stored_picture> shown;
+        std::optional<metafile> stored;
+    };
+    std::optional<made_picture> made_;
     std::unique_ptr<opened_document> opened_;
     std::unique_ptr<picture_job> job_;
 };
