@@ -34,7 +34,7 @@ type names from listbox within desk
     sorted = true
 end type
 
-event selectionchanged
+event selchange
     blob content
     shown = SelectedItem()
     selectblob content into :content from papers where name = :shown;

@@ -1,4 +1,5 @@
 // Documents in forms, as scripts and people use them.
+#include "compiler/commands.h"
 #include "editor.h"
 #include "gui/user.h"
 #include "run.h"
@@ -64,4 +65,45 @@ TEST(Documents, MayLoseTheirFormInEachEvent) {
                                                 {"@END@", event == "save" ? "Clear()" : ""}};
         EXPECT_EQ(tests::run("windows/torn", told), 0) << event;
     }
+}
+
+TEST(Documents, AreKeptInADatabaseByTheExample) {
+    tests::home_with_editor();
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    write_file("note.txt", "Ada");
+    const auto use = [&](auto steps) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Papers");
+            steps(user, window);
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run(source_folder("/examples/papers")), 0);
+    };
+    use([&](tests::user& user, HWND window) {
+        user.then([&] {
+            user.type((folder.path() / "note.txt").u16string());
+            user.press("Enter");
+        });
+        user.click(u"Add ...");
+        show(user, "added");
+        user.double_click(GetDlgItem(window, 1003));
+        user.wait_for([&] {
+            return output_of("sqlite3 papers.db \"select instr(content, 'more!') > 0 from papers\"") == "1\n";
+        });
+    });
+    use([&](tests::user& user, HWND window) {
+        user.click({GetDlgItem(window, 1000), {20, 8}});
+        show(user, "chosen-again");
+        user.then([&] {
+            user.press("Ctrl+A");
+            user.type((folder.path() / "copy.txt").u16string());
+            user.press("Enter");
+        });
+        user.click(u"Save as ...");
+    });
+    EXPECT_EQ(output_of("cat copy.txt"), "Ada and more!");
+    std::filesystem::current_path(before);
 }
