@@ -31,14 +31,6 @@ struct unreference {
 template <class T>
 using owned = std::unique_ptr<T, unreference>;
 
-std::vector<std::string> data_folders() {
-    const char* const told = std::getenv("XDG_DATA_DIRS");
-    std::istringstream list(told && *told ? told : "/usr/local/share:/usr/share");
-    std::vector<std::string> folders;
-    for (std::string each; std::getline(list, each, ':');) folders.push_back(each);
-    return folders;
-}
-
 // From the name of the type to that of any file.
 std::vector<std::string> icon_names(const std::string& type) {
     static const auto icon_for = LATE_FUNCTION(gio(), g_content_type_get_icon);
@@ -53,6 +45,20 @@ std::vector<std::string> icon_names(const std::string& type) {
 }
 
 }  // namespace
+
+std::vector<std::string> data_folders() {
+    const char* const own = std::getenv("XDG_DATA_HOME");
+    const char* const home = std::getenv("HOME");
+    const char* const others = std::getenv("XDG_DATA_DIRS");
+    std::vector<std::string> folders;
+    if (own && *own)
+        folders.emplace_back(own);
+    else if (home)
+        folders.push_back(std::string(home) + "/.local/share");
+    std::istringstream list(others && *others ? others : "/usr/local/share:/usr/share");
+    for (std::string each; std::getline(list, each, ':');) folders.push_back(each);
+    return folders;
+}
 
 std::string media_type(std::u16string_view file) {
     // Other file systems would bring modules with threads and connections of their own.

@@ -3,8 +3,12 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace com {
+
+// Where it keeps that, the user's own folder first.
+std::vector<std::string> data_folders();
 
 // By the file's content, where its name doesn't tell. Empty when there is no such file.
 std::string media_type(std::u16string_view file);

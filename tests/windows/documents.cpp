@@ -1,6 +1,7 @@
 // Documents in forms, as scripts and people use them.
 #include "compiler/commands.h"
 #include "editor.h"
+#include "fulldisk.h"
 #include "gui/user.h"
 #include "run.h"
 
@@ -17,6 +18,19 @@ TEST(Documents, AreHeldAndStored) {
     tests::home_with_editor();
     tests::user user;
     script_program("windows/documents").run();
+}
+
+TEST(Documents, OutliveAFullDisk) {
+    tests::home_with_editor();
+    tests::user user;
+    const script_program program("windows/documents");
+    script_run run(program);
+    for (const char* each : {"test_a_window_opens", "test_files", "test_a_stored_file"}) run.call(each);
+    {
+        const tests::full_disk nearly(10);
+        EXPECT_EQ(run.call("stored_on_a_full_disk"), "string -9-9 PDFfalse-9PDF");
+    }
+    EXPECT_EQ(run.call("stored_after_it"), "string 0%PDF-1.4 x");
 }
 
 TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {

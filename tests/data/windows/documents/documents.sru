@@ -112,6 +112,11 @@ public subroutine test_stored_files ()
     read_file("copy.pdf")                              // => %PDF-1.4 new
 end subroutine
 
+public subroutine test_a_stored_file ()
+    shown.insertfile("offer.pdf")                      // => 0
+    shown.saveas("offer.ole")                          // => 0
+end subroutine
+
 public subroutine test_storages ()
     olestorage file, closed
     boolean found
@@ -168,3 +173,19 @@ public subroutine test_the_clipboard ()
     other.pastelink()                                  // => -1
     other.classshortname                               // => PDF
 end subroutine
+
+// Each write fails, and the object stays with its file.
+public function string stored_on_a_full_disk ()
+    string results
+    results = String(shown.saveas("full.ole")) + String(shown.saveasdirect("copy.pdf")) + " "
+    results += String(shown.classshortname) + String(FileExists("full.ole"))
+    shown.setdata("application/pdf", Blob("%PDF-1.4 " + Fill("x", 9000), encodingutf8))
+    return results + String(shown.save()) + shown.classshortname
+end function
+
+public function string stored_after_it ()
+    string text
+    shown.save()
+    shown.saveasdirect("copy.pdf")
+    return String(shown.save()) + Left(read_file("copy.pdf"), 10)
+end function
