@@ -12,6 +12,7 @@
 
 #include "com/mediatypes.h"
 #include "embed/privatefolder.h"
+#include "embed/thumbnailer.h"
 #include "shr/fileaddress.h"
 #include "shr/watchedprogram.h"
 #include "win/file.h"
@@ -142,11 +143,15 @@ bool convert_office_file(const std::string& file, const std::string& folder, con
     return done;
 }
 
+std::optional<stored_picture> from_picture_file(const std::string& bytes) {
+    const auto shown = draw::read_picture(std::as_bytes(std::span(bytes)));
+    if (!shown) return {};
+    const auto length = [](int pixels) { return static_cast<std::int32_t>(pixels * units_an_inch / 96); };
+    return stored_picture{shown, length(shown->area().width), length(shown->area().height), false};
+}
+
 std::optional<stored_picture> picture_of(const stored_file& file, const std::stop_token& ended) {
-    if (const auto shown = draw::read_picture(std::as_bytes(std::span(file.bytes)))) {
-        const auto length = [](int pixels) { return static_cast<std::int32_t>(pixels * units_an_inch / 96); };
-        return stored_picture{shown, length(shown->area().width), length(shown->area().height), false};
-    }
+    if (auto picture = from_picture_file(file.bytes)) return picture;
     const scratch_folder folder;
     if (folder.path().empty()) return {};
     const std::u16string name = safe_name(file.name);
@@ -155,9 +160,11 @@ std::optional<stored_picture> picture_of(const stored_file& file, const std::sto
         folder.path() + "/document" + (dot == name.npos ? "" : win::to_utf8(name.substr(dot)));
     if (!win::create_file(win::from_utf8(document), file.bytes)) return {};
     if (file.bytes.starts_with("%PDF")) return page_of(document, folder.path(), ended);
-    if (!is_office_type(com::media_type(win::from_utf8(document))) ||
-        !convert_office_file(document, folder.path(), ended))
-        return {};
+    const std::string type = com::media_type(win::from_utf8(document)), small = folder.path() + "/small.png";
+    if (auto words = thumbnailer_for(type, document, small, 512);
+        !words.empty() && run(words, folder.path(), ended))
+        if (auto picture = from_picture_file(contents(small))) return picture;
+    if (!is_office_type(type) || !convert_office_file(document, folder.path(), ended)) return {};
     return page_of(folder.path() + "/document.pdf", folder.path(), ended);
 }
 

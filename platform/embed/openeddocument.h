@@ -12,6 +12,9 @@
 
 namespace embed {
 
+// Whether the desktop has a program that shows files of this media type and name, and would not run them.
+bool can_open(const std::string& type, const std::string& name);
+
 enum class opening { done, no_program, failed };
 
 class opened_document {

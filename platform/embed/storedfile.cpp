@@ -53,9 +53,8 @@ const office_type* office_type_of(const stored_file& file) {
 std::u16string name_for(std::string_view bytes, const shr::compound_member& storage) {
     for (const office_type& type : office_types)
         if (has_class(storage, type.class_id)) return u"document" + std::u16string(type.ending);
-    if (bytes.starts_with("%PDF")) return u"document.pdf";
-    if (bytes.starts_with("BM")) return u"picture.bmp";
-    return u"document";
+    const std::u16string_view name = name_by_content(bytes);
+    return std::u16string(name.empty() ? u"document" : name);
 }
 
 std::string native_package(const stored_file& file) {
@@ -112,20 +111,23 @@ void put_class(shr::compound_member& storage, const GUID& id, std::string_view s
     put_stream(storage, class_stream, std::move(stream));
 }
 
-// Storages that office programs of old made are documents themselves.
-std::optional<stored_file> whole_document(const shr::compound_member& storage) {
+// Storages that office programs of old made are documents themselves. Empty for others.
+std::u16string_view whole_document_name(const shr::compound_member& storage) {
     static constexpr std::pair<std::u16string_view, std::u16string_view> kinds[] = {
         {u"WordDocument", u"document.doc"},
         {u"Workbook", u"document.xls"},
         {u"Book", u"document.xls"},
         {u"PowerPoint Document", u"document.ppt"}};
-    for (const auto& [stream, name] : kinds) {
-        const auto found = storage.find(stream);
-        if (!found || found->is_folder) continue;
-        if (auto bytes = shr::write_compound(storage))
-            return stored_file{std::u16string(name), std::move(*bytes)};
-    }
+    for (const auto& [stream, name] : kinds)
+        if (const auto found = storage.find(stream); found && !found->is_folder) return name;
     return {};
+}
+
+std::optional<stored_file> whole_document(const shr::compound_member& storage) {
+    const std::u16string_view name = whole_document_name(storage);
+    auto bytes = name.empty() ? std::nullopt : shr::write_compound(storage);
+    if (!bytes) return {};
+    return stored_file{std::u16string(name), std::move(*bytes)};
 }
 
 }  // namespace
@@ -140,6 +142,28 @@ std::u16string safe_name(std::u16string_view path) {
     const std::size_t dot = name.rfind(u'.');
     const std::u16string ending = dot != name.npos && name.size() - dot <= 10 ? name.substr(dot) : u"";
     return name.substr(0, most - ending.size()) + ending;
+}
+
+std::u16string_view name_by_content(std::string_view bytes) {
+    static constexpr struct {
+        std::string_view begin, part;
+        std::u16string_view name;
+    } kinds[] = {
+        {"%PDF", "", u"document.pdf"},
+        {"PK\3\4", "word/document.xml", u"document.docx"},
+        {"PK\3\4", "xl/workbook.", u"document.xlsx"},
+        {"PK\3\4", "ppt/presentation.xml", u"document.pptx"},
+        {"PK\3\4", "mimetypeapplication/vnd.oasis.opendocument.text", u"document.odt"},
+        {"PK\3\4", "mimetypeapplication/vnd.oasis.opendocument.spreadsheet", u"document.ods"},
+        {"PK\3\4", "mimetypeapplication/vnd.oasis.opendocument.presentation", u"document.odp"},
+        {"PK\3\4", "mimetypeapplication/vnd.oasis.opendocument.graphics", u"document.odg"},
+        {"BM", "", u"picture.bmp"},
+        {"\x89PNG", "", u"picture.png"},
+        {"\xFF\xD8\xFF", "", u"picture.jpg"},
+    };
+    for (const auto& [begin, part, name] : kinds)
+        if (bytes.starts_with(begin) && bytes.find(part) != bytes.npos) return name;
+    return {};
 }
 
 void put_stream(shr::compound_member& storage, std::u16string_view name, std::string bytes) {
@@ -176,6 +200,18 @@ bool put_file(shr::compound_member& storage, const stored_file& file) {
     return true;
 }
 
+bool put_bytes(shr::compound_member& storage, std::string bytes) {
+    if (!whole_document_name(storage).empty()) {
+        if (const auto changed = shr::read_compound(bytes)) {
+            storage.members = changed->members;
+            storage.class_id = changed->class_id;
+            return true;
+        }
+    }
+    const auto former = file_in(storage);
+    return former && put_file(storage, {former->name, std::move(bytes)});
+}
+
 std::optional<stored_file> file_in(const shr::compound_member& storage) {
     std::optional<stored_file> found;
     for (const std::u16string_view name : {whole_stream, std::u16string_view(u"package_stream"),
@@ -198,6 +234,14 @@ std::optional<stored_file> file_in(const shr::compound_member& storage) {
     }
     if (found->name.empty()) found->name = name_for(found->bytes, storage);
     return found;
+}
+
+std::u16string class_name_in(const shr::compound_member& storage) {
+    const auto stream = storage.find(class_stream);
+    if (!stream) return {};
+    record_reader reader(stream->bytes);
+    reader.take(12 + sizeof(GUID));
+    return shr::from_ansi_replacing(reader.counted_text());
 }
 
 // Both parts begin alike: the version, and what follows.

@@ -18,12 +18,20 @@ struct stored_file {
 // is never longer than file systems allow.
 std::u16string safe_name(std::u16string_view path);
 
+// A name for a document without one, such as `document.pdf`; empty for bytes that no program is known by.
+std::u16string_view name_by_content(std::string_view bytes);
+
 // In place of what the storage held as its document; its picture goes, too. False, and nothing has changed,
 // for a file that is too large.
 [[nodiscard]] bool put_file(shr::compound_member& storage, const stored_file& file);
+// The document that the storage holds has new bytes, and keeps its name.
+[[nodiscard]] bool put_bytes(shr::compound_member& storage, std::string bytes);
 // The document in a storage, whoever wrote it. One that has no name gets one that tells its type. Nothing
 // when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
+
+// What the object's own program calls it; empty where nothing tells.
+std::u16string class_name_in(const shr::compound_member& storage);
 
 // The stream as it is from now on.
 void put_stream(shr::compound_member& storage, std::u16string_view name, std::string bytes);

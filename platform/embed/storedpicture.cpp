@@ -4,6 +4,7 @@
 #include <span>
 
 #include "draw/metafile.h"
+#include "embed/compactbitmap.h"
 #include "embed/records.h"
 #include "embed/storedfile.h"
 
@@ -38,25 +39,6 @@ std::optional<presentation> presentation_in(const shr::compound_member& storage)
     return found;
 }
 
-// Rows from below, each a multiple of four bytes.
-std::string bitmap_of(const draw::picture& from) {
-    const auto [width, height] = from.area();
-    std::string bitmap;
-    for (const int value : {40, width, height, 1 | 24 << 16, 0, 0, 0, 0, 0, 0})
-        put_number(bitmap, static_cast<std::uint32_t>(value));
-    const auto pixels = from.pixels();
-    for (int y = height; y-- > 0;) {
-        for (int x = 0; x < width; ++x) {
-            // On white paper, since metafiles know nothing transparent.
-            const std::uint32_t pixel = pixels[static_cast<std::size_t>(y) * width + x];
-            const std::uint32_t white = 255 - (pixel >> 24);
-            put_number(bitmap, pixel + white * 0x010101, 3);
-        }
-        bitmap.append(static_cast<std::size_t>(width) % 4, '\0');
-    }
-    return bitmap;
-}
-
 void put_command(std::string& to, int function, std::initializer_list<int> values,
                  std::string_view more = {}) {
     put_number(to, 3 + values.size() + more.size() / 2);
@@ -67,7 +49,9 @@ void put_command(std::string& to, int function, std::initializer_list<int> value
 
 std::string drawing_of(const draw::picture& from) {
     const auto [width, height] = from.area();
-    const std::string bitmap = bitmap_of(from);
+    std::string bitmap = compact_bitmap_of(from);
+    if (bitmap.empty()) bitmap = bitmap_of(from);
+    bitmap.append(bitmap.size() % 2, '\0');
     std::string commands;
     put_command(commands, 0x0103, {8});  // each axis has its own scale
     put_command(commands, 0x020B, {0, 0});
@@ -88,6 +72,25 @@ std::string drawing_of(const draw::picture& from) {
 
 }  // namespace
 
+// Rows from below, each a multiple of four bytes.
+std::string bitmap_of(const draw::picture& from) {
+    const auto [width, height] = from.area();
+    std::string bitmap;
+    for (const int value : {40, width, height, 1 | 24 << 16, 0, 0, 0, 0, 0, 0})
+        put_number(bitmap, static_cast<std::uint32_t>(value));
+    const auto pixels = from.pixels();
+    for (int y = height; y-- > 0;) {
+        for (int x = 0; x < width; ++x) {
+            // On white paper, since metafiles know nothing transparent.
+            const std::uint32_t pixel = pixels[static_cast<std::size_t>(y) * width + x];
+            const std::uint32_t white = 255 - (pixel >> 24);
+            put_number(bitmap, pixel + white * 0x010101, 3);
+        }
+        bitmap.append(static_cast<std::size_t>(width) % 4, '\0');
+    }
+    return bitmap;
+}
+
 void put_metafile(shr::compound_member& storage, const metafile& picture) {
     std::string stream;
     for (const std::uint32_t value :
@@ -104,13 +107,20 @@ std::optional<metafile> metafile_in(const shr::compound_member& storage) {
     return std::move(found->picture);
 }
 
-bool put_picture(shr::compound_member& storage, const stored_picture& picture) {
+std::optional<metafile> metafile_of(const stored_picture& picture) {
     constexpr int longest_side = 0x7FFF;
     const draw::size area = picture.shown->area();
-    if (area.empty() || std::max(area.width, area.height) > longest_side) return false;
-    put_metafile(storage, {drawing_of(*picture.shown), picture.width, picture.height, picture.is_icon});
-    return true;
+    if (area.empty() || std::max(area.width, area.height) > longest_side) return {};
+    return metafile{drawing_of(*picture.shown), picture.width, picture.height, picture.is_icon};
 }
+
+bool put_picture(shr::compound_member& storage, const stored_picture& picture) {
+    const auto made = metafile_of(picture);
+    if (made) put_metafile(storage, *made);
+    return made.has_value();
+}
+
+bool has_picture(const shr::compound_member& storage) { return storage.find(picture_stream) != nullptr; }
 
 std::optional<stored_picture> picture_in(const shr::compound_member& storage) {
     const auto found = presentation_in(storage);

@@ -19,8 +19,13 @@ struct stored_picture {
 
 // In place of the one that is there. False for one that is too large.
 [[nodiscard]] bool put_picture(shr::compound_member& storage, const stored_picture& picture);
+// Whether anybody can read it or not.
+bool has_picture(const shr::compound_member& storage);
 // Nothing when there is none that can be read.
 std::optional<stored_picture> picture_in(const shr::compound_member& storage);
+
+// Pixels as bitmaps of 24 bits have them, behind their header; on white paper.
+std::string bitmap_of(const draw::picture& from);
 
 // The same as a metafile of 16 bits, as it is stored.
 struct metafile {
@@ -28,6 +33,8 @@ struct metafile {
     std::int32_t width, height;
     bool is_icon;
 };
+// Takes some time for a whole page. Nothing for one that is too large.
+std::optional<metafile> metafile_of(const stored_picture& picture);
 void put_metafile(shr::compound_member& storage, const metafile& picture);
 std::optional<metafile> metafile_in(const shr::compound_member& storage);
 

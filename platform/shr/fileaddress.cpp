@@ -1,5 +1,6 @@
 #include "shr/fileaddress.h"
 
+#include <charconv>
 #include <cstdio>
 
 namespace shr {
@@ -17,5 +18,23 @@ std::string escaped_in_address(std::string_view text) {
 }
 
 std::string file_address(std::string_view path) { return "file://" + escaped_in_address(path); }
+
+std::string file_at(std::string_view address) {
+    constexpr std::string_view scheme = "file://", here = "localhost";
+    if (!address.starts_with(scheme)) return {};
+    address.remove_prefix(scheme.size());
+    if (address.starts_with(here)) address.remove_prefix(here.size());
+    if (!address.starts_with('/')) return {};
+    std::string path;
+    for (std::size_t at = 0; at < address.size(); ++at) {
+        unsigned char byte = 0;
+        const char* const digits = address.data() + at + 1;
+        const bool is_escaped = address[at] == '%' && at + 2 < address.size() &&
+                                std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
+        path += is_escaped ? static_cast<char>(byte) : address[at];
+        at += is_escaped ? 2 : 0;
+    }
+    return path.find('\0') == path.npos ? path : "";
+}
 
 }  // namespace shr

@@ -10,5 +10,7 @@ namespace shr {
 std::string escaped_in_address(std::string_view text);
 // Of a whole path, as the system's own calls take it.
 std::string file_address(std::string_view path);
+// The path that such an address names; empty for others, and for files of other machines.
+std::string file_at(std::string_view address);
 
 }  // namespace shr

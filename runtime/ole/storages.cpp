@@ -24,13 +24,6 @@ std::shared_ptr<shr::compound_member> new_member(std::u16string_view name, bool 
     return made;
 }
 
-// Members that are changed later stay as they are in the copy.
-std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from) {
-    auto copy = std::make_shared<shr::compound_member>(from);
-    for (auto& each : copy->members) each = copy_of(*each);
-    return copy;
-}
-
 }  // namespace
 
 int storage::close_former() { return is_open() ? close() : done; }
@@ -45,7 +38,7 @@ int storage::open(std::u16string_view name, access how, std::int32_t sharing, st
 int storage::open_temporary() {
     if (const int result = close_former()) return result;
     access_ = access::read_write;
-    std::shared_ptr<document> made = document::temporary(new_member({}, true));
+    std::shared_ptr<compound_file> made = compound_file::temporary(new_member({}, true));
     const auto root = made->root();
     settle(std::move(made), root, nullptr);
     return done;
@@ -59,8 +52,9 @@ int storage::open_file(std::u16string_view name, access how, std::int32_t sharin
     const bool is_new = (replaces && writes(how)) || !win::is_plain_file(*path);
     if (is_new && !writes(how)) return no_file;
     SetLastError(0);
-    std::shared_ptr<document> opened =
-        is_new ? document::create(*path, others, new_member({}, true)) : document::open(*path, how, others);
+    std::shared_ptr<compound_file> opened = is_new
+                                                ? compound_file::create(*path, others, new_member({}, true))
+                                                : compound_file::open(*path, how, others);
     const std::uint32_t reason = GetLastError();
     if (!opened)
         return is_new || reason == ERROR_SHARING_VIOLATION || reason == ERROR_ACCESS_DENIED ? refused
@@ -90,7 +84,7 @@ int storage::open_within(std::u16string_view name, access how, std::int32_t shar
     return done;
 }
 
-void storage::settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound_member> folder,
+void storage::settle(std::shared_ptr<compound_file> in, std::shared_ptr<shr::compound_member> folder,
                      storage* within) {
     document_ = std::move(in);
     folder_ = std::move(folder);
@@ -103,6 +97,7 @@ void storage::settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound
 // Saving closes all streams.
 int storage::save() {
     if (!is_open()) return closed;
+    settle_lodgers();
     if (!parent_ && !document_->save()) return failed;
     close_streams();
     for (const std::vector<storage*> inner = inner_; storage * each : inner) each->save();
@@ -111,6 +106,7 @@ int storage::save() {
 
 int storage::close() {
     if (!is_open()) return closed;
+    settle_lodgers();
     if (!parent_ && !document_->save()) return failed;
     leave();
     return done;
@@ -120,8 +116,9 @@ int storage::save_as(std::u16string_view name, storage* within) {
     constexpr int bad_name = -2, no_parent = -3, refused = -6, exists = -4;
     if (!is_open()) return closed;
     if (name.empty()) return bad_name;
-    std::shared_ptr<shr::compound_member> copy = copy_of(*folder_);
-    std::shared_ptr<document> in;
+    settle_lodgers();
+    std::shared_ptr<shr::compound_member> copy = embed::copy_of(*folder_);
+    std::shared_ptr<compound_file> in;
     if (within) {
         if (!within->is_open()) return no_parent;
         if (!shr::is_compound_name(name)) return bad_name;
@@ -131,10 +128,13 @@ int storage::save_as(std::u16string_view name, storage* within) {
     } else {
         const std::optional<std::u16string> path = GetFullPathNameW(name);
         copy->name.clear();
-        in = path ? document::create(*path, 0, copy) : nullptr;
+        in = path ? compound_file::create(*path, 0, copy) : nullptr;
         if (!in) return refused;
     }
-    // Storages within this one belong to what was there before.
+    // Storages within this one belong to what was there before, its lodgers don't.
+    const std::vector<lodging> lodgers = std::exchange(lodgers_, {});
+    references_ -= static_cast<int>(lodgers.size());
+    for (const lodging& each : lodgers) document_->give_back(each.folder.get());
     leave();
     access_ = access::read_write;
     name_ = name;
@@ -145,6 +145,7 @@ int storage::save_as(std::u16string_view name, storage* within) {
         in->take(copy.get());
     }
     settle(std::move(in), std::move(copy), within);
+    for (const lodging& each : lodgers) each.who->moves_to(take_in(*each.who, each.folder->name));
     return done;
 }
 
@@ -152,10 +153,47 @@ void storage::close_streams() {
     for (const std::vector<stream*> open = streams_; stream * each : open) each->close();
 }
 
+// Those of the storages within it, too.
+void storage::settle_lodgers() {
+    for (const lodging& each : std::vector(lodgers_)) each.who->settle();
+    for (storage* const each : std::vector(inner_)) each->settle_lodgers();
+}
+
+std::shared_ptr<shr::compound_member> storage::take_in(lodger& who, std::u16string_view name,
+                                                       std::shared_ptr<shr::compound_member> folder) {
+    if (!is_open() || !may_write() || !shr::is_compound_name(name)) return nullptr;
+    const auto former = folder_->find(name);
+    if (folder) {
+        if (former && (document_->is_taken(*former) || !folder_->remove(former))) return nullptr;
+        folder->name = name;
+        folder_->members.push_back(folder);
+        document_->has_changed();
+    } else {
+        folder = former;
+    }
+    if (!folder || !folder->is_folder || !document_->take(folder.get())) return nullptr;
+    lodgers_.push_back({&who, folder});
+    ++references_;
+    return folder;
+}
+
+void storage::let_go(lodger& who) {
+    const auto found = std::ranges::find(lodgers_, &who, &lodging::who);
+    if (found == lodgers_.end()) return;
+    document_->give_back(found->folder.get());
+    lodgers_.erase(found);
+    release();
+}
+
 void storage::leave() {
     if (!is_open()) return;
     ++references_;  // until its members have gone
     close_streams();
+    while (!lodgers_.empty()) {
+        lodger& last = *lodgers_.back().who;
+        let_go(last);
+        last.storage_closes();
+    }
     for (const std::vector<storage*> inner = inner_; storage * each : inner) each->leave();
     document_->give_back(folder_.get());
     folder_.reset();
@@ -271,6 +309,13 @@ int stream::write(std::string_view bytes) try {
     return done;
 } catch (const std::bad_alloc&) {
     return failed;
+}
+
+int stream::replace(std::string bytes) {
+    if (!storage_) return closed;
+    member_->bytes = std::move(bytes);
+    storage_->document_->has_changed();
+    return done;
 }
 
 int stream::seek(std::int32_t distance, std::int32_t origin) {

@@ -9,9 +9,26 @@
 #include <string_view>
 #include <vector>
 
-#include "document.h"
+#include "embed/compoundfile.h"
 
 namespace ole {
+
+using embed::access, embed::compound_file;
+
+// Who keeps an object in a folder of a storage, as a control does. It needs the storage as an open stream
+// does.
+class lodger {
+  public:
+    // The storage is about to be saved.
+    virtual void settle() = 0;
+    // The storage goes on in a copy; that of the lodger's folder.
+    virtual void moves_to(std::shared_ptr<shr::compound_member> folder) = 0;
+    // It closes, and the lodger has left it.
+    virtual void storage_closes() = 0;
+
+  protected:
+    ~lodger() = default;
+};
 
 // All operations answer 0 when they are done, -9 when they have failed, and what stands beside them.
 class stream;
@@ -40,6 +57,16 @@ class storage {
 
     const std::vector<std::shared_ptr<shr::compound_member>>& members() const { return folder_->members; }
 
+    // The lodger keeps its object in this folder, which takes the place of one with that name; without a
+    // folder in the one that is there. Null when it may not, or there is none.
+    std::shared_ptr<shr::compound_member> take_in(lodger& who, std::u16string_view name,
+                                                  std::shared_ptr<shr::compound_member> folder = nullptr);
+    void let_go(lodger& who);
+    std::shared_ptr<shr::compound_member> find(std::u16string_view name) const {
+        return folder_ ? folder_->find(name) : nullptr;
+    }
+    void tell_change() { document_->has_changed(); }
+
     bool is_open() const { return folder_ != nullptr; }
     bool has_changed() const { return is_open() && document_->changed(); }
     int references() const { return references_; }
@@ -54,16 +81,23 @@ class storage {
     int close_former();  // what was open here, before something else is
     int open_file(std::u16string_view name, access how, std::int32_t sharing, bool replaces);
     int open_within(std::u16string_view name, access how, std::int32_t sharing, storage& within);
-    void settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound_member> folder, storage* within);
+    void settle(std::shared_ptr<compound_file> in, std::shared_ptr<shr::compound_member> folder,
+                storage* within);
     bool may_write() const { return writes(access_) && document_->is_writable(); }
     void close_streams();
+    void settle_lodgers();
     int find_to_change(std::u16string_view name, std::shared_ptr<shr::compound_member>& found) const;
 
-    std::shared_ptr<document> document_;
+    std::shared_ptr<compound_file> document_;
     std::shared_ptr<shr::compound_member> folder_;  // null while it is closed
     storage* parent_ = nullptr;
     std::vector<storage*> inner_;
     std::vector<stream*> streams_;
+    struct lodging {
+        lodger* who;
+        std::shared_ptr<shr::compound_member> folder;
+    };
+    std::vector<lodging> lodgers_;
     std::u16string name_;
     access access_ = access::read_write;
     int references_ = 1;
@@ -79,6 +113,7 @@ class stream {
     int close();  // -1: it is closed, here and below
     int read(std::span<char> room, std::size_t& count);
     int write(std::string_view bytes);
+    int replace(std::string bytes);  // all that it has
     int seek(std::int32_t distance, std::int32_t origin);
     int length(std::int32_t& size) const;
 

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "../editor.h"
 #include "embed/documentpicture.h"
 
 namespace {
@@ -20,6 +21,13 @@ constexpr const char* page =
     "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
     "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 72 144]/Contents 4 0 R>>endobj\n"
     "4 0 obj<</Length 25>>stream\n1 0 0 rg 0 0 72 72 re f  \nendstream endobj\ntrailer<</Root 1 0 R>>\n";
+
+TEST(DocumentPictures, AreMadeByTheDesktopsPrograms) {
+    tests::home_with_editor();
+    const auto picture = picture_of({u"note.txt", "text"});
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->shown->at({0, 0}), (draw::colour{255, 0, 0}));
+}
 
 TEST(DocumentPictures, ShowTheFirstPage) {
     const auto picture = picture_of({u"page.pdf", page});

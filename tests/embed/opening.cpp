@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <mutex>
 
-#include "../folders.h"
+#include "../editor.h"
 #include "embed/openeddocument.h"
 
 namespace {
@@ -13,33 +13,8 @@ namespace {
 namespace fs = std::filesystem;
 using namespace embed;
 
-// A desktop whose program for texts saves by a new file in the place of the old one, then in the same file.
 class Opening : public testing::Test {
   protected:
-    Opening() {
-        // GIO reads these once.
-        static const temporary_folder home;
-        folder = home.path();
-        setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
-        setenv("XDG_CONFIG_HOME", (folder / "config").c_str(), 1);
-        setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1);
-        fs::create_directories(folder / "data/applications");
-        fs::create_directories(folder / "config");
-        write_file(folder / "editor",
-                   "#!/bin/sh\n"
-                   "cat \"$1\" > \"$1.new\"; printf ' and more' >> \"$1.new\"; mv \"$1.new\" \"$1\"\n"
-                   "sleep 0.6; printf '!' >> \"$1\"\n");
-        fs::permissions(folder / "editor", fs::perms::owner_all);
-        write_file(
-            folder / "data/applications/editor.desktop",
-            "[Desktop Entry]\nType=Application\nName=Editor\nMimeType=text/plain;application/x-desktop;\n"
-            "Exec=" +
-                (folder / "editor").string() + " %f\n");
-        write_file(
-            folder / "config/mimeapps.list",
-            "[Default Applications]\ntext/plain=editor.desktop\napplication/x-desktop=editor.desktop\n");
-    }
-
     void receive(std::string bytes) {
         const std::scoped_lock lock(guard);
         received.push_back(std::move(bytes));
@@ -51,7 +26,7 @@ class Opening : public testing::Test {
     }
     fs::path documents() const { return folder / "cache/orvant/documents"; }
 
-    fs::path folder;
+    const fs::path& folder = tests::home_with_editor();
     std::mutex guard;
     std::condition_variable arrived;
     std::vector<std::string> received;

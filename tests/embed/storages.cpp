@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "embed/storedfile.h"
+#include "embed/storedlink.h"
 #include "embed/storedpicture.h"
 
 namespace {
@@ -82,6 +85,63 @@ TEST(Storages, KeepThePictureOfTheirDocument) {
         EXPECT_EQ(read->shown->at({1, 0}), (draw::colour{255, 255, 255}));
     }
     EXPECT_TRUE(picture_in(storage)->is_icon);
+}
+
+TEST(Storages, PicturesOfAnyColoursComeBack) {
+    constexpr draw::size area{700, 9};
+    const auto drawn = std::make_shared<draw::picture>(area, draw::colour{255, 255, 255});
+    const auto fill = [&](auto colour_at) {
+        for (std::uint32_t place = 0; std::uint32_t & pixel : drawn->pixels())
+            pixel = 0xFF000000 | (colour_at(place++) & 0xFFFFFF);
+    };
+    // Runs of all lengths, letters without any, and nearly as many colours as pixels.
+    const std::function<std::uint32_t(std::uint32_t)> fills[] = {
+        [](std::uint32_t place) { return place % 700 < 300 ? 0xFFFFFF : place / 7 % 5; },
+        [](std::uint32_t place) { return place % 256 * 0x010101; },
+        [](std::uint32_t place) { return place * 2654435761U; }};
+    for (const auto& each : fills) {
+        fill(each);
+        shr::compound_member storage;
+        ASSERT_TRUE(put_picture(storage, {drawn, 2000, 1200, false}));
+        const auto read = picture_in(storage);
+        ASSERT_TRUE(read);
+        EXPECT_TRUE(std::ranges::equal(read->shown->pixels(), drawn->pixels()));
+    }
+}
+
+TEST(Storages, KeepLinks) {
+    shr::compound_member storage;
+    EXPECT_FALSE(link_in(storage));
+    for (const std::u16string relative : {u"", u"../Łódź.pdf"}) {
+        put_link(storage, {u"/home/ann/Łódź.pdf", relative, 0x0123456789ABCDEF});
+        const auto read = link_in(*reread(storage));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->path, u"/home/ann/Łódź.pdf");
+        EXPECT_EQ(read->relative, relative);
+        EXPECT_EQ(read->seen, 0x0123456789ABCDEFU);
+        const std::string whole = storage.find(u"\1Ole")->bytes;
+        for (std::size_t length = 0; length < whole.size(); ++length) {
+            put_stream(storage, u"\1Ole", whole.substr(0, length));
+            (void)link_in(storage);  // it reads nothing outside
+        }
+    }
+}
+
+TEST(Storages, DocumentsChangeInTheirOwnForm) {
+    shr::compound_member letter;
+    letter.is_folder = true;
+    put_stream(letter, u"WordDocument", "old");
+    shr::compound_member changed;
+    changed.is_folder = true;
+    put_stream(changed, u"WordDocument", "new");
+    ASSERT_TRUE(put_bytes(letter, *shr::write_compound(changed)));
+    EXPECT_EQ(letter.find(u"WordDocument")->bytes, "new");
+    shr::compound_member package;
+    EXPECT_FALSE(put_bytes(package, "nothing to change"));
+    ASSERT_TRUE(put_file(package, {u"a.txt", "old"}));
+    ASSERT_TRUE(put_bytes(package, "new"));
+    EXPECT_EQ(file_in(package)->name, u"a.txt");
+    EXPECT_EQ(file_in(package)->bytes, "new");
 }
 
 TEST(Storages, DamagedOnesHoldNothing) {

@@ -1,4 +1,5 @@
 #include "embed/storedfile.h"
+#include "embed/storedlink.h"
 #include "embed/storedpicture.h"
 
 // What is found can be stored anew, and is found there.
@@ -7,6 +8,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     for (const auto& storage : {shr::read_compound(file), embed::read_older_object(file)}) {
         if (!storage) continue;
         (void)embed::picture_in(*storage);  // none is right as well
+        if (const auto link = embed::link_in(*storage)) {
+            embed::put_link(*storage, *link);
+            if (embed::link_in(*storage)->path != link->path) __builtin_trap();
+        }
         const auto found = embed::file_in(*storage);
         if (!found) continue;
         shr::compound_member again;

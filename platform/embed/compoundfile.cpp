@@ -1,11 +1,11 @@
-#include "document.h"
+#include "embed/compoundfile.h"
 
 #include <algorithm>
 
 #include "win/path.h"
 #include "win/replacement.h"
 
-namespace ole {
+namespace embed {
 
 namespace {
 
@@ -16,24 +16,31 @@ bool is_same(const struct stat& a, const struct stat& b) {
 
 }  // namespace
 
-bool document::hold() {
+std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from) {
+    auto copy = std::make_shared<shr::compound_member>(from);
+    for (auto& each : copy->members) each = copy_of(*each);
+    return copy;
+}
+
+bool compound_file::hold() {
     file_ = {};
     const std::uint32_t wanted = access_ == access::read ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE;
     file_ = CreateFileW(path_, wanted, sharing_, OPEN_EXISTING);
     return file_ && file_.is_plain() && fstat(file_.descriptor(), &seen_) == 0;
 }
 
-std::shared_ptr<document> document::open(std::u16string_view path, access how, std::uint32_t sharing) {
-    std::shared_ptr<document> made(new document(path, how, sharing));
+std::shared_ptr<compound_file> compound_file::open(std::u16string_view path, access how,
+                                                   std::uint32_t sharing) {
+    std::shared_ptr<compound_file> made(new compound_file(path, how, sharing));
     if (!made->hold()) return nullptr;
     const std::optional<std::string> bytes = made->file_.read_rest();
     made->root_ = bytes ? shr::read_compound(*bytes) : nullptr;
     return made->root_ ? made : nullptr;
 }
 
-std::shared_ptr<document> document::create(std::u16string_view path, std::uint32_t sharing,
-                                           std::shared_ptr<shr::compound_member> root) {
-    std::shared_ptr<document> made(new document(path, access::read_write, sharing));
+std::shared_ptr<compound_file> compound_file::create(std::u16string_view path, std::uint32_t sharing,
+                                                     std::shared_ptr<shr::compound_member> root) {
+    std::shared_ptr<compound_file> made(new compound_file(path, access::read_write, sharing));
     made->root_ = std::move(root);
     const std::optional<std::string> bytes = shr::write_compound(*made->root_);
     if (!bytes) return nullptr;
@@ -45,13 +52,13 @@ std::shared_ptr<document> document::create(std::u16string_view path, std::uint32
     return made;
 }
 
-std::shared_ptr<document> document::temporary(std::shared_ptr<shr::compound_member> root) {
-    std::shared_ptr<document> made(new document({}, access::read_write, 0));
+std::shared_ptr<compound_file> compound_file::temporary(std::shared_ptr<shr::compound_member> root) {
+    std::shared_ptr<compound_file> made(new compound_file({}, access::read_write, 0));
     made->root_ = std::move(root);
     return made;
 }
 
-bool document::save() {
+bool compound_file::save() {
     if (path_.empty()) changed_ = false;
     if (!changed_) return true;
     struct stat now;
@@ -62,9 +69,9 @@ bool document::save() {
     return true;
 }
 
-bool document::is_taken(const shr::compound_member& member) const {
+bool compound_file::is_taken(const shr::compound_member& member) const {
     return taken_.contains(&member) ||
            std::ranges::any_of(member.members, [this](const auto& each) { return is_taken(*each); });
 }
 
-}  // namespace ole
+}  // namespace embed

@@ -12,24 +12,28 @@
 #include "shr/compound.h"
 #include "win/file.h"
 
-namespace ole {
+namespace embed {
 
 enum class access : std::int32_t { read_write, read, write };
 constexpr bool reads(access how) { return how != access::write; }
 constexpr bool writes(access how) { return how != access::read; }
 
-class document {
+// Members that are changed later stay as they are in the copy.
+std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from);
+
+class compound_file {
   public:
     // The file is there from now on; null when it can't be read, or is no compound file. What others may do
     // meanwhile is told as for all files.
-    static std::shared_ptr<document> open(std::u16string_view path, access how, std::uint32_t sharing);
+    static std::shared_ptr<compound_file> open(std::u16string_view path, access how, std::uint32_t sharing);
     // In place of a file that may be there already.
-    static std::shared_ptr<document> create(std::u16string_view path, std::uint32_t sharing,
-                                            std::shared_ptr<shr::compound_member> root);
+    static std::shared_ptr<compound_file> create(std::u16string_view path, std::uint32_t sharing,
+                                                 std::shared_ptr<shr::compound_member> root);
 
     // Without a file.
-    static std::shared_ptr<document> temporary(std::shared_ptr<shr::compound_member> root);
+    static std::shared_ptr<compound_file> temporary(std::shared_ptr<shr::compound_member> root);
 
+    const std::u16string& path() const { return path_; }  // in full
     const std::shared_ptr<shr::compound_member>& root() const { return root_; }
     bool is_writable() const { return writes(access_); }
     void has_changed() { changed_ = true; }
@@ -43,7 +47,7 @@ class document {
     bool is_taken(const shr::compound_member& member) const;
 
   private:
-    document(std::u16string_view path, access how, std::uint32_t sharing)
+    compound_file(std::u16string_view path, access how, std::uint32_t sharing)
         : path_(path), access_(how), sharing_(sharing) {}
     bool hold();
 
@@ -57,4 +61,4 @@ class document {
     bool changed_ = false;
 };
 
-}  // namespace ole
+}  // namespace embed

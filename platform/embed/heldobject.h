@@ -1,0 +1,89 @@
+// What a control in a form holds: a document, a link to one, and whatever else comes to be held.
+//
+// An object lives in a folder of a compound file and keeps there all that it is, so whoever stores the folder
+// stores the object. It belongs to one thread. What programs of the desktop do for it comes on threads of
+// their own and waits until it is taken.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "com/result.h"
+#include "embed/storedfile.h"
+#include "gui/window.h"
+
+namespace embed {
+
+using folder = std::shared_ptr<shr::compound_member>;
+
+// What every object can be asked to do. Its own verbs count from 1.
+enum verb {
+    verb_primary = 0,
+    verb_show = -1,
+    verb_open = -2,  // in a window of its own
+    verb_hide = -3,
+    verb_activate = -4,
+    verb_activate_in_place = -5,
+    verb_discard_undo = -6,
+    verb_properties = -7
+};
+
+struct news {
+    bool saved = false;    // its program has saved it
+    bool content = false;  // it has changed
+    bool view = false;     // it looks different
+};
+
+struct wanted_view {
+    bool as_icon = false;
+    bool natural_size = false;  // else as large as there is room
+};
+
+class held_object {
+  public:
+    virtual ~held_object() = default;
+
+    // E_NOTIMPL for what it can't do, OLEOBJ_E_NOVERBS when no program here works with it.
+    [[nodiscard]] virtual HRESULT run(int verb) = 0;
+    // Its folder has all that its program has saved by now. False when there was nothing new.
+    virtual bool take_back() = 0;
+    // That, and a picture for whoever can't paint it.
+    virtual bool settle() = 0;
+    // What has arrived since the last call.
+    virtual news take_news() = 0;
+    // It goes on in a copy of its folder.
+    virtual void moves_to(folder place) = 0;
+
+    virtual void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
+                       const wanted_view& how) = 0;
+
+    // Of its type, for people.
+    virtual std::u16string type_name() const = 0;
+    virtual std::u16string short_type_name() const = 0;
+    virtual std::u16string name() const = 0;  // of the document
+    // Of a link: the file that it leads to.
+    virtual std::u16string source() const { return {}; }
+    // A link follows its file from now on, or only when it is told to update.
+    virtual void follow(bool) {}
+    // False when the file of a link is not there.
+    [[nodiscard]] virtual bool update() { return true; }
+    virtual std::optional<stored_file> file() const = 0;  // the document
+
+    // By media type. Texts are in UTF-8. Nothing, or false, for what it neither is nor can become.
+    virtual std::optional<std::string> data(const std::string& media_type) = 0;
+    [[nodiscard]] virtual bool set_data(const std::string& media_type, std::string bytes) = 0;
+};
+
+// Null when the folder has no object. `arrived` is called on any thread when there is news.
+std::unique_ptr<held_object> object_in(folder place, std::function<void()> arrived);
+
+// Folders for new objects; null for what is too large.
+folder folder_of(const stored_file& document);
+// A document with these data.
+folder folder_of_data(const std::string& media_type, std::string bytes);
+// A link to the file at the path.
+folder folder_of_link(std::u16string_view path);
+
+}  // namespace embed

@@ -1,0 +1,29 @@
+// Links to documents. Their programs work on the files themselves.
+#pragma once
+
+#include <atomic>
+
+#include "embed/filewatch.h"
+#include "embed/helddocument.h"
+#include "embed/storedlink.h"
+
+namespace embed {
+
+class linked_document : public document {
+  public:
+    using document::document;
+
+    HRESULT run(int verb) override;
+    news take_news() override;
+    std::optional<stored_file> file() const override;
+    std::u16string source() const override;
+    void follow(bool always) override;
+    bool update() override;
+    bool set_data(const std::string&, std::string) override { return false; }  // the file is somebody else's
+
+  private:
+    std::atomic<bool> has_changed_ = false;
+    std::optional<file_watch> watch_;
+};
+
+}  // namespace embed

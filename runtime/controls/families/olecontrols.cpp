@@ -1,0 +1,110 @@
+// Documents in forms: the window around an object.
+#include "ole/control.h"
+
+#include "controls/controls.h"
+#include "engine/errornumbers.h"
+#include "gui/controls/button/button.h"
+#include "gui/dialogs.h"
+#include "objmgr/objects.h"
+#include "shr/format.h"
+#include "systemtypes.h"
+#include "win/module.h"
+#include "windows/windows.h"
+
+namespace {
+
+using system_type::olecontrol, system_type::oledisplaytype, system_type::oletrigger;
+
+using held_control = std::shared_ptr<ole::control>;
+
+constexpr std::uint32_t has_news = 0x501;
+
+class window_site : public ole::control_site {
+  public:
+    explicit window_site(HWND window) : window_(window) {}
+
+    void tell(ole::notice what) override { FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)); }
+    void repaint() override { InvalidateRect(window_, nullptr, true); }
+    void leaves_storage() override {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        if (record && record->object)
+            ob_set_obinst_field(record->session, record->object, olecontrol::field::storage, nullptr);
+    }
+    void wake() override { PostMessageW(window_, has_news, 0, 0); }
+
+  private:
+    const HWND window_;
+};
+
+void show(FN_CTLDATA& record) {
+    const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
+        const held_control* const held = control ? control->attached.find<held_control>() : nullptr;
+        if (!held || !(*held)->has_object()) return;
+        const visible_fields fields(*control);
+        const embed::wanted_view how{
+            fields.number(attribute::displaytype) == oledisplaytype::item::oledisplayicon,
+            fields.number(attribute::sizemode) == 1};
+        (*held)->object()->paint(on, area, gui::look_of(control->window), how);
+    };
+    const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
+    gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
+}
+
+// For the user, who gets no status.
+void work_on_object(const kept_control& control) {
+    const held_control held = control->attached.get<held_control>();
+    if (held->run(embed::verb_primary) != ole::outcome::no_verbs) return;
+    const std::u16string type = held->object()->short_type_name();
+    gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),
+             held->object()->name(), MB_OK | MB_ICONASTERISK);
+}
+
+const struct : control_family {
+    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
+        if (!fields.is_true(attribute::border3d)) return;
+        styles.style &= ~WS_BORDER;
+        styles.extended_style |= WS_EX_CLIENTEDGE;
+    }
+
+    void made(FN_CTLDATA& record) const override {
+        auto& held = record.attached.get<held_control>();
+        if (!held) held = std::make_shared<ole::control>(std::make_unique<window_site>(record.window));
+        ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
+                             reinterpret_cast<std::intptr_t>(held.get()));
+        assigned(record, attribute::none_);
+    }
+    void assigned(FN_CTLDATA& record, attribute) const override {
+        const bool is_manual = visible_fields(record).number(attribute::linkupdateoption) != 0;
+        record.attached.get<held_control>()->follow_links(!is_manual);
+        show(record);
+    }
+
+    std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,
+                                LPARAM) const override {
+        const kept_control control(&record);
+        const std::int32_t trigger = visible_fields(record).number(attribute::activation);
+        switch (message) {
+            case has_news:
+                if (const held_control held = record.attached.get<held_control>()) held->take_news();
+                return 0;
+            case WM_LBUTTONDBLCLK:
+                if (trigger == oletrigger::item::oletriggerdoubleclick) work_on_object(control);
+                break;
+            // Coming back from another program is no reason to go there again.
+            case WM_SETFOCUS:
+                if (trigger == oletrigger::item::oletriggergetfocus && wparam) work_on_object(control);
+                break;
+            case WM_LBUTTONDOWN:
+                if (trigger == oletrigger::item::oletriggergetfocus && GetFocus() == record.window)
+                    work_on_object(control);
+                break;
+            default: break;
+        }
+        if (control) return {};
+        return 0;
+    }
+} family;
+
+}  // namespace
+
+const control_family& ole_controls() { return family; }

@@ -1,0 +1,301 @@
+// What scripts ask of the object in an `olecontrol`. Its field `storage` names the script's storage that the
+// object lives in.
+#include "draw/metafile.h"
+#include "gui/dialogs.h"
+#include "method.h"
+#include "ole/control.h"
+#include "ole/controlcodes.h"
+#include "shr/ansi.h"
+#include "shr/textfile.h"
+#include "systemtypes.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+namespace {
+
+using namespace sysfunc;
+using ole::outcome;
+namespace codes = ole::codes;
+
+constexpr std::int16_t no_control = -99;
+
+std::shared_ptr<ole::control> held_by(COB_THIS* session) {
+    OB_OBJECT* const object = session->current_object;
+    const FN_CTLDATA* const record = object ? FN_CtlDataFromObInst(session, object) : nullptr;
+    const auto* const held = record ? record->attached.find<std::shared_ptr<ole::control>>() : nullptr;
+    return held ? *held : nullptr;
+}
+
+template <class Bytes>
+std::string_view text_of(const Bytes& bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+std::string in_utf16(std::string_view bytes) {
+    const std::u16string text = win::from_utf8(bytes);
+    return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
+}
+template <class Text>
+Text to_zero(Text text) {
+    return text.substr(0, text.find(typename Text::value_type()));
+}
+
+// A storage and the name of a folder in it, where the script has passed them.
+struct chosen_place {
+    chosen_place(COB_THIS* session, arguments& given)
+        : is_given(given.has_more()), object(is_given ? given.object() : nullptr) {
+        constexpr std::uint32_t native_part = system_type::olestorage::field::storage;
+        const std::int64_t address = object ? ob_get_longptr_field(session, object, native_part) : 0;
+        at.within = reinterpret_cast<ole::storage*>(static_cast<std::intptr_t>(address));
+        if (is_given) at.member = given.text();
+    }
+    bool is_missing() const { return is_given && !at.within; }
+
+    bool is_given;
+    OB_OBJECT* object;
+    ole::object_place at;
+};
+
+// `read` takes the arguments and answers what is to be done with the control.
+template <typename Read>
+std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, Read read) {
+    arguments given(session, count);
+    const auto step = read(given);
+    if (given.has_null()) return give_null(session, type_int);
+    const std::shared_ptr<ole::control> control = held_by(session);
+    if (!control) return give_int(session, no_control);
+    return give_int(session, static_cast<std::int16_t>(ole::told(step(*control), special)));
+}
+
+// The same for an object that may get another place to live in.
+template <typename Read>
+std::uint32_t give_placed(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, Read read) {
+    arguments given(session, count);
+    const auto step = read(given);
+    const chosen_place place(session, given);
+    if (given.has_null()) return give_null(session, type_int);
+    OB_OBJECT* const object = session->current_object;
+    const std::shared_ptr<ole::control> control = held_by(session);
+    if (!control || place.is_missing()) return give_int(session, no_control);
+    const outcome result = step(*control, place.at);
+    if (result == outcome::ok && place.is_given)
+        ob_set_obinst_field(session, object, system_type::olecontrol::field::storage, place.object);
+    return give_int(session, static_cast<std::int16_t>(ole::told(result, special)));
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnActivate(COB_THIS* session, std::uint32_t count) {
+    return give_outcome(session, count, codes::activating, [](arguments& given) {
+        return [kind = given.enumerated()](ole::control& its) { return its.activate(kind); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnDoVerb(COB_THIS* session, std::uint32_t count) {
+    return give_outcome(session, count, codes::activating, [](arguments& given) {
+        return [verb = given.int_number()](ole::control& its) { return its.run(verb); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnOLEClear(COB_THIS* session, std::uint32_t count) {
+    return give_outcome(session, count, {}, [](arguments&) {
+        return [](ole::control& its) {
+            its.clear();
+            return outcome::ok;
+        };
+    });
+}
+
+// Functions without arguments.
+#define OV_OLE_FUNCTION(name, special, operation)                                                          \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {                                 \
+        return give_outcome(session, count, codes::special,                                                \
+                            [](arguments&) { return [](ole::control& its) { return its.operation(); }; }); \
+    }
+OV_OLE_FUNCTION(fnOLECopy, copying, copy)
+OV_OLE_FUNCTION(fnOLECut, copying, cut)
+OV_OLE_FUNCTION(fnOLEPaste, pasting, paste)
+OV_OLE_FUNCTION(fnPasteLink, pasting, paste_link)
+OV_OLE_FUNCTION(fnOLESave, using_object, save)
+
+OV_EXPORT std::uint32_t fnInsertClass(COB_THIS* session, std::uint32_t count) {
+    return give_placed(session, count, codes::inserting_class, [](arguments& given) {
+        return [name = given.text()](ole::control& its, const ole::object_place& at) {
+            return its.insert_class(name, at);
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnInsertFile(COB_THIS* session, std::uint32_t count) {
+    return give_placed(session, count, codes::inserting, [](arguments& given) {
+        return [path = given.text()](ole::control& its, const ole::object_place& at) {
+            return its.insert_file(path, at);
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnLinkTo(COB_THIS* session, std::uint32_t count) {
+    return give_placed(session, count, codes::inserting, [](arguments& given) {
+        const std::u16string_view path = given.text();
+        const std::u16string_view item = given.has_more() ? given.text() : u"";
+        return [=](ole::control& its, const ole::object_place& at) {
+            return item.empty() ? its.link_to(path, at) : outcome::no_link_source;
+        };
+    });
+}
+
+// A file, or a storage and the name of a folder in it.
+template <typename File, typename Place>
+std::uint32_t give_stored(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, File of_file,
+                          Place of_place) {
+    if (count != 1) return give_placed(session, count, special, [&](arguments&) { return of_place; });
+    return give_outcome(session, count, special, [&](arguments& given) {
+        return [=, path = given.text()](ole::control& its) { return of_file(its, path); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnOpenOle(COB_THIS* session, std::uint32_t count) {
+    return give_stored(
+        session, count, codes::opening,
+        [](ole::control& its, std::u16string_view path) { return its.open(path); },
+        [](ole::control& its, const ole::object_place& at) { return its.open(at); });
+}
+
+OV_EXPORT std::uint32_t fnOLESaveAs(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"SaveAs")) return 0;
+    return give_stored(
+        session, count, codes::saving_elsewhere,
+        [](ole::control& its, std::u16string_view path) { return its.save_as(path); },
+        [](ole::control& its, const ole::object_place& at) { return its.save_as(at); });
+}
+
+OV_EXPORT std::uint32_t fnOLESaveAsDirect(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"SaveAs")) return 0;
+    return give_stored(
+        session, count, codes::saving_elsewhere,
+        [](ole::control& its, std::u16string_view path) { return its.save_document(path); },
+        [](ole::control& its, const ole::object_place& at) { return its.save_document(at); });
+}
+
+// Attributes.
+template <typename Text>
+std::uint32_t give_name(COB_THIS* session, Text text) {
+    const std::shared_ptr<ole::control> control = held_by(session);
+    return give_text(session, control && control->has_object() ? text(*control) : u"");
+}
+
+OV_EXPORT std::uint32_t OVROI_ControlsysGetClassLongName(COB_THIS* session, std::uint32_t) {
+    return give_name(session, [](ole::control& its) { return its.object()->type_name(); });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysGetClassShortName(COB_THIS* session, std::uint32_t) {
+    return give_name(session, [](ole::control& its) { return its.object()->short_type_name(); });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysGetLinkItem(COB_THIS* session, std::uint32_t) {
+    return give_name(session, [](ole::control& its) { return its.object()->source(); });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysGetDocFileName(COB_THIS* session, std::uint32_t) {
+    return give_name(session, [](ole::control& its) { return its.document_name(); });
+}
+
+OV_EXPORT std::uint32_t OVROI_ControlsysGetObjectData(COB_THIS* session, std::uint32_t) {
+    const std::shared_ptr<ole::control> control = held_by(session);
+    const auto bytes = control ? control->stored() : std::nullopt;
+    return bytes ? give_blob(session, std::as_bytes(std::span(*bytes))) : give_null(session, type_blob);
+}
+
+// Null empties the control as well.
+OV_EXPORT std::uint32_t OVROI_ControlsysSetObjectData(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::string_view bytes = text_of(given.blob());
+    const std::shared_ptr<ole::control> control = held_by(session);
+    if (!control || control->load(bytes) == outcome::ok) return 1;
+    return rt_error(session, error::no_object_data);
+}
+
+// What data are asked for in: a number of the system's formats, or a media type. Null and an empty name mean
+// text.
+class data_format {
+  public:
+    explicit data_format(COB_THIS* session, const value_record* given) {
+        std::string name;
+        if (!given || given->is_null()) return;
+        if (given->type != type_string) {
+            number_ = ot_get_int_value(session, given);
+        } else if (name = win::to_utf8(static_cast<const char16_t*>(ot_get_valptr(session, given)));
+                   !name.empty()) {
+            number_ = other;
+        }
+        type = number_ == text || number_ == ansi_text       ? "text/plain"
+               : number_ == bitmap || number_ == bare_bitmap ? "image/bmp"
+                                                             : name;
+    }
+
+    // What the control has, as scripts get it, and back.
+    std::string to_script(std::string bytes) const {
+        if (number_ == ansi_text) return shr::to_ansi_replacing(win::from_utf8(bytes));
+        if (number_ == bare_bitmap) return bytes.substr(std::min(bytes.size(), file_header));
+        return number_ == text ? in_utf16(bytes) : bytes;
+    }
+    std::string from_script(std::string_view bytes) const {
+        if (number_ == ansi_text) return win::to_utf8(shr::from_ansi_replacing(to_zero(bytes)));
+        if (number_ == text) return win::to_utf8(to_zero(shr::decode(shr::encoding::utf16le, bytes)));
+        if (type != "image/bmp" || bytes.starts_with("BM")) return std::string(bytes);
+        return std::string(text_of(draw::bitmap_file(std::as_bytes(std::span(bytes)))));
+    }
+
+    std::string type = "text/plain";
+
+  private:
+    enum : std::int16_t { other = 0, ansi_text = 1, bitmap = 2, bare_bitmap = 8, text = 13 };
+    static constexpr std::size_t file_header = 14;  // of a bitmap in a file
+
+    std::int16_t number_ = text;
+};
+
+template <typename Step>
+std::uint32_t give_data(COB_THIS* session, std::uint32_t count, Step step) {
+    arguments given(session, count);
+    const data_format format(session, given.value());
+    const std::shared_ptr<ole::control> control = held_by(session);
+    return give_int(session, step(given, format, control.get()) ? 0 : -1);
+}
+
+OV_EXPORT std::uint32_t OVROI_ControlsysGetDataBinary(COB_THIS* session, std::uint32_t count) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+        const variable to = given.reference();
+        const auto data = its ? its->data(format.type) : std::nullopt;
+        if (!data) return false;
+        const std::string given_out = format.to_script(*data);
+        to.set_blob(std::as_bytes(std::span(given_out)));
+        return true;
+    });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysGetDataString(COB_THIS* session, std::uint32_t count) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+        const variable to = given.reference();
+        const auto data = its ? its->data(format.type) : std::nullopt;
+        if (data) to.set_text(win::from_utf8(to_zero(*data)));
+        return data.has_value();
+    });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysSetDataBinary(COB_THIS* session, std::uint32_t count) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+        const std::string_view bytes = text_of(given.blob());
+        return its && its->set_data(format.type, format.from_script(bytes)) == outcome::ok;
+    });
+}
+OV_EXPORT std::uint32_t OVROI_ControlsysSetDataString(COB_THIS* session, std::uint32_t count) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+        const std::u16string_view text = given.text();
+        return its && its->set_data(format.type, win::to_utf8(text)) == outcome::ok;
+    });
+}
+
+// 0 for what is no link.
+OV_EXPORT std::uint32_t OVROI_ControlsysUpdateLinksDialog(COB_THIS* session, std::uint32_t) {
+    const std::shared_ptr<ole::control> control = held_by(session);
+    const outcome result = control ? control->update_link() : outcome::no_control;
+    if (result == outcome::no_link_source)
+        gui::ask(GetActiveWindow(), win::find_string(error::broken_link),
+                 win::find_string(error::broken_link_title), MB_OK | MB_ICONEXCLAMATION);
+    return give_int(session, static_cast<std::int16_t>(ole::told(result, codes::using_object)));
+}

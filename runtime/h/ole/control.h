@@ -1,0 +1,127 @@
+// What stands behind an `olecontrol`: it holds one object, shows it, and does what scripts and native code
+// ask of it.
+//
+// A new object is complete before it takes the place of the old one, so no failure costs anybody a document.
+// Each object lives in a folder: of a compound file that the control has opened or made, or of a script's
+// storage. What its program saves goes there at once.
+//
+// Events run scripts, which may close the control's window. So whoever calls a control holds it. It can still
+// be called then, and has nothing any more.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "automation/outcomes.h"
+#include "embed/heldobject.h"
+#include "gui/window.h"
+
+namespace ole {
+
+using automation::outcome;
+
+class storage;
+
+// The media type of an object with its picture.
+inline constexpr const char* stored_object = "application/x-ole-storage";
+
+// What happens to the object, by the codes of the class texts.
+enum class notice : std::uint16_t {
+    data_change = 36,
+    view_change = 37,
+    save = 38,
+    rename = 39,
+    close = 40,
+    save_object = 41  // its program wants it to be stored, which follows
+};
+
+// What a control needs of the window that shows it.
+class control_site {
+  public:
+    virtual ~control_site() = default;
+    virtual void tell(notice what) = 0;  // runs the event
+    virtual void repaint() = 0;
+    // The object does not live in a script's storage any more.
+    virtual void leaves_storage() = 0;
+    // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
+    virtual void wake() = 0;
+};
+
+// Where a new object shall live: in a folder of an open storage, or in one of its own.
+struct object_place {
+    storage* within = nullptr;
+    std::u16string_view member = {};
+};
+
+class control : public std::enable_shared_from_this<control> {
+  public:
+    explicit control(std::unique_ptr<control_site> site);
+    ~control();
+    control(const control&) = delete;
+    control& operator=(const control&) = delete;
+
+    bool has_object() const { return object_ != nullptr; }
+    const std::shared_ptr<embed::held_object>& object() const { return object_; }
+
+    // New objects.
+    outcome insert_file(std::u16string_view path, const object_place& at);
+    outcome insert_class(std::u16string_view name, const object_place& at);
+    outcome link_to(std::u16string_view path, const object_place& at);
+    // Stored ones. That of a file is written back there.
+    outcome open(std::u16string_view path);
+    outcome open(const object_place& at);
+    void clear();
+
+    outcome save();
+    // It lives there from now on.
+    outcome save_as(std::u16string_view path);
+    outcome save_as(const object_place& at);
+    // The document alone, as its own program writes it.
+    outcome save_document(std::u16string_view path);
+    outcome save_document(const object_place& at);
+    // A compound file; empty for no object.
+    std::optional<std::string> stored();
+    // Also documents that stand alone, and what older programs have stored. Empty: no object any more.
+    outcome load(std::string_view bytes);
+
+    outcome run(int verb);
+    outcome activate(int kind);  // an item of oleactivation
+
+    // Links follow their files, or only when they are told to update.
+    void follow_links(bool always);
+    outcome update_link();
+
+    outcome copy();
+    outcome cut();
+    outcome paste();
+    outcome paste_link();
+
+    // By media type. An empty control gets a document of the data.
+    std::optional<std::string> data(const std::string& media_type);
+    outcome set_data(const std::string& media_type, std::string bytes);
+
+    // The file, or the storage, that the object came from; else the name of the document.
+    std::u16string document_name() const;
+
+    void take_news();
+
+  private:
+    struct home;
+    outcome put(embed::folder folder, const object_place& at = {}, std::u16string_view source = {});
+    outcome take(std::unique_ptr<home> where, std::u16string_view source);
+    void move(std::unique_ptr<home> where, std::u16string_view source);
+    bool lives_at(const object_place& at) const;
+    outcome store();
+    bool settle();
+    void finish();
+
+    std::unique_ptr<control_site> site_;
+    std::unique_ptr<home> home_;  // of the object
+    std::shared_ptr<embed::held_object> object_;
+    bool follows_links_ = true;
+    std::u16string source_;  // the file that it was inserted from or lies in
+};
+
+}  // namespace ole

@@ -1,0 +1,289 @@
+#include "ole/control.h"
+
+#include "com/classes.h"
+#include "com/mediatypes.h"
+#include "embed/compoundfile.h"
+#include "storages.h"
+#include "win/error.h"
+#include "win/path.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace ole {
+
+// Where an object lives: in a folder of a script's storage, or in a compound file of the control.
+struct control::home : lodger {
+    explicit home(control& whose) : owner(whose) {}
+    ~home() {
+        if (within) within->let_go(*this);
+    }
+
+    bool move_in(const object_place& at, embed::folder made) {
+        folder = at.within->take_in(*this, at.member, std::move(made));
+        if (folder) within = at.within;
+        return folder != nullptr;
+    }
+    void has_changed() const { within ? within->tell_change() : file->has_changed(); }
+
+    void settle() override { owner.settle(); }
+    void moves_to(embed::folder copy) override {
+        folder = std::move(copy);
+        owner.object_->moves_to(folder);
+    }
+    void storage_closes() override {
+        owner.clear();  // and this with it
+    }
+
+    control& owner;
+    embed::folder folder;
+    storage* within = nullptr;
+    std::shared_ptr<embed::compound_file> file;
+};
+
+bool control::lives_at(const object_place& at) const {
+    return home_ && home_->within == at.within && home_->folder == at.within->find(at.member);
+}
+
+control::control(std::unique_ptr<control_site> site) : site_(std::move(site)) {}
+control::~control() { finish(); }
+
+// Before the object is stored or copied. False when there is none.
+bool control::settle() {
+    if (object_ && object_->settle()) home_->has_changed();
+    return object_ != nullptr;
+}
+
+// Before it is given up: what its program has saved at the last moment is stored.
+void control::finish() {
+    if (!object_) return;
+    const bool has_saved = object_->take_back();
+    if (object_->take_news().saved || has_saved) (void)store();  // nobody is left to be told
+}
+
+void control::clear() {
+    if (!object_) return;
+    finish();
+    object_.reset();
+    const bool was_in_storage = home_->within;
+    home_.reset();
+    source_.clear();
+    if (was_in_storage) site_->leaves_storage();
+    site_->repaint();
+}
+
+outcome control::take(std::unique_ptr<home> where, std::u16string_view source) {
+    auto object = embed::object_in(where->folder, [site = site_.get()] { site->wake(); });
+    if (!object) return outcome::object_not_loaded;
+    clear();
+    home_ = std::move(where);
+    object_ = std::move(object);
+    source_ = source;
+    object_->follow(follows_links_);
+    site_->repaint();
+    return outcome::ok;
+}
+
+outcome control::put(embed::folder folder, const object_place& at, std::u16string_view source) {
+    if (!folder) return outcome::object_not_held;
+    auto where = std::make_unique<home>(*this);
+    if (!at.within) {
+        where->folder = folder;
+        where->file = embed::compound_file::temporary(std::move(folder));
+        return take(std::move(where), source);
+    }
+    if (lives_at(at)) clear();  // nothing can fail any more
+    return where->move_in(at, std::move(folder)) ? take(std::move(where), source) : outcome::member_not_made;
+}
+
+outcome control::insert_file(std::u16string_view path, const object_place& at) {
+    const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
+    win::file file = full ? CreateFileW(*full, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
+    auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    if (!bytes) return outcome::no_such_file;
+    return put(embed::folder_of({*full, std::move(*bytes)}), at, *full);
+}
+
+outcome control::link_to(std::u16string_view path, const object_place& at) {
+    const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
+    if (!full || !win::is_plain_file(*full)) return outcome::no_such_file;
+    return put(embed::folder_of_link(*full), at, *full);
+}
+
+void control::follow_links(bool always) {
+    if (std::exchange(follows_links_, always) != always && object_) object_->follow(always);
+}
+
+outcome control::update_link() {
+    if (!object_) return outcome::no_object;
+    if (!object_->update()) return outcome::no_link_source;
+    site_->repaint();
+    return outcome::ok;
+}
+
+// A media type makes an empty document, which its program fills.
+outcome control::insert_class(std::u16string_view name, const object_place& at) {
+    CLSID id;
+    const std::string type = win::to_utf8(name);
+    if (type.find('/') == type.npos)
+        return FAILED(CLSIDFromProgID(std::u16string(name).c_str(), &id)) ? outcome::unknown_class
+                                                                          : outcome::object_not_held;
+    if (com::usual_ending(type).empty()) return outcome::unknown_class;
+    const bool can_be_empty =
+        type.starts_with("text/") || type.starts_with("application/vnd.oasis.opendocument.");
+    return can_be_empty ? put(embed::folder_of_data(type, {}), at) : outcome::object_not_held;
+}
+
+outcome control::open(std::u16string_view path) {
+    const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
+    if (!full || !win::is_plain_file(*full)) return outcome::file_not_read;
+    if (home_ && home_->file && home_->file->path() == *full) return outcome::ok;
+    SetLastError(0);
+    auto where = std::make_unique<home>(*this);
+    where->file = embed::compound_file::open(*full, access::read_write, 0);
+    if (!where->file) return GetLastError() ? outcome::storage_not_opened : outcome::no_compound_file;
+    where->folder = where->file->root();
+    return take(std::move(where), *full);
+}
+
+outcome control::open(const object_place& at) {
+    if (!at.within->is_open()) return outcome::storage_closed;
+    if (lives_at(at)) return outcome::ok;
+    auto where = std::make_unique<home>(*this);
+    return where->move_in(at, nullptr) ? take(std::move(where), {}) : outcome::member_not_opened;
+}
+
+outcome control::store() {
+    home_->has_changed();
+    return home_->within || home_->file->save() ? outcome::ok : outcome::not_saved;
+}
+
+outcome control::save() { return settle() ? store() : outcome::no_object; }
+
+void control::move(std::unique_ptr<home> where, std::u16string_view source) {
+    object_->moves_to(where->folder);
+    const auto former = std::exchange(home_, std::move(where));
+    if (former->within && !home_->within) site_->leaves_storage();
+    source_ = source;
+}
+
+outcome control::save_as(std::u16string_view path) {
+    if (!settle()) return outcome::no_object;
+    const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
+    if (!full) return outcome::bad_member_name;
+    if (home_->file && home_->file->path() == *full) return store();
+    auto where = std::make_unique<home>(*this);
+    where->folder = embed::copy_of(*home_->folder);
+    where->folder->name.clear();
+    where->file = embed::compound_file::create(*full, 0, where->folder);
+    if (!where->file) return outcome::copy_not_made;
+    move(std::move(where), *full);
+    return outcome::ok;
+}
+
+outcome control::save_as(const object_place& at) {
+    if (!settle()) return outcome::no_object;
+    if (!at.within->is_open()) return outcome::storage_not_open;
+    if (!shr::is_compound_name(at.member)) return outcome::bad_member_name;
+    if (lives_at(at)) return store();
+    auto where = std::make_unique<home>(*this);
+    if (!where->move_in(at, embed::copy_of(*home_->folder))) return outcome::member_not_made;
+    move(std::move(where), {});
+    return outcome::ok;
+}
+
+// Nothing is touched before the document is there.
+outcome control::save_document(std::u16string_view path) {
+    if (!settle()) return outcome::no_object;
+    const auto document = object_->file();
+    if (!document) return outcome::no_document;
+    return win::save_file(path, document->bytes) ? outcome::ok : outcome::file_not_written;
+}
+
+// As a stream.
+outcome control::save_document(const object_place& at) {
+    if (!settle()) return outcome::no_object;
+    auto document = object_->file();
+    if (!document) return outcome::no_document;
+    stream to;
+    if (!at.within->is_open()) return outcome::storage_not_open;
+    const bool is_open = to.open(*at.within, at.member, access::write) == 0;
+    return is_open && to.replace(std::move(document->bytes)) == 0 ? outcome::ok : outcome::file_not_written;
+}
+
+std::optional<std::string> control::stored() {
+    return settle() ? shr::write_compound(*home_->folder) : std::nullopt;
+}
+
+outcome control::load(std::string_view bytes) {
+    if (bytes.empty()) {
+        clear();
+        return outcome::ok;
+    }
+    embed::folder folder = shr::read_compound(bytes);
+    if (!folder) folder = embed::read_older_object(bytes);
+    if (const auto name = embed::name_by_content(bytes); !folder && !name.empty())
+        folder = embed::folder_of({std::u16string(name), std::string(bytes)});
+    return folder ? put(std::move(folder)) : outcome::no_object_in_data;
+}
+
+outcome control::activate(int kind) {
+    constexpr int verbs[] = {embed::verb_open,     embed::verb_show,    embed::verb_hide,
+                             embed::verb_activate, embed::verb_primary, embed::verb_discard_undo,
+                             embed::verb_primary,  embed::verb_primary};
+    constexpr int deactivate = std::size(verbs);  // only what works in place
+    if (!object_) return outcome::no_object;
+    if (kind == deactivate) return outcome::ok;
+    return kind >= 0 && kind < deactivate ? run(verbs[kind]) : outcome::unknown_activation;
+}
+
+outcome control::run(int verb) {
+    if (!object_) return outcome::no_object;
+    const auto asked = object_;
+    switch (asked->run(verb)) {
+        case S_OK: return outcome::ok;
+        case E_NOTIMPL: return outcome::no_place_for_verb;
+        case OLEOBJ_E_NOVERBS: return outcome::no_verbs;
+        default: return outcome::verb_failed;
+    }
+}
+
+std::optional<std::string> control::data(const std::string& media_type) {
+    if (!settle()) return {};
+    return media_type == stored_object ? shr::write_compound(*home_->folder) : object_->data(media_type);
+}
+
+outcome control::set_data(const std::string& media_type, std::string bytes) {
+    if (media_type == stored_object) return load(bytes);
+    if (!object_) return put(embed::folder_of_data(media_type, std::move(bytes)));
+    if (!settle() || !object_->set_data(media_type, std::move(bytes))) return outcome::data_not_taken;
+    home_->has_changed();
+    site_->repaint();
+    return outcome::ok;
+}
+
+std::u16string control::document_name() const {
+    if (!object_) return {};
+    if (home_->within) return home_->within->name();
+    return source_.empty() ? object_->name() : source_;
+}
+
+// Its program has saved it, or somebody has made a picture of it. Any of the events may give the control
+// another object.
+void control::take_news() {
+    const auto self = shared_from_this();
+    const auto object = object_;
+    const auto tell = [&](notice what) {
+        if (object_ == object) site_->tell(what);
+        return object_ == object;
+    };
+    const embed::news told = object ? object->take_news() : embed::news();
+    if (told.content || told.view) {
+        home_->has_changed();
+        site_->repaint();
+    }
+    if (told.saved && tell(notice::save_object) && store() == outcome::ok) tell(notice::save);
+    if (told.content) tell(notice::data_change);
+    if (told.view) tell(notice::view_change);
+}
+
+}  // namespace ole

@@ -1,0 +1,191 @@
+// Documents in a form, as scripts put them in, look at them and store them.
+global type documents from nonvisualobject
+    form window_of_both
+    olecontrol shown, other
+end type
+
+public subroutine write_file (string name, string text)
+    int file = FileOpen(name, filestream, filewrite, fileexclusive, filereplace)
+    FileWriteEx(file, Blob(text, encodingutf8))
+    FileClose(file)
+end subroutine
+
+public function string read_file (string name)
+    blob bytes
+    int file = FileOpen(name, filestream)
+    FileReadEx(file, bytes)
+    FileClose(file)
+    return String(bytes, encodingutf8)
+end function
+
+public subroutine test_a_window_opens ()
+    Open(window_of_both)                               // => 1
+    shown = window_of_both.shown
+    other = window_of_both.other
+    write_file("offer.pdf", "%PDF-1.4 offer")
+    write_file("note.txt", "Ada")
+end subroutine
+
+public subroutine test_an_empty_control ()
+    blob data
+    string text
+    shown.activate(oleprimaryverb)                     // => -1
+    shown.doverb(0)                                    // => -1
+    shown.copy()                                       // => -1
+    shown.save()                                       // => -1
+    shown.saveas("nothing.ole")                        // => -1
+    shown.saveasdirect("nothing.pdf")                  // => -1
+    FileExists("nothing.pdf")                          // => false
+    shown.getdata(13, text)                            // => -1
+    IsNull(shown.objectdata)                           // => true
+    shown.documentname + shown.classlongname           // => ""
+    shown.clear()                                      // => 0
+end subroutine
+
+public subroutine test_files ()
+    blob data
+    string text
+    shown.insertfile("offer.pdf")                      // => 0
+    Right(shown.documentname, 10)                      // => /offer.pdf
+    shown.classshortname                               // => PDF
+    shown.getdata("application/pdf", data)             // => 0
+    String(data, encodingutf8)                         // => %PDF-1.4 offer
+    shown.getdata(13, text)                            // => -1
+    shown.activate(oleactivate)                        // => -3
+    shown.doverb(-5)                                   // => -3
+    shown.doverb(-3)                                   // => 0
+    shown.activate(oledeactivate)                      // => 0
+    // What fails leaves the old object alone.
+    shown.insertfile("")                               // => -1
+    shown.insertfile("missing.pdf")                    // => -1
+    shown.insertclass("No.Such.Class")                 // => -1
+    shown.open("note.txt")                             // => -1
+    shown.open("missing.ole")                          // => -1
+    shown.linkto("missing.pdf")                        // => -1
+    shown.linkto("offer.pdf", "Sheet1")                // => -2
+    shown.setdata("image/png", Blob("nothing"))        // => -1
+    shown.setdata(13, "text")                          // => -1
+    shown.saveas("no/such/folder")                     // => -9
+    shown.saveasdirect("no/such/folder")               // => -9
+    shown.objectdata = Blob("ab")                      // fails 113
+    shown.saveasdirect("copy.pdf")                     // => 0
+    read_file("copy.pdf")                              // => %PDF-1.4 offer
+end subroutine
+
+public subroutine test_data ()
+    blob data
+    string text
+    other.objectdata = shown.objectdata
+    other.documentname                                 // => offer.pdf
+    other.getdata("application/pdf", data)             // => 0
+    String(data, encodingutf8)                         // => %PDF-1.4 offer
+    // A document that stands alone, and one of data.
+    other.objectdata = Blob("%PDF-1.4 alone", encodingutf8)
+    other.documentname                                 // => document.pdf
+    SetNull(data)
+    other.objectdata = data
+    other.classshortname                               // => ""
+    other.setdata("text/csv", "a,b")                   // => 0
+    other.documentname                                 // => document.csv
+    other.setdata(13, "grün")                          // => 0
+    other.getdata(13, text)                            // => 0
+    text                                               // => grün
+    other.getdata("text/csv", text)                    // => 0
+    text                                               // => grün
+    other.getdata("application/pdf", text)             // => -1
+end subroutine
+
+public subroutine test_stored_files ()
+    shown.saveas("form.ole")                           // => 0
+    Right(shown.documentname, 9)                       // => /form.ole
+    shown.insertfile("note.txt")                       // => 0
+    other.open("form.ole")                             // => 0
+    other.classshortname                               // => PDF
+    // It lives there now, and nobody else may open it.
+    shown.open("form.ole")                             // => -9
+    shown.classshortname                               // => TXT
+    other.setdata("application/pdf", Blob("%PDF-1.4 new", encodingutf8))    // => 0
+    other.save()                                       // => 0
+    other.clear()                                      // => 0
+    shown.open("form.ole")                             // => 0
+    shown.saveasdirect("copy.pdf")                     // => 0
+    read_file("copy.pdf")                              // => %PDF-1.4 new
+end subroutine
+
+public subroutine test_a_stored_file ()
+    shown.insertfile("offer.pdf")                      // => 0
+    shown.saveas("offer.ole")                          // => 0
+end subroutine
+
+public subroutine test_storages ()
+    olestorage file, closed
+    boolean found
+    file = create olestorage
+    closed = create olestorage
+    file.open("all.ole")                               // => 0
+    shown.saveas(file, "offer")                        // => 0
+    shown.storage = file                               // => true
+    shown.documentname                                 // => all.ole
+    other.insertfile("note.txt", file, "note")         // => 0
+    other.open(closed, "note")                         // => -2
+    other.open(file, "missing")                        // => -9
+    other.classshortname                               // => TXT
+    file.memberdelete("note")                          // => -4
+    other.setdata(13, "changed")                       // => 0
+    file.saveas("all2.ole")                            // => 0
+    other.classshortname                               // => TXT
+    file.close()                                       // => 0
+    IsNull(shown.storage)                              // => true
+    other.classshortname                               // => ""
+    file.open("all2.ole")                              // => 0
+    other.open(file, "note")                           // => 0
+    other.saveasdirect("note2.txt")                    // => 0
+    read_file("note2.txt")                             // => changed
+    shown.open(file, "offer")                          // => 0
+    shown.classshortname                               // => PDF
+    destroy file
+    // The control still needs it.
+    other.save()                                       // => 0
+    destroy closed
+end subroutine
+
+public subroutine test_links ()
+    blob data
+    shown.linkto("note.txt")                           // => 0
+    Right(shown.linkitem, 9)                           // => /note.txt
+    write_file("note.txt", "Ada again")
+    shown.getdata("text/plain", data)                  // => 0
+    String(data, encodingutf8)                         // => Ada again
+    shown.setdata(13, "mine")                          // => -1
+    shown.updatelinksdialog()                          // => 0
+    other.objectdata = shown.objectdata
+    Right(other.linkitem, 9)                           // => /note.txt
+end subroutine
+
+public subroutine test_the_clipboard ()
+    shown.insertfile("offer.pdf")                      // => 0
+    shown.cut()                                        // => 0
+    shown.classshortname                               // => ""
+    other.paste()                                      // => 0
+    other.classshortname                               // => PDF
+    ClipboardSys("just a text")
+    other.paste()                                      // => -1
+    other.pastelink()                                  // => -1
+    other.classshortname                               // => PDF
+end subroutine
+
+// Each write fails, and the object stays with its file.
+public function string stored_on_a_full_disk ()
+    string results
+    results = String(shown.saveas("full.ole")) + String(shown.saveasdirect("copy.pdf")) + " "
+    results += String(shown.classshortname) + String(FileExists("full.ole"))
+    shown.setdata("application/pdf", Blob("%PDF-1.4 " + Fill("x", 9000), encodingutf8))
+    return results + String(shown.save()) + shown.classshortname
+end function
+
+public function string stored_after_it ()
+    string text
+    shown.save()
+    shown.saveasdirect("copy.pdf")
+    return String(shown.save()) + Left(read_file("copy.pdf"), 10)
+end function

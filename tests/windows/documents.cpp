@@ -1,0 +1,123 @@
+// Documents in forms, as scripts and people use them.
+#include "compiler/commands.h"
+#include "editor.h"
+#include "fulldisk.h"
+#include "gui/user.h"
+#include "run.h"
+
+namespace {
+
+void show(tests::user& user, const char* name) {
+    if (const char* folder = std::getenv("OV_SHOW"))
+        user.save_picture(std::string(folder) + "/documents-" + name + ".png");
+}
+
+}  // namespace
+
+TEST(Documents, AreHeldAndStored) {
+    tests::home_with_editor();
+    tests::user user;
+    script_program("windows/documents").run();
+}
+
+TEST(Documents, OutliveAFullDisk) {
+    tests::home_with_editor();
+    tests::user user;
+    const script_program program("windows/documents");
+    script_run run(program);
+    for (const char* each : {"test_a_window_opens", "test_files", "test_a_stored_file"}) run.call(each);
+    {
+        const tests::full_disk nearly(10);
+        EXPECT_EQ(run.call("stored_on_a_full_disk"), "string -9-9 PDFfalse-9PDF");
+    }
+    EXPECT_EQ(run.call("stored_after_it"), "string 0%PDF-1.4 x");
+}
+
+TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
+    tests::home_with_editor();
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Papers"), note = GetDlgItem(window, 1000),
+                   page = GetDlgItem(window, 1001), result = GetDlgItem(window, 1002);
+        user.wait_for([&] { return tests::text_of(result) == u"seen"; });
+        show(user, "page");
+        const draw::picture shown = user.picture(page);
+        const draw::size area = shown.area();
+        EXPECT_EQ(shown.at({area.width / 2, area.height * 3 / 4}), (draw::colour{255, 0, 0}));
+        EXPECT_EQ(shown.at({area.width / 2, area.height / 4}), (draw::colour{255, 255, 255}));
+
+        user.double_click(note);
+        user.wait_for([&] { return tests::text_of(result) == u"Ada and more!"; });
+        show(user, "saved");
+
+        user.then([&] {
+            show(user, "no-program");
+            user.press("Enter");
+        });
+        user.double_click(page);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/papers"), 0);
+    std::filesystem::current_path(before);
+}
+
+TEST(Documents, MayLoseTheirFormInEachEvent) {
+    tests::home_with_editor();
+    for (const std::string event : {"saveobject", "save", "datachange", "viewchange"}) {
+        const bool is_edited = event != "viewchange";
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Torn");
+            if (is_edited) user.double_click(GetDlgItem(window, 1000));
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        const script_program::replacements told{{"@NOTE@", is_edited ? event : "rename"},
+                                                {"@PAGE@", is_edited ? "rename" : event},
+                                                {"@END@", event == "save" ? "Clear()" : ""}};
+        EXPECT_EQ(tests::run("windows/torn", told), 0) << event;
+    }
+}
+
+TEST(Documents, AreKeptInADatabaseByTheExample) {
+    tests::home_with_editor();
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    write_file("note.txt", "Ada");
+    const auto use = [&](auto steps) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Papers");
+            steps(user, window);
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run(source_folder("/examples/papers")), 0);
+    };
+    use([&](tests::user& user, HWND window) {
+        user.then([&] {
+            user.type((folder.path() / "note.txt").u16string());
+            user.press("Enter");
+        });
+        user.click(u"Add ...");
+        show(user, "added");
+        user.double_click(GetDlgItem(window, 1003));
+        user.wait_for([&] {
+            return output_of("sqlite3 papers.db \"select instr(content, 'more!') > 0 from papers\"") == "1\n";
+        });
+    });
+    use([&](tests::user& user, HWND window) {
+        user.click({GetDlgItem(window, 1000), {20, 8}});
+        show(user, "chosen-again");
+        user.then([&] {
+            user.press("Ctrl+A");
+            user.type((folder.path() / "copy.txt").u16string());
+            user.press("Enter");
+        });
+        user.click(u"Save as ...");
+    });
+    EXPECT_EQ(output_of("cat copy.txt"), "Ada and more!");
+    std::filesystem::current_path(before);
+}
