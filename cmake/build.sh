@@ -44,6 +44,7 @@ packages=(
     libxcb-xkb-dev
     libxkbcommon-x11-dev
     libxcb-imdkit-dev
+    libxcb-xinput-dev
     libsystemd-dev
     libsm-dev
     libtesseract-dev
