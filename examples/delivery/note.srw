@@ -2,7 +2,7 @@
 global type note from window
     title = "Delivery note"
     windowtype = windowresponse
-    width = 2100, height = 1720
+    width = 2100, height = 1600
     gridlet deliveries
 end type
 

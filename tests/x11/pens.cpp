@@ -62,7 +62,7 @@ class test_pen {
         to.moved.mask[0] = 1 | 2 | 16;
         to.moved.values[0] = x * range;
         to.moved.values[1] = y * range;
-        to.moved.values[4] = pressure * range;
+        to.moved.values[4] = pressure * 1000;
         send(to);
     }
     void press(bool down) const {

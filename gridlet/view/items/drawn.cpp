@@ -26,7 +26,7 @@ class drawn_kind final : public item_kind {
 
     std::int32_t width(const element&, type, const draw::font&) const override { return least_room().width; }
 
-    // What is larger than the item is shown smaller.
+    // Ink that goes beyond the item is shown smaller, without the empty sheet around it.
     bool paint(draw::painter& on, const placed_item& item, const item_look&) const override {
         value stored;
         if (item.in.of().get_item(item.row, {item.at.column}, buffer::main, false, stored) < 0) return false;
@@ -34,12 +34,16 @@ class drawn_kind final : public item_kind {
         draw::rectangle used;
         for (const ink::stroke& each : strokes) used = used | ink::to_units(each.bounds());
         if (used.empty()) return true;
-        const draw::rectangle& room = item.at.area;
+        const draw::rectangle room = item.at.area.shrunk(item.at.margin, 1);
         const auto inside = on.clip(room);
         const auto corner = on.move_origin(room.corner());
+        if (room.moved(-room.left, -room.top).contains(used)) return ink::paint(on, strokes), true;
         const double scale =
-            std::min({1.0, double(room.width()) / used.right, double(room.height()) / used.bottom});
+            std::min({1.0, double(room.width()) / used.width(), double(room.height()) / used.height()});
+        const int above = (room.height() - static_cast<int>(used.height() * scale)) / 2;
+        const auto middle = on.move_origin({0, above});
         const auto smaller = on.scale(scale, scale);
+        const auto cut = on.move_origin({-used.left, -used.top});
         ink::paint(on, strokes);
         return true;
     }
