@@ -46,6 +46,7 @@ packages=(
     libxcb-imdkit-dev
     libxcb-xinput-dev
     libsystemd-dev
+    libomniorb4-dev
     libsm-dev
     libtesseract-dev
     mono-mcs
