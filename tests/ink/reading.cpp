@@ -25,7 +25,7 @@ TEST(InkReading, PrintedLettersBecomeText) {
         all += (i ? "\n" : "") + lines[i];
     }
     std::promise<std::u16string> promise;
-    read_later(page, [&promise](std::u16string text) { promise.set_value(std::move(text)); });
+    read_later(page, {}, [&promise](std::u16string text) { promise.set_value(std::move(text)); });
     const std::u16string read = promise.get_future().get();
     const std::string text(read.begin(), read.end());
     EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 5);
@@ -34,6 +34,11 @@ TEST(InkReading, PrintedLettersBecomeText) {
     for (std::string a, b; wanted >> a && found >> b; ++words) right += a == b;
     EXPECT_GE(right * 10, 22 * 9) << text;
     EXPECT_EQ(read_text({}), u"");
+
+    // A letter and a digit that look alike.
+    std::vector<stroke> number;
+    font.write(number, "1O5l", 1000, 1000);
+    EXPECT_EQ(read_text(number, "0123456789"), u"1051");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "gridlet/operations/contents.h"
 #include "gridlet/view/looks.h"
 #include "gui/controls/ink/inkpicture.h"
+#include "gui/controls/ink/penhold.h"
 #include "ink/paint.h"
 #include "itemkind.h"
 #include "win/utf8.h"
@@ -14,6 +15,13 @@ namespace {
 
 std::vector<ink::stroke> strokes_of(std::u16string_view text) {
     return ink::load(win::to_utf8(text)).value_or(std::vector<ink::stroke>());
+}
+
+void show(draw::painter& on, const std::vector<ink::stroke>& strokes, const item_look& look) {
+    if (look.on_screen)
+        gui::paint_ink(on, strokes, gui::theme::colours().window, false);
+    else
+        ink::paint(on, strokes);
 }
 
 class drawn_kind final : public item_kind {
@@ -27,7 +35,7 @@ class drawn_kind final : public item_kind {
     std::int32_t width(const element&, type, const draw::font&) const override { return least_room().width; }
 
     // Ink that goes beyond the item is shown smaller, without the empty sheet around it.
-    bool paint(draw::painter& on, const placed_item& item, const item_look&) const override {
+    bool paint(draw::painter& on, const placed_item& item, const item_look& look) const override {
         value stored;
         if (item.in.of().get_item(item.row, {item.at.column}, buffer::main, false, stored) < 0) return false;
         const std::vector<ink::stroke> strokes = strokes_of(stored.text);
@@ -37,14 +45,14 @@ class drawn_kind final : public item_kind {
         const draw::rectangle room = item.at.area.shrunk(item.at.margin, 1);
         const auto inside = on.clip(room);
         const auto corner = on.move_origin(room.corner());
-        if (room.moved(-room.left, -room.top).contains(used)) return ink::paint(on, strokes), true;
+        if (room.moved(-room.left, -room.top).contains(used)) return show(on, strokes, look), true;
         const double scale =
             std::min({1.0, double(room.width()) / used.width(), double(room.height()) / used.height()});
         const int above = (room.height() - static_cast<int>(used.height() * scale)) / 2;
         const auto middle = on.move_origin({0, above});
         const auto smaller = on.scale(scale, scale);
         const auto cut = on.move_origin({-used.left, -used.top});
-        ink::paint(on, strokes);
+        show(on, strokes, look);
         return true;
     }
 

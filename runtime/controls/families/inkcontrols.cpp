@@ -6,6 +6,7 @@
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/controls/ink/penhold.h"
 #include "gui/tips.h"
+#include "shr/textview.h"
 #include "windows/windows.h"
 
 namespace {
@@ -86,6 +87,24 @@ const struct : control_family {
     }
 } picture_family;
 
+// What `factoid` says of a field's texts, as the letters that they consist of.
+constexpr struct {
+    std::u16string_view factoid;
+    const char* letters;
+} kinds_of_text[] = {{u"DIGIT", "0123456789"},
+                     {u"NUMBER", "0123456789+-.,%"},
+                     {u"CURRENCY", "0123456789-.,$\u00A3\u20AC"},
+                     {u"TELEPHONE", "0123456789+-/()"},
+                     {u"DATE", "0123456789-./"},
+                     {u"TIME", "0123456789:"},
+                     {u"UPPERCHAR", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"}};
+
+std::string letters_of(std::u16string_view factoid) {
+    for (const auto& each : kinds_of_text)
+        if (shr::same_name(each.factoid, factoid)) return each.letters;
+    return {};
+}
+
 void set_ink_edit(FN_CTLDATA& control) {
     using namespace gui::ink_edit;
     const visible_fields fields(control);
@@ -95,6 +114,7 @@ void set_ink_edit(FN_CTLDATA& control) {
     to.takes_mouse = fields.is_true(attribute::usemouseforinput);
     to.reads_by_itself = fields.is_true(attribute::insertmode);
     to.pause = static_cast<std::uint32_t>(std::max(fields.number(attribute::recognitiontimeout), 0));
+    to.letters = letters_of(fields.text(attribute::factoid));
     set(control.window, to);
 }
 

@@ -163,7 +163,7 @@ void ink_edit_control::read_later() {
             });
         });
     };
-    ink::read_later({all.begin(), all.end()}, take);
+    ink::read_later({all.begin(), all.end()}, settings_.letters, take);
 }
 
 void ink_edit_control::take_text(std::uint32_t reading, std::u16string text) {
@@ -182,7 +182,7 @@ bool ink_edit_control::read_now() {
     if (!ink::can_read()) return false;
     const std::vector<ink::stroke> strokes(all.begin(), all.end());
     drop_ink();
-    put_in(ink::read_text(strokes));
+    put_in(ink::read_text(strokes, settings_.letters));
     return true;
 }
 

@@ -7,6 +7,8 @@
 // Without a pen and without `takes_mouse` it is a plain edit. A short touch works as a click.
 #pragma once
 
+#include <string>
+
 #include "gui/window.h"
 #include "ink/stroke.h"
 
@@ -21,6 +23,7 @@ struct settings {
     bool takes_mouse = false;
     bool reads_by_itself = true;
     std::uint32_t pause = 2000;  // milliseconds without a pen, then it reads
+    std::string letters;         // that can be written there, in UTF-8; empty: all
 };
 void set(HWND window, const settings&);
 

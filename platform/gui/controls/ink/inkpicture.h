@@ -3,8 +3,8 @@
 // What they do is told by WM_NOTIFY, and by BN_CLICKED when they press. INN_GESTURE (NMINKGESTURE) and
 // INN_STROKE come when the pen is lifted. Another answer than 0 refuses: then the gesture is ink like any
 // other, and the stroke, which is on the sheet already, is taken away again. INN_SELCHANGING and
-// INN_SELCHANGED tell what is selected, INN_SIZE that the control has another size. Changes of the ink and the
-// end of the focus are also told as edits do it, by EN_CHANGE and EN_KILLFOCUS.
+// INN_SELCHANGED tell what is selected, INN_SIZE that the control has another size. Changes of the ink and
+// the end of the focus are also told as edits do it, by EN_CHANGE and EN_KILLFOCUS.
 #pragma once
 
 #include <memory>

@@ -4,6 +4,7 @@ global type form from window
     width = 3100, height = 2200
     string wrong
     boolean refuses
+    string last = "@LAST@"                // the event that ends the window
 end type
 
 public subroutine is (string what, any got, any wanted)
@@ -93,6 +94,11 @@ public subroutine texts ()
     is("alignment", note.alignment = left, true)
 end subroutine
 
+public subroutine tell (string what)
+    told.text = told.text + what + " "
+    if last = what then Close(this)
+end subroutine
+
 type told from statictext within form
     x = 30, y = 1400, width = 2900
 end type
@@ -125,24 +131,27 @@ type pad from inkpicture within form
 end type
 
 event clicked
-    if this.getstatus() = inkcollecting then told.text = "clicked"
+    told.text = ""
+    if this.getstatus() = inkcollecting then tell("clicked")
 end event
 
 event stroke
-    told.text = told.text + " stroke"
-    if refuses then return 1
+    int answer
+    if refuses then answer = 1
+    tell("stroke")
+    return answer                          // the window may have gone
 end event
 
 event gesture
-    told.text = told.text + " gesture" + String(kind)
+    tell("gesture" + String(kind))
 end event
 
 event selectionchanged
-    told.text = told.text + " selected"
+    tell("selected")
 end event
 
 event sizechanged
-    told.text = String(left) + " " + String(top) + " " + String(right) + " " + String(bottom)
+    if right = left + this.width and bottom = top + this.height and left = this.x then tell("sized")
 end event
 
 type note from inkedit within form
@@ -152,14 +161,39 @@ type note from inkedit within form
 end type
 
 event modified
-    told.text = told.text + " modified"
+    tell("modified")
 end event
 
 event recognitionresult
-    told.text = told.text + " read"
+    tell("read")
 end event
 
 event gesture
-    told.text = "gesture" + String(kind)
-    if refuses then return 1
+    int answer
+    if refuses then answer = 1
+    tell("typed" + String(kind))
+    return answer                          // the window may have gone
+end event
+
+event stroke
+    tell("written")
+end event
+
+type choose from commandbutton within form
+    x = 2100, y = 1560, width = 600
+    text = "Select"
+end type
+
+event clicked
+    pad.editingmode = 2
+end event
+
+type next from commandbutton within form
+    x = 1400, y = 1560, width = 600
+    text = "Larger"
+end type
+
+event clicked
+    told.text = ""
+    pad.resize(pad.width + 100, pad.height)
 end event
