@@ -162,6 +162,15 @@ TEST(InkPictures, EveryEventMayEndTheWindow) {
     };
     on.pen.draw({{40, 40}, {80, 40}});
     EXPECT_FALSE(IsWindow(on.sheet));
+
+    // A press that only brings up another window leaves no dot.
+    sheet_on_form other;
+    other.form.also = [&](HWND, int code) {
+        if (code == BN_CLICKED) SetCapture(other.form.window);
+    };
+    other.pen.draw({{40, 40}});
+    ReleaseCapture();
+    EXPECT_EQ(other.count(), 0u);
 }
 
 TEST(InkPictures, QuickCurvesHaveNoCorners) {
@@ -315,6 +324,9 @@ TEST(InkEdits, ArePlainEditsForTheMouse) {
     on.user.click({on.edit, {3, 8}});  // a short touch sets the caret
     on.user.type(u"> ");
     EXPECT_EQ(text_of(on.edit), u"> another record");
+    on.user.double_click({on.edit, {40, 8}});
+    on.user.type(u"the last");
+    EXPECT_EQ(text_of(on.edit), u"> the last record");
 }
 
 }  // namespace

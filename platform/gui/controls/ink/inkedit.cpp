@@ -100,9 +100,10 @@ void ink_edit_control::lift(std::uintptr_t first, std::intptr_t second) {
     if (GetCapture() == window()) ReleaseCapture();
     if (gone()) return;
     redraw(stroke.bounds());
-    const bool is_click = sheet_.empty() && taps_.next(stroke) != ink::tap::none;
-    if (!is_click) return take_stroke(stroke);
-    edit_control::handle(WM_LBUTTONDOWN, first | MK_LBUTTON, second);
+    const ink::tap touch = sheet_.empty() ? taps_.next(stroke) : ink::tap::none;
+    if (touch == ink::tap::none) return take_stroke(stroke);
+    edit_control::handle(touch == ink::tap::once ? WM_LBUTTONDOWN : WM_LBUTTONDBLCLK, first | MK_LBUTTON,
+                         second);
     if (!gone()) edit_control::handle(WM_LBUTTONUP, first, second);
 }
 

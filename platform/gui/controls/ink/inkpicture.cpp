@@ -165,7 +165,10 @@ bool ink_picture_control::answer_pen(std::uint32_t number) {
             if (does_ != doing::nothing) follow();
             lift();
             return true;
-        case WM_CAPTURECHANGED: lift(); return true;
+        case WM_CAPTURECHANGED:
+            // Whoever has only pressed, and got another window for it, has drawn nothing.
+            hand_&& hand_.stroke()->points().size() == 1 ? stop() : lift();
+            return true;
         case WM_RBUTTONDOWN: SetFocus(window()); return true;
         default: return false;
     }
