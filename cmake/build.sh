@@ -45,6 +45,7 @@ packages=(
     libxcb-xkb-dev
     libxkbcommon-x11-dev
     libxcb-imdkit-dev
+    libxcb-xinput-dev
     libsystemd-dev
     libomniorb4-dev
     libsm-dev

@@ -1,21 +1,26 @@
-// A delivery note. A class in C#, Delivery.cs, computes what it costs; docs/dotnet.md tells more.
+// Deliveries, which customers sign for on the screen, with a pen or the mouse.
 //
-//     mcs -target:library -out:examples/delivery.dll examples/delivery/Delivery.cs
 //     ./run examples/delivery
+//
+// All is kept in the SQLite file delivery.db. Each signed note also becomes a picture, such as note1.png.
 global type delivery from application
 end type
 
 event open
-    dotnetassembly classes
-    dotnetobject costs
-    note it
-    classes = create dotnetassembly
-    costs = create dotnetobject
-    if classes.LoadWithDotNetFramework("examples/delivery.dll") = 1 then classes.CreateInstance("Delivery", costs)
-    if classes.errortext <> "" then
-        MessageBox("Delivery", classes.errortext)
-        message.longparm = 1
-        return
+    long known
+    desk van
+    sqlca.connecttext = "delivery.db"
+    connect;
+    execute immediate "create table if not exists deliveries (number integer primary key, " +
+                      "customer varchar(80) not null, goods varchar(200) not null, " +
+                      "remark varchar(2000), signature text, delivered timestamp)";
+    select count(*) into :known from deliveries;
+    if known = 0 then
+        execute immediate "insert into deliveries (number, customer, goods) values " +
+                          "(1, 'Ada Lovelace', '1 desk, 2 lamps'), " +
+                          "(2, 'Grace Hopper', '4 shelves'), " +
+                          "(3, 'Conor O''Brien', '4 chairs')";
     end if
-    OpenWithParm(it, costs)
+    commit;
+    Open(van)
 end event

@@ -90,6 +90,7 @@ class view_control : public gui::control, private screen_look {
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
+    draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
     placed_item placed(const element_place& item) { return placed(item, of_->get_row()); }
     // The current one, if an editor can lie over it.

@@ -164,8 +164,24 @@ void view_control::release(draw::point place) {
     notify(event::buttonclicked, {number_value(held.row), number_value(0), text_value(held.name)});
 }
 
+// An editor may be larger than its item: all of it stands for that.
+draw::point view_control::behind_editor(draw::point place) {
+    POINT on_screen{place.x, place.y};
+    ClientToScreen(window(), &on_screen);
+    RECT covered{};
+    if (!editor_ || !GetWindowRect(editor_.window(), &covered) || on_screen.x < covered.left ||
+        on_screen.x >= covered.right || on_screen.y < covered.top || on_screen.y >= covered.bottom)
+        return place;
+    const auto item = item_of(edited_column_);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
+    if (!item || !row) return place;
+    const draw::rectangle area = place_of_item(row, *item);
+    return {std::clamp(place.x, area.left, area.right - 1), std::clamp(place.y, area.top, area.bottom - 1)};
+}
+
 std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, std::intptr_t second) {
-    const draw::point place = gui::place_in(second);
+    const bool is_button = number == WM_LBUTTONDOWN || number == WM_LBUTTONDBLCLK || number == WM_LBUTTONUP;
+    const draw::point place = is_button ? behind_editor(gui::place_in(second)) : gui::place_in(second);
     switch (number) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;

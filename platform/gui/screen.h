@@ -93,11 +93,22 @@ enum class input_kind : std::uint8_t {
     reader,  // the desktop says that a screen reader is in use
 };
 
+enum class pointing : std::uint8_t { mouse, pen, eraser };  // the last is the other end of a pen
+
+// Where the pointer was, as exactly as its device tells.
+struct pen_point {
+    double x = 0, y = 0;  // on the screen, in logical pixels; whole numbers lie between these
+    int pressure = 0;     // of a pen, up to 32767
+};
+
 struct input {
-    input_kind kind;
+    input_kind kind = input_kind::pointer_moved;
     HWND window = nullptr;       // whose surface it came to
     std::uint32_t time = 0;      // milliseconds, of the clock of GetTickCount
     draw::point on_screen;       // logical pixels
+    // The way to there since the input before, which ends there. Empty: `on_screen` says it all.
+    std::vector<pen_point> way;
+    pointing device = pointing::mouse;
     std::uint8_t button = 0;     // 1 left, 2 right, 3 middle
     std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and those below
     std::int32_t wheel = 0;      // 120 for a step, upwards above 0

@@ -120,12 +120,14 @@ bool can_read() {
     return reader() != nullptr;
 }
 
-std::u16string read_text(std::span<const stroke> strokes) {
+std::u16string read_text(std::span<const stroke> strokes, const std::string& letters) {
+    static const auto set = TESSERACT(SetVariable);
     const std::lock_guard alone(one_reader());
     TessBaseAPI* const with = reader();
     std::u16string all;
     if (!with) return all;
     stay_on_this_thread();
+    set(with, "tessedit_char_whitelist", letters.c_str());
     for (const written_line& line : part_into_lines(strokes)) {
         const std::u16string text = read_line(with, line);
         if (!all.empty() && !text.empty()) all += u'\n';
@@ -134,9 +136,9 @@ std::u16string read_text(std::span<const stroke> strokes) {
     return all;
 }
 
-void read_later(std::vector<stroke> strokes, std::function<void(std::u16string)> take) {
-    std::thread([strokes = std::move(strokes), take = std::move(take)] {
-        take(read_text(strokes));
+void read_later(std::vector<stroke> strokes, std::string letters, std::function<void(std::u16string)> take) {
+    std::thread([strokes = std::move(strokes), letters = std::move(letters), take = std::move(take)] {
+        take(read_text(strokes, letters));
     }).detach();
 }
 

@@ -15,9 +15,10 @@ bool can_read();
 
 // Lines are parted by '\n'. Takes about a tenth of a second for each; other threads wait for each other.
 // Empty where nothing is recognised. The language is the user's, or English when that one is not installed.
-std::u16string read_text(std::span<const stroke>);
+// Where only some letters can stand, such as digits, they are read better when these are given, in UTF-8.
+std::u16string read_text(std::span<const stroke>, const std::string& letters = {});
 
 // The same on a thread of its own, which hands over the text.
-void read_later(std::vector<stroke>, std::function<void(std::u16string)> take);
+void read_later(std::vector<stroke>, std::string letters, std::function<void(std::u16string)> take);
 
 }  // namespace ink

@@ -66,6 +66,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
                                    return sink_.offer(keyboard_.as_display_has(event), std::move(answer));
                                },
                            .go_on = [this](const xcb_generic_event_t& event) { take_input(event); }}),
+      pens_(*connection_),
       leader_(make_leader(*connection_)) {
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
@@ -120,6 +121,8 @@ void display::run() {
         has_started_ = true;
         keyboard_.prepare();
         chosen.find_owner();
+        pens_.prepare();
+        watch_pens();
         for (const loop::job& each : std::exchange(after_start_, {})) each();
     });
     jobs.later(std::chrono::milliseconds(400),
@@ -226,6 +229,9 @@ void display::take_input(const xcb_generic_event_t& event) {
         case XCB_LEAVE_NOTIFY: return crossing(as<xcb_enter_notify_event_t>(event));
         case XCB_FOCUS_IN:
         case XCB_FOCUS_OUT: return focus(as<xcb_focus_in_event_t>(event));
+        case XCB_GE_GENERIC:
+            if (pens_.take(event)) watch_pens();
+            return;
         default: return;
     }
 }
@@ -254,7 +260,10 @@ void display::find_manager() {
     managed_ = !named.empty() && connection_->get(named[0], check) == named;
 }
 
-void display::add(toplevel& window) { windows_[window.number()] = &window; }
+void display::add(toplevel& window) {
+    windows_[window.number()] = &window;
+    pens_.watch(window.number());
+}
 void display::remove(toplevel& window) { windows_.erase(window.number()); }
 
 toplevel* display::find(xcb_window_t number) const {
@@ -286,6 +295,17 @@ gui::input display::input_of(gui::input_kind kind, const toplevel& window,
     made.modifiers = keyboard::modifiers(event.state);
     pointer_ = packed(made.on_screen);
     return made;
+}
+
+void display::watch_pens() {
+    for (const auto& [number, window] : windows_) pens_.watch(number);
+}
+
+void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
+    if (!pens_.has_moved()) return;
+    draw::rectangle screen;
+    for (const gui::monitor& each : monitors.get()) screen = screen | each.whole;
+    pens_.complete(made, time, {screen.right, screen.bottom});
 }
 
 void display::key(const xcb_key_press_event_t& event) {
@@ -343,13 +363,17 @@ void display::button(const xcb_button_press_event_t& event) {
     const std::uint32_t own = keys[event.detail];
     made.modifiers = static_cast<std::uint8_t>(press ? made.modifiers | own : made.modifiers & ~own);
     modifiers_ = made.modifiers;
+    complete_by_pen(made, event.time);
     sink_.take(std::move(made));
 }
 
 void display::motion(const xcb_motion_notify_event_t& event) {
-    if (const toplevel* const window = find(event.event))
-        sink_.take(input_of(gui::input_kind::pointer_moved, *window,
-                            reinterpret_cast<const xcb_key_press_event_t&>(event)));
+    const toplevel* const window = find(event.event);
+    if (!window) return;
+    gui::input made = input_of(gui::input_kind::pointer_moved, *window,
+                               reinterpret_cast<const xcb_key_press_event_t&>(event));
+    complete_by_pen(made, event.time);
+    sink_.take(std::move(made));
 }
 
 void display::crossing(const xcb_enter_notify_event_t& event) {

@@ -15,6 +15,7 @@
 #include "screenx11/memory.h"
 #include "screenx11/monitors.h"
 #include "screenx11/offeredkeys.h"
+#include "screenx11/pens.h"
 #include "screenx11/pointers.h"
 #include "screenx11/session.h"
 #include "screenx11/toplevel.h"
@@ -83,6 +84,8 @@ class display {
     void focus(const xcb_focus_in_event_t&);
     gui::input input_of(gui::input_kind, const toplevel&, const xcb_key_press_event_t&);
     std::uint32_t ticks(xcb_timestamp_t);
+    void complete_by_pen(gui::input&, xcb_timestamp_t);
+    void watch_pens();
     void find_manager();
     void test_memory();
     void forget_memory();
@@ -91,6 +94,7 @@ class display {
 
     keyboard keyboard_;
     offered_keys offered_keys_;
+    pens pens_;
     xcb_window_t leader_ = XCB_WINDOW_NONE;
     bool managed_ = false, lost_ = false, reads_in_place_ = false, has_started_ = false;
     std::uint8_t memory_event_ = 0;

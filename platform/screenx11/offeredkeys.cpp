@@ -19,7 +19,8 @@ const xcb_key_press_event_t& as_key(const event& one) {
 offered_keys::offered_keys(loop& jobs, ways its_ways) : jobs_(jobs), ways_(std::move(its_ways)) {}
 
 bool offered_keys::take(event& next) {
-    if (kind_of(next) < XCB_KEY_PRESS || kind_of(next) > XCB_FOCUS_OUT) return false;
+    const int kind = kind_of(next);
+    if ((kind < XCB_KEY_PRESS || kind > XCB_FOCUS_OUT) && kind != XCB_GE_GENERIC) return false;
     waiting_.push_back(std::move(next));
     hand_on();
     return true;

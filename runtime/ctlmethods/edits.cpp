@@ -101,6 +101,19 @@ std::int64_t scroll(HWND edit, std::int32_t lines) {
     return send(edit, EM_GETFIRSTVISIBLELINE);
 }
 
+// Those of edits with ink only tell whether they could do it.
+template <std::uint32_t message>
+bool order(HWND edit) {
+    return send(edit, message), true;
+}
+bool put_in(HWND edit, std::u16string_view text) { return replace<itself>(edit, text) >= 0; }
+
+// A place behind the text ends the selection.
+std::int64_t select_in_text(HWND edit, item_place start, std::int32_t length) {
+    const bool is_there = start.place >= 0 && start.place < GetWindowTextLengthW(edit);
+    return is_there ? select_text<itself>(edit, start, length) : select_text<itself>(edit, {0}, 0);
+}
+
 bool can_undo(HWND edit) { return send(edit, EM_CANUNDO); }
 bool undo(HWND edit) { return can_undo(edit) && send(edit, EM_UNDO); }
 
@@ -134,3 +147,12 @@ OV_METHOD(fnCOMBOCopy, small_number, (change<in_list, WM_COPY>))
 OV_METHOD(fnCOMBOCut, small_number, (change<in_list, WM_CUT>))
 OV_METHOD(fnCOMBOPaste, small_number, paste<in_list>)
 OV_METHOD(fnCOMBOReplaceText, small_number, replace<in_list>)
+
+OV_METHOD(fnInkEditPosition, small_place, position<itself>)
+OV_METHOD(fnInkEditSelectedLength, small_number, selected_length<itself>)
+OV_METHOD(fnInkEditSelectedText, text, selected_text<itself>)
+OV_METHOD(fnInkEditSelectText, count, select_in_text)
+OV_METHOD(fnInkEditReplaceText, success, put_in)
+OV_METHOD(fnInkEditCopy, success, order<WM_COPY>)
+OV_METHOD(fnInkEditCut, success, order<WM_CUT>)
+OV_METHOD(fnInkEditPaste, success, order<WM_PASTE>)

@@ -14,6 +14,7 @@
 //
 //     item_place             counts from 1 for scripts, from 0 here
 //     std::u16string_view    lent; a 0 stands behind its end
+//     blob                   lent
 //     std::int32_t, bool, an enumeration of the class texts, shr_datetime, OB_OBJECT*
 //     sysfunc::variable      passed by reference
 //     std::optional<...>     may be left out
@@ -35,6 +36,8 @@ struct item_place {
     std::int32_t place = -1;
 };
 
+using blob = std::span<const std::byte>;
+
 struct text_or_place {
     std::optional<std::u16string_view> text;
     item_place place;
@@ -44,6 +47,7 @@ struct text_or_place {
 enum class answer {
     place,         // long, from 1 on
     number,        // long
+    count,         // long: 0 for failures, too
     small_place,   // int, from 1 on
     small_number,  // int
     success,       // int: 1 or -1
@@ -61,6 +65,8 @@ Type read([[maybe_unused]] COB_THIS* session, sysfunc::arguments& given) {
         return place_of(given.long_number());
     } else if constexpr (std::is_same_v<Type, std::u16string_view>) {
         return given.text();
+    } else if constexpr (std::is_same_v<Type, blob>) {
+        return given.blob();
     } else if constexpr (std::is_same_v<Type, std::int32_t>) {
         return given.long_number();
     } else if constexpr (std::is_same_v<Type, bool>) {
@@ -91,6 +97,7 @@ inline std::uint32_t give(COB_THIS* session, answer kind, std::int64_t result) {
         case answer::success: return sysfunc::give_success(session, result > 0);
         case answer::success_long: return sysfunc::give_long(session, result > 0 ? 1 : -1);
         case answer::truth: return sysfunc::give_boolean(session, result > 0);
+        case answer::count: return sysfunc::give_long(session, std::max(told, 0));
         case answer::small_place:
         case answer::small_number: return sysfunc::give_int(session, static_cast<std::int16_t>(told));
         default: return sysfunc::give_long(session, told);
@@ -101,10 +108,12 @@ inline std::uint32_t give(COB_THIS* session, answer, const std::u16string& resul
 }
 
 constexpr std::uint16_t type_of(answer kind) {
-    return kind == answer::text                                                              ? type_string
-           : kind == answer::truth                                                           ? type_boolean
-           : kind == answer::place || kind == answer::number || kind == answer::success_long ? type_long
-                                                                                             : type_int;
+    return kind == answer::text    ? type_string
+           : kind == answer::truth ? type_boolean
+           : kind == answer::place || kind == answer::number || kind == answer::count ||
+                   kind == answer::success_long
+               ? type_long
+               : type_int;
 }
 
 template <typename Result, typename Control, typename... Parameters>

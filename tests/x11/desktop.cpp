@@ -64,19 +64,48 @@ void child_process::end() {
     waitpid(std::exchange(id_, 0), nullptr, 0);
 }
 
+// Only Xorg takes drivers of devices; it needs no monitor and no console either.
+std::vector<std::string> x_server::command(const desktop_options& options) const {
+    std::vector<std::string> words{"Xvfb", "-screen", "0", "1000x700x" + std::to_string(options.depth)};
+    if (!options.devices.empty()) {
+        const std::string file = folder_.path() / "xorg.conf", log = folder_.path() / "xorg.log";
+        write_file(file, options.devices + R"(
+Section "Device"
+    Identifier "card"
+    Driver "dummy"
+    VideoRam 16384
+EndSection
+Section "Monitor"
+    Identifier "monitor"
+    HorizSync 5.0 - 1000.0
+    VertRefresh 5.0 - 200.0
+EndSection
+Section "Screen"
+    Identifier "screen"
+    Device "card"
+    Monitor "monitor"
+    DefaultDepth 24
+    SubSection "Display"
+        Depth 24
+        Modes "1024x768"
+    EndSubSection
+EndSection
+Section "ServerFlags"
+    Option "AutoAddDevices" "false"
+EndSection
+)");
+        words = {"Xorg", "-config", file, "-logfile", log, "-noreset", "-novtswitch", "-sharevts"};
+    }
+    words.insert(words.end(), options.server.begin(), options.server.end());
+    return words;
+}
+
 x_server::x_server(const desktop_options& options) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("pipe");
-    std::vector<std::string> command{"Xvfb",
-                                     "-displayfd",
-                                     std::to_string(ends[1]),
-                                     "-nolisten",
-                                     "tcp",
-                                     "-screen",
-                                     "0",
-                                     "1000x700x" + std::to_string(options.depth)};
-    command.insert(command.end(), options.server.begin(), options.server.end());
-    server_ = child_process(command, ends[1]);
+    std::vector<std::string> words = command(options);
+    words.insert(words.end(), {"-displayfd", std::to_string(ends[1]), "-nolisten", "tcp"});
+    server_ = child_process(words, ends[1]);
     ::close(ends[1]);
     std::string number;
     for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;

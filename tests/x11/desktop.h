@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "folders.h"
 #include "gui/screen.h"
 
 struct desktop_options {
@@ -21,6 +22,7 @@ struct desktop_options {
     bool manager = true;
     std::string resources;  // such as "Xft.dpi: 144"
     std::string settings;   // as a settings manager writes them
+    std::string devices;    // sections of a configuration for Xorg, which then takes the place of Xvfb
 };
 
 // A program that ends with its owner.
@@ -50,6 +52,9 @@ class x_server {
     std::string property(xcb_window_t window, const std::string& name);
 
   protected:
+    std::vector<std::string> command(const desktop_options& options) const;
+
+    temporary_folder folder_;
     child_process server_, manager_;
     xcb_connection_t* link_ = nullptr;
     xcb_window_t root_ = 0;

@@ -19,6 +19,8 @@ letter_kind kind_of(char16_t unit) {
 
 }  // namespace
 
+bool is_in_word(char16_t unit) { return kind_of(unit) == letter_kind::word; }
+
 std::size_t next_word(std::u16string_view text, std::size_t from) {
     if (from >= text.size()) return text.size();
     const letter_kind kind = kind_of(text[from]);

@@ -9,6 +9,8 @@ namespace gui {
 std::size_t next_word(std::u16string_view text, std::size_t from);
 std::size_t previous_word(std::u16string_view text, std::size_t from);
 
+bool is_in_word(char16_t unit);  // a letter or a digit
+
 struct text_part {
     std::size_t begin, end;
 };

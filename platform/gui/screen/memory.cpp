@@ -220,6 +220,8 @@ void memory_screen::send(input_kind kind, HWND window, input what) {
     what.window = window;
     what.time = GetTickCount();
     what.on_screen = pointer_;
+    if (pen_) what.way = {*pen_};
+    what.device = device_;
     what.modifiers = modifiers_;
     sink_.take(std::move(what));
 }
@@ -245,6 +247,19 @@ HWND memory_screen::focused() {
 
 void memory_screen::move(draw::point on_screen) {
     std::scoped_lock guard(lock_);
+    pen_.reset();
+    device_ = pointing::mouse;
+    move_to(on_screen);
+}
+
+void memory_screen::move_pen(const pen_point& to, pointing end) {
+    std::scoped_lock guard(lock_);
+    pen_ = to;
+    device_ = end;
+    move_to({static_cast<int>(std::floor(to.x)), static_cast<int>(std::floor(to.y))});
+}
+
+void memory_screen::move_to(draw::point on_screen) {
     pointer_ = on_screen;
     const memory_surface* const over = at(on_screen);
     const HWND window = pressed_in_ ? pressed_in_ : over ? over->what.window : grabbing_;

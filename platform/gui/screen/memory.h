@@ -28,6 +28,8 @@ class memory_screen final : public screen {
     void press(int button);  // 1 left, 2 right, 3 middle
     void release(int button);
     void turn_wheel(int amount, bool across = false);
+    // A pen, from now on. It draws between press(1) and release(1). Any `move` is the mouse again.
+    void move_pen(const pen_point& to, pointing end = pointing::pen);
     void press_key(std::uint16_t key);
     void release_key(std::uint16_t key);
     void type_letter(char16_t letter);    // by its key, when it has one
@@ -91,6 +93,7 @@ class memory_screen final : public screen {
     explicit memory_screen(input_sink& sink);
 
     // With the lock held.
+    void move_to(draw::point on_screen);
     memory_surface* at(draw::point on_screen);
     memory_surface* find(HWND window);
     void give_focus(memory_surface* next);
@@ -107,6 +110,8 @@ class memory_screen final : public screen {
     HWND pressed_in_ = nullptr;  // gets all of the pointer while a button is down
     HWND grabbing_ = nullptr;
     draw::point pointer_{-1, -1};
+    std::optional<pen_point> pen_;
+    pointing device_ = pointing::mouse;
     std::uint8_t modifiers_ = 0;
     std::vector<std::uint16_t> keys_down_;
     int beeps_ = 0;

@@ -119,6 +119,11 @@ bool activate_by_press(const MSG& press, const target& to) {
     return answer != and_drop && answer != not_and_drop;
 }
 
+std::vector<pen_point> way_of(const input& what) {
+    if (!what.way.empty()) return what.way;
+    return {{what.on_screen.x + 0.5, what.on_screen.y + 0.5}};
+}
+
 // What comes with a message of the pointer. False when it is none any more.
 bool take_pointer(const input& what, target& to, MSG& message) {
     thread_state& state = mine();
@@ -129,6 +134,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     state.pointer = what.on_screen;
     state.pointer_top = what.window;
     state.looks_again = false;
+    state.moves = {way_of(what), what.device};
     if (drag_frame(what)) return false;
     const bool captured = state.capture;
     if (!captured) {
@@ -189,18 +195,26 @@ bool may_be_input(const win::message_filter& filter) {
 
 }  // namespace
 
-// Of several moves the last counts, and of several changes of the active window.
+// Of several moves the last counts, with the way of all, and of several changes of the active window.
 bool waiting_input::join(const raw_input& next) {
     const input& later = static_cast<const waiting_input&>(next).what;
     const auto about_activity = [](const input& one) {
         return one.kind == input_kind::activated || one.kind == input_kind::deactivated;
     };
     const bool same = later.kind == what.kind && later.window == what.window;
+    const bool moves = same && later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers &&
+                       later.device == what.device;
     const bool replaces =
-        same && ((later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers) ||
-                 later.kind == input_kind::placed || later.kind == input_kind::exposed);
+        moves || (same && (later.kind == input_kind::placed || later.kind == input_kind::exposed));
     if (!replaces && !(about_activity(later) && about_activity(what))) return false;
+    std::vector<pen_point> way;
+    if (moves) {
+        const std::vector<pen_point> last = way_of(later);
+        way = way_of(what);
+        way.insert(way.end(), last.begin(), last.end());
+    }
     what = later;
+    what.way = std::move(way);
     return true;
 }
 
@@ -213,6 +227,8 @@ void after_press(HWND window, std::function<void()> call) {
     if (!is_pressed()) return call();
     mine().after_press.emplace_back(window, std::move(call));
 }
+
+const pen_moves& moves_in_hand() { return mine().moves; }
 
 int hit_test(HWND window, draw::point on_screen) {
     return static_cast<int>(SendMessageW(window, WM_NCHITTEST, 0, pack(on_screen.x, on_screen.y)));

@@ -19,6 +19,7 @@
 #include "draw/picture.h"
 #include "gui/control.h"
 #include "gui/framebar.h"
+#include "gui/pen.h"
 #include "gui/screen.h"
 #include "gui/theme/scrollbar.h"
 #include "gui/window.h"
@@ -155,6 +156,7 @@ struct thread_state final : win::thread_part {
     draw::point pointer;
     std::uint8_t modifiers = 0;            // as input has them
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
+    pen_moves moves;
     click last_click;
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;

@@ -8,11 +8,13 @@
 
 namespace {
 
-bool has_lines(const FN_CTLDATA& edit) { return edit.class_id() == system_type::multilineedit::id; }
+bool has_lines(const FN_CTLDATA& edit) { return gui::style_of(edit.window).style & ES_MULTILINE; }
 
 void set_limit(FN_CTLDATA& edit) {
     constexpr std::uint16_t most = 32768;
-    const auto limit = static_cast<std::uint16_t>(visible_fields(edit).number(attribute::limit));
+    const visible_fields fields(edit);
+    const attribute name = fields.has(attribute::limit) ? attribute::limit : attribute::maximumlength;
+    const auto limit = static_cast<std::uint16_t>(fields.number(name));
     SendMessageW(edit.window, EM_LIMITTEXT, std::min(limit, most), 0);
 }
 
@@ -59,7 +61,8 @@ void edit_family::made(FN_CTLDATA& edit) const {
 
 void edit_family::assigned(FN_CTLDATA& edit, attribute changed) const {
     switch (changed) {
-        case attribute::limit: return set_limit(edit);
+        case attribute::limit:
+        case attribute::maximumlength: return set_limit(edit);
         case attribute::placeholdertext:
         case attribute::transparency: return set_placeholder(edit);
         case attribute::text:

@@ -39,6 +39,10 @@ class edit_control : public text_control<std::size_t> {
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret);
 
+    // For edits with ink.
+    virtual void tell_change();
+    draw::point scrolled() const { return {across_, static_cast<int>(first_line_) * font().height()}; }
+
   private:
     static constexpr std::size_t no_limit = 0x7FFFFFFE;
 
@@ -70,7 +74,6 @@ class edit_control : public text_control<std::size_t> {
     }
     bool can_go_back() const override { return history_.can_go_back(); }
     std::u16string chosen() const override { return text_.substr(begin(), end() - begin()); }
-    void tell_change();
     void copy() const;
     void cut();
     void paste();

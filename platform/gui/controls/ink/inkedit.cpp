@@ -1,0 +1,264 @@
+#include "gui/controls/ink/inkedit.h"
+
+#include "draw/painter.h"
+#include "gui/controls/edit/editcontrol.h"
+#include "gui/controls/ink/penhold.h"
+#include "gui/controls/words.h"
+#include "gui/window/parts.h"
+#include "ink/gestures.h"
+#include "ink/paint.h"
+#include "ink/reading.h"
+#include "ink/sheet.h"
+
+namespace gui {
+
+namespace {
+
+constexpr std::uintptr_t pause_timer = 0xBF17;
+constexpr std::uint16_t first_change = 0x060C;
+
+// What each gesture types.
+constexpr char16_t typed_by[] = {u'\b', u' ', u'\t', u'\r', u'\t', u'\r'};
+
+class ink_edit_control final : public edit_control {
+  public:
+    using edit_control::edit_control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    void set(const ink_edit::settings&);
+    ink_edit::status state() const;
+    bool read_now();
+    void drop_ink();
+
+  protected:
+    void paint(draw::painter&) override;
+    void tell_change() override;
+
+  private:
+    bool takes_press() const;
+    bool answer_pen(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    void press();
+    void lift(std::uintptr_t first, std::intptr_t second);
+    void take_stroke(ink::stroke);
+    bool is_gesture(const ink::stroke&);
+    void wait_for_more();
+    void read_later();
+    void take_text(std::uint32_t reading, std::u16string text);
+    void put_in(std::u16string text);
+    void redraw(const draw::rectangle& of_sheet);
+
+    ink_edit::settings settings_;
+    ink::sheet sheet_;
+    pen_hold hand_;
+    ink::taps taps_;
+    std::size_t read_ = 0;       // strokes at the beginning that are being read
+    std::uint32_t reading_ = 0;  // its number; the answers of others are dropped
+    bool told_change_ = false;
+};
+
+void ink_edit_control::set(const ink_edit::settings& to) {
+    settings_ = to;
+    if (!hand_) wait_for_more();
+}
+
+ink_edit::status ink_edit_control::state() const {
+    if (read_) return ink_edit::status::reading;
+    return hand_ || !sheet_.empty() ? ink_edit::status::collecting : ink_edit::status::idle;
+}
+
+void ink_edit_control::redraw(const draw::rectangle& of_sheet) {
+    if (!gone() && !of_sheet.empty()) invalidate(on_window(of_sheet, scrolled()));
+}
+
+void ink_edit_control::drop_ink() {
+    ++reading_;
+    read_ = 0;
+    KillTimer(window(), pause_timer);
+    redraw(sheet_.replace({}));
+}
+
+// The pen.
+
+bool ink_edit_control::takes_press() const {
+    const bool is_pen = moves_in_hand().device != pointing::mouse;
+    return settings_.takes != ink_edit::takes::nothing && (is_pen || settings_.takes_mouse) &&
+           !is(ES_READONLY);
+}
+
+void ink_edit_control::press() {
+    const std::vector<ink::point> points = points_in_hand(window(), scrolled());
+    SetFocus(window());
+    if (!gone()) SetCapture(window());
+    if (gone()) return;
+    KillTimer(window(), pause_timer);
+    redraw(hand_.begin(points, settings_.pen));
+}
+
+void ink_edit_control::lift(std::uintptr_t first, std::intptr_t second) {
+    const ink::stroke stroke = hand_.end();
+    if (GetCapture() == window()) ReleaseCapture();
+    if (gone()) return;
+    redraw(stroke.bounds());
+    const ink::tap touch = sheet_.empty() ? taps_.next(stroke) : ink::tap::none;
+    if (touch == ink::tap::none) return take_stroke(stroke);
+    edit_control::handle(touch == ink::tap::once ? WM_LBUTTONDOWN : WM_LBUTTONDBLCLK, first | MK_LBUTTON,
+                         second);
+    if (!gone()) edit_control::handle(WM_LBUTTONUP, first, second);
+}
+
+// A line to the side is also the bar of a letter: nothing else may wait to be read.
+bool ink_edit_control::is_gesture(const ink::stroke& stroke) {
+    if (settings_.takes != ink_edit::takes::ink_and_gestures || !sheet_.empty()) return false;
+    const auto kind = static_cast<std::int32_t>(ink::gesture_of(stroke));
+    if (kind < 0) return false;
+    NMINKGESTURE told{{nullptr, 0, INN_GESTURE}, kind};
+    if (notify_parent(told.hdr) != 0) return false;
+    if (!gone()) type(typed_by[kind]);
+    return true;
+}
+
+void ink_edit_control::take_stroke(ink::stroke stroke) {
+    if (is_gesture(stroke) || gone()) return;
+    redraw(sheet_.add(stroke));
+    const bool is_refused = notify_parent(INN_STROKE) != 0;
+    if (gone()) return;
+    // The script may have had the sheet read.
+    const std::span<const ink::stroke> all = sheet_.strokes();
+    if (is_refused && !all.empty() && all.back() == stroke)
+        redraw(sheet_.replace({all.begin(), all.end() - 1}));
+    wait_for_more();
+}
+
+bool ink_edit_control::answer_pen(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (!hand_) {
+        const bool begins = (number == WM_LBUTTONDOWN || number == WM_LBUTTONDBLCLK) && takes_press();
+        if (begins) press();
+        return begins;
+    }
+    switch (number) {
+        case WM_MOUSEMOVE: redraw(hand_.go_on(points_in_hand(window(), scrolled()))); return true;
+        case WM_LBUTTONUP: redraw(hand_.go_on(points_in_hand(window(), scrolled()))); [[fallthrough]];
+        case WM_CAPTURECHANGED: lift(first, second); return true;
+        default: return false;
+    }
+}
+
+// Reading.
+
+void ink_edit_control::wait_for_more() {
+    KillTimer(window(), pause_timer);
+    if (settings_.reads_by_itself && sheet_.strokes().size() > read_)
+        SetTimer(window(), pause_timer, settings_.pause, nullptr);
+}
+
+void ink_edit_control::read_later() {
+    KillTimer(window(), pause_timer);
+    const std::span<const ink::stroke> all = sheet_.strokes();
+    if (read_ || all.empty()) return;  // what has come meanwhile follows
+    read_ = all.size();
+    const auto take = [to = window(), reading = ++reading_](std::u16string text) {
+        post_call(to, [to, reading, text = std::move(text)] {
+            keep_control(to, [&] {
+                if (auto* const it = control_of<ink_edit_control>(to)) it->take_text(reading, text);
+            });
+        });
+    };
+    ink::read_later({all.begin(), all.end()}, settings_.letters, take);
+}
+
+void ink_edit_control::take_text(std::uint32_t reading, std::u16string text) {
+    if (reading != reading_ || !read_) return;
+    const auto count = static_cast<std::ptrdiff_t>(std::exchange(read_, 0));
+    if (text.empty() && !ink::can_read()) return;
+    const std::span<const ink::stroke> all = sheet_.strokes();
+    redraw(sheet_.replace({all.begin() + count, all.end()}));
+    if (!hand_) wait_for_more();
+    put_in(std::move(text));
+}
+
+bool ink_edit_control::read_now() {
+    const std::span<const ink::stroke> all = sheet_.strokes();
+    if (all.empty()) return true;
+    if (!ink::can_read()) return false;
+    const std::vector<ink::stroke> strokes(all.begin(), all.end());
+    drop_ink();
+    put_in(ink::read_text(strokes, settings_.letters));
+    return true;
+}
+
+void ink_edit_control::put_in(std::u16string text) {
+    if (text.empty()) return;
+    for (std::size_t i = 0; (i = text.find(u'\n', i)) != std::u16string::npos; i += 2)
+        text.insert(i, 1, u'\r');
+    if (const std::size_t place = begin(); place && is_in_word(own_text()[place - 1]))
+        text.insert(0, 1, u' ');
+    replace_selection(text, by::pasting);
+    if (!gone()) notify_parent(INN_READ);
+}
+
+void ink_edit_control::tell_change() {
+    edit_control::tell_change();
+    if (!gone() && !std::exchange(told_change_, true)) tell_parent(first_change);
+}
+
+std::intptr_t ink_edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (answer_pen(number, first, second)) return 0;
+    if (gone()) return 0;
+    switch (number) {
+        case WM_TIMER:
+            if (first != pause_timer) break;
+            read_later();
+            return 0;
+        case WM_KILLFOCUS:
+            // Whoever looks at the text next finds all that was written.
+            if (settings_.reads_by_itself) read_now();
+            break;
+        case WM_SETTEXT:
+            drop_ink();
+            told_change_ = false;
+            break;
+        case EM_SETMODIFY: told_change_ = first != 0; break;
+        default: break;
+    }
+    return gone() ? 0 : edit_control::handle(number, first, second);
+}
+
+void ink_edit_control::paint(draw::painter& on) {
+    edit_control::paint(on);
+    const draw::point corner = scrolled();
+    const auto sheet = on.move_origin({-corner.x, -corner.y});
+    paint_ink(on, sheet_.strokes(), its_look().background, false);
+    if (hand_) paint_ink(on, {&*hand_.stroke(), 1}, its_look().background, false);
+}
+
+}  // namespace
+
+std::unique_ptr<control> make_ink_edit(HWND window) { return std::make_unique<ink_edit_control>(window); }
+
+namespace ink_edit {
+
+void set(HWND window, const settings& to) {
+    if (auto* const it = control_of<ink_edit_control>(window)) it->set(to);
+}
+
+status state(HWND window) {
+    const auto* const it = control_of<ink_edit_control>(window);
+    return it ? it->state() : status::idle;
+}
+
+bool read_now(HWND window) {
+    bool is_read = false;
+    keep_control(window, [&] {
+        if (auto* const it = control_of<ink_edit_control>(window)) is_read = it->read_now();
+    });
+    return is_read;
+}
+
+void drop_ink(HWND window) {
+    if (auto* const it = control_of<ink_edit_control>(window)) it->drop_ink();
+}
+
+}  // namespace ink_edit
+
+}  // namespace gui

@@ -1,0 +1,85 @@
+#include "gui/controls/ink/penhold.h"
+
+#include <chrono>
+#include <cmath>
+
+#include "gui/theme/themefile.h"
+#include "ink/curve.h"
+#include "ink/paint.h"
+#include "win/sync.h"
+
+namespace gui {
+
+namespace {
+
+std::int64_t milliseconds_since_1970() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// Black becomes the colour of texts there, and others keep some of what they are.
+draw::colour readable_ink(draw::colour ink, draw::colour ground, draw::colour text) {
+    constexpr int nearly_grey = 32;
+    const draw::colour readable = theme::readable(ink, ground, text);
+    const auto [least, most] = std::minmax({ink.red, ink.green, ink.blue});
+    return readable != ink && most - least < nearly_grey ? text : readable;
+}
+
+}  // namespace
+
+std::vector<ink::point> points_in_hand(HWND window, draw::point scrolled) {
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    const pen_moves& moves = moves_in_hand();
+    std::vector<ink::point> points;
+    for (const pen_point& each : moves.points) {
+        const auto place = [](double units) { return static_cast<int>(std::lround(units * ink::per_pixel)); };
+        points.push_back({place(each.x - corner.x + scrolled.x), place(each.y - corner.y + scrolled.y),
+                          moves.device == pointing::mouse ? ink::usual_pressure : each.pressure});
+    }
+    return points;
+}
+
+draw::rectangle on_window(const draw::rectangle& of_sheet, draw::point scrolled) {
+    return ink::to_units(of_sheet).moved(-scrolled.x, -scrolled.y);
+}
+
+// What was on its way before the press is no part of it.
+draw::rectangle pen_hold::begin(const std::vector<ink::point>& points, const ink::pen& with) {
+    began_ = GetTickCount();
+    stroke_.emplace(std::vector{points.back()}, with, milliseconds_since_1970());
+    return stroke_->bounds();
+}
+
+draw::rectangle pen_hold::go_on(const std::vector<ink::point>& points) {
+    draw::rectangle changed;
+    for (const ink::point& each : points) {
+        const ink::point last = stroke_->points().back();
+        if (last.x != each.x || last.y != each.y)
+            changed = changed | stroke_->add(each, static_cast<int>(GetTickCount() - began_));
+    }
+    return changed;
+}
+
+ink::stroke pen_hold::end() {
+    const ink::stroke drawn = *std::exchange(stroke_, {});
+    return {ink::curve_through(drawn.points()), drawn.drawn_with(), drawn.time(),
+            static_cast<int>(GetTickCount() - began_)};
+}
+
+void paint_ink(draw::painter& on, std::span<const ink::stroke> strokes, draw::colour ground, bool always) {
+    const theme::palette& now = theme::colours();
+    if (!always && now == theme::built_in_colours()) return ink::paint(on, strokes);
+    const draw::rectangle seen = on.clipped();
+    for (const ink::stroke& each : strokes) {
+        if ((ink::to_units(each.bounds()) & seen).empty()) continue;
+        ink::pen with = each.drawn_with();
+        with.colour = readable_ink(with.colour, ground, now.text);
+        if (with == each.drawn_with())
+            ink::paint(on, each);
+        else
+            ink::paint(on, ink::stroke({each.points().begin(), each.points().end()}, with));
+    }
+}
+
+}  // namespace gui
