@@ -1,0 +1,24 @@
+// Hosts the classes of a program for all who speak CORBA.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "objmgr/session.h"
+#include "orb/orb.h"
+
+namespace appserver {
+
+class hosted_program {
+  public:
+    virtual ~hosted_program() = default;
+    // Where clients find it, HOST:PORT.
+    virtual std::string address() const = 0;
+};
+
+// The session is the first one of the process; its application's events are not run. It serves until the
+// result ends, which lets running calls end first. Null when nothing can listen there.
+std::unique_ptr<hosted_program> serve(COB_THIS* session, const std::string& application,
+                                      const orb::settings& settings);
+
+}  // namespace appserver
