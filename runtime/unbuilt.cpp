@@ -2,7 +2,6 @@
 
 #include "app/app.h"
 #include "app/rtdata.h"
-#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "objmgr/calls.h"
 #include "objmgr/loader.h"
@@ -16,7 +15,3 @@ void FN_MailSetState(std::uint32_t) {}
 
 // ole.h
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
-
-// serverhost.h
-bool rt_in_server_component(COB_THIS*) { return false; }
-bool server_host::shows_dialogs() { return true; }

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "app/app.h"
+#include "app/serverhost.h"
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
@@ -112,7 +113,7 @@ void show(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
     trace_line(session, trace::always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
-    if (session->run->error_flags & no_message_box) return;
+    if (session->run->error_flags & no_message_box || rt_in_server_component(session)) return;
     rt_message_box(session, formatted_message(error::application_terminated, text.c_str()).c_str(),
                    formatted_message(title, std::uint32_t{error.number}).c_str());
 }

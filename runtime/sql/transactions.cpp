@@ -1,6 +1,7 @@
 // Connecting transaction objects, ending their transactions, and the end of their records.
 #include "sql/transactions.h"
 
+#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
@@ -82,6 +83,15 @@ std::uint32_t complaint(COB_THIS* session, const rtdb_transaction* record, bool 
 
 bool is_set(OB_OBJECT* object, std::uint32_t number) {
     return !object->fields[number].is_null() && object->fields[number].as_int();
+}
+
+// What the object asks for. In the transaction of a server, which ends for all databases together, it learns
+// that there is none.
+bool wants_autocommit(COB_THIS* session, OB_OBJECT* object) {
+    if (!is_set(object, field::autocommit)) return false;
+    if (!server_host::of(session).is_in_transaction) return true;
+    object->fields[field::autocommit].bits = 0;
+    return false;
 }
 
 outcome open_connection(COB_THIS* session, OB_OBJECT* object,
@@ -169,7 +179,7 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
         rtdb_transaction_resolve(session, transaction, 0);
         return 1;
     }
-    const bool autocommit = is_set(transaction, field::autocommit);
+    const bool autocommit = wants_autocommit(session, transaction);
     std::shared_ptr<shr::db::connection> connection;
     outcome opened = open_connection(session, transaction, connection);
     if (opened) opened = connection->set_autocommit(autocommit);
@@ -227,7 +237,7 @@ const object_backing& transactions() {
                     record->connection->set_parameters(sql::text_field(object, number));
             } else if (number == field::autocommit) {
                 if (rtdb_transaction* record = rtdb_find_transaction_record(session, object, 1))
-                    rtdb_reset_autocommit(session, record, is_set(object, number));
+                    rtdb_reset_autocommit(session, record, wants_autocommit(session, object));
             }
         }
         // Its destroy event may have left it connected.
@@ -248,6 +258,17 @@ const object_backing& transactions() {
 void sql::roll_back_all(COB_THIS* session) {
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
+}
+
+bool sql::commit_all(std::span<COB_THIS* const> sessions) {
+    bool is_committed = true;
+    for (COB_THIS* const session : sessions)
+        for (const transaction& each : connected_records(session)) {
+            if (each->is_borrowed || !each->connection) continue;
+            is_committed = is_committed && end_transaction(*each, true);
+            if (!is_committed) (void)end_transaction(*each, false);  // what fails is given up by the server
+        }
+    return is_committed;
 }
 
 void rtdb_free_all_transactions(COB_THIS* session) {

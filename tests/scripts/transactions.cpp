@@ -6,6 +6,7 @@
 
 #include "../postgres.h"
 #include "app/app.h"
+#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "script.h"
@@ -156,6 +157,27 @@ TEST(TransactionThreads, TheEndOfThePoolsOwnerLeavesAConnectionInUseAlone) {
     auto owner_ends = [&] { rtdb_free_all_transactions(run.session()); };
     EXPECT_EQ(in_child(run.session(), {u"log_in", u"work", u"log_out"}, owner_ends).get(), "ok|ok|ok|");
     EXPECT_EQ(run.call("make_pool"), "integer -1");
+}
+
+TEST(Transactions, OfHostedComponentsEndTogether) {
+    const script_program first = clerk(postgres_server::shared().new_database()),
+                         second = clerk(postgres_server::shared().new_database());
+    script_run one(first), other(second);
+    COB_THIS* const sessions[] = {one.session(), other.session()};
+    for (script_run* const each : {&one, &other}) {
+        server_host::of_hosted(each->session()) = {server_host::kind::transaction_server, true};
+        EXPECT_EQ(each->call("commits_by_itself"), "string true") << "nothing is connected yet";
+        EXPECT_EQ(each->call("log_in"), "string ok");
+        EXPECT_EQ(each->call("commits_by_itself"), "string false");
+        EXPECT_EQ(each->call("stop"), "string 105");
+        EXPECT_EQ(each->call("work"), "string ok");
+    }
+    EXPECT_TRUE(sql::commit_all(sessions));
+    EXPECT_EQ(one.call("work_wrongly"), "string ok");
+    EXPECT_EQ(other.call("work"), "string ok");
+    EXPECT_FALSE(sql::commit_all(sessions));
+    EXPECT_EQ(one.call("count_rows"), "long 1");
+    EXPECT_EQ(other.call("count_rows"), "long 1");
 }
 
 }  // namespace

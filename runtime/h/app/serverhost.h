@@ -1,12 +1,57 @@
-// Servers that host the runtime for their components.
+// Hosts that run components of the language, perhaps in a transaction.
+//
+// Whoever calls a component fills in the record of its session before the first call, and reads the vote when
+// the transaction ends. All threads of the session share the record; they vote one after the other.
 #pragma once
 
-struct COB_THIS;
-
-// There no script may end the run.
-bool rt_in_server_component(COB_THIS* session);
+#include "objmgr/attachments.h"
+#include "objmgr/session.h"
 
 namespace server_host {
+
+// Programs know the numbers.
+enum class kind : std::uint16_t {
+    none = 0,
+    application_server = 1,
+    transaction_server = 2,
+    bean_server = 3,
+    application = 4,
+    server = 5
+};
+
+struct record {
+    kind host = kind::none;
+    bool is_in_transaction = false;
+    bool is_aborted = false;  // the transaction can only be rolled back
+
+    // The component's vote, which counts until the next one.
+    bool may_commit = true;
+    bool is_done = false;  // it keeps nothing for its next call
+    void vote(bool commits, bool done) {
+        may_commit = commits;
+        is_done = done;
+    }
+};
+
+// What the host has told; nothing when nobody hosts the session, or there is none.
+inline const record& of(COB_THIS* session) {
+    static constexpr record nobody;
+    const record* const told = session ? objmgr::root_of(session)->attached->find<record>() : nullptr;
+    return told ? *told : nobody;
+}
+// For the host and for votes.
+inline record& of_hosted(COB_THIS* session) { return objmgr::root_of(session)->attached->get<record>(); }
+
 // Whether somebody may be there to answer a dialog.
-bool shows_dialogs();
+inline bool shows_dialogs() {
+    const kind host = of(rt_get_current_this()).host;
+    return host == kind::none || host == kind::application;
+}
+
 }  // namespace server_host
+
+// There no script may end the run.
+inline bool rt_in_server_component(COB_THIS* session) {
+    const server_host::kind host = server_host::of(session).host;
+    return host != server_host::kind::none && host != server_host::kind::application;
+}

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -73,6 +74,10 @@ shr::db::settings settings_of(OB_OBJECT* object);
 
 // An error that nobody handled ends the run, whose work is only half done.
 void roll_back_all(COB_THIS* session);
+// Ends the transactions of several sessions as one, for the host of their components. The databases commit
+// one after the other. The first that refuses gives up its work, and so do those after it, but those before
+// it have committed: false.
+[[nodiscard]] bool commit_all(std::span<COB_THIS* const> sessions);
 
 // By its first word.
 statement_kind kind_of(std::u16string_view sql);

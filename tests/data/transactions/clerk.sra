@@ -53,6 +53,28 @@ public function string save ()
     return status()
 end function
 
+// What a database finds at the end of the transaction alone.
+public function string work_wrongly ()
+    execute immediate "create table once (a integer unique deferrable initially deferred)";
+    commit;
+    insert into once values (1);
+    insert into once values (1);
+    return status()
+end function
+
+public function string commits_by_itself ()
+    sqlca.autocommit = true
+    return String(sqlca.autocommit)
+end function
+
+public function string stop ()
+    try
+        halt
+    catch (runtimeerror refused)
+        return String(refused.number)
+    end try
+end function
+
 public function string log_out ()
     disconnect;
     return status()
