@@ -4,7 +4,7 @@
 // member of this kind, or when the event `externalexception` wants it.
 #include "automation/dispatcher.h"
 #include "automation/failures.h"
-#include "objectgate.h"
+#include "automation/objectgate.h"
 #include "objmgr/arrays.h"
 #include "outsidecall.h"
 #include "shr/textview.h"

@@ -1,4 +1,4 @@
-#include "objectgate.h"
+#include "automation/objectgate.h"
 
 #include "automation/dispatcher.h"
 #include "automation/recordsets.h"

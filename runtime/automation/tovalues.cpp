@@ -5,12 +5,12 @@
 #include <cstring>
 
 #include "automation/values.h"
+#include "automation/valuetypes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/loader.h"
 #include "objmgr/plainvalues.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
-#include "valuetypes.h"
 
 namespace automation {
 

@@ -2,10 +2,10 @@
 #include <cstring>
 
 #include "automation/values.h"
+#include "automation/valuetypes.h"
 #include "objmgr/crossing.h"
 #include "sysfunc/arguments.h"
 #include "values/moments.h"
-#include "valuetypes.h"
 
 namespace automation {
 

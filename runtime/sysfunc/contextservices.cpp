@@ -4,8 +4,8 @@
 #include "objmgr/context.h"
 #include "shr/format.h"
 #include "sysfunc/arguments.h"
+#include "sysfunc/version.h"
 #include "systemtypes.h"
-#include "version.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

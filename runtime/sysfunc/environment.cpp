@@ -10,8 +10,8 @@
 #include "shr/process.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
+#include "sysfunc/version.h"
 #include "systemtypes.h"
-#include "version.h"
 #include "win/module.h"
 
 using namespace sysfunc;

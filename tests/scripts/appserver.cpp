@@ -16,7 +16,8 @@ void run_served(const char* program, const script_program::replacements& replace
             script_run run(compiled, loop);
             ASSERT_TRUE(run);
             ASSERT_TRUE(ob_register_session_with_process(run.session()));
-            auto served = appserver::serve(run.session(), "shop", {});
+            auto served = appserver::serve(
+                run.session(), {.application = "shop", .orb = {}, .properties = {{u"colour", u"green"}}});
             ASSERT_TRUE(served);
             run.run_tests();
             served = nullptr;

@@ -5,6 +5,7 @@
 #include "../client/session.h"
 #include "distrib/servedobjects.h"
 #include "log.h"
+#include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/objectrequests.h"
@@ -145,7 +146,17 @@ bool hosted_call::write(value_record* result) {
 }
 
 ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_result) {
-    const bool is_written = write(result);
+    bool is_written;
+    if (called_.kind == member::routine && result_place_.type != type_void) {
+        // To write it may run scripts, which would end it.
+        value_record own{};
+        take_result(session_, &own);
+        if (own.bits && holds_object(own)) ob_add_reference_entry(own.pointer<OB_OBJECT>(), &own, 0);
+        is_written = write(&own);
+        ot_free_out_node(session_, &own);
+    } else {
+        is_written = write(result);
+    }
     if (result && free_result) ot_free_out_node(session_, result);
     if (!is_written) {
         reply = {};

@@ -1,6 +1,8 @@
 #include "instance.h"
 
+#include "app/serverhost.h"
 #include "distrib/servedobjects.h"
+#include "keywords.h"
 #include "log.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/currentsession.h"
@@ -16,9 +18,7 @@ namespace appserver {
 
 using std::chrono::steady_clock;
 
-std::string component::repository_id() const {
-    return "IDL:" + application + "/" + win::to_utf8(class_name) + ":1.0";
-}
+std::string component::name() const { return application + "/" + win::to_utf8(class_name); }
 
 const component_members& component::members(COB_THIS* session, OB_OBJECT* instance) {
     std::call_once(once_, [&] {
@@ -50,6 +50,7 @@ hosted_session hosted_session::make() {
     hosted_session session;
     if (ob_get_process_mgr(&manager) >= 0 && manager->createSession(&made) >= 0)
         session.session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
+    if (session) server_host::of_hosted(session.context()).host = server_host::kind::application_server;
     return session;
 }
 
@@ -78,6 +79,7 @@ std::unique_ptr<hosted_object> hosted_object::make(component& made_of) {
 bool hosted_object::begin() {
     const thread_use use(session());
     const objmgr::nesting_scope nesting(session());
+    offer_keywords(session(), its_component.properties, win::from_utf8(its_component.name()));
     OB_OBJECT* const object = distrib::make_for_others(session(), its_component.class_name, holder_);
     const distrib::failure error = distrib::take_script_error(session());
     OB_IREMOTE_REFERENCE* exported = nullptr;

@@ -7,6 +7,7 @@
 
 #include "../binding/callchain.h"
 #include "../client/session.h"
+#include "appserver/server.h"
 #include "call.h"
 #include "objmgr/localsession.h"
 
@@ -17,13 +18,16 @@ class server;
 // A class that is hosted, as `orders/menu_card`.
 class component {
   public:
-    component(std::u16string class_name, std::string application)
-        : class_name(std::move(class_name)), application(std::move(application)) {}
+    component(std::u16string class_name, std::string application,
+              std::span<const component_property> properties)
+        : class_name(std::move(class_name)), application(std::move(application)), properties(properties) {}
 
     const std::u16string class_name;
     const std::string application;
+    const std::span<const component_property> properties;
 
-    std::string repository_id() const;
+    std::string name() const;
+    std::string repository_id() const { return "IDL:" + name() + ":1.0"; }
     const component_members& members(COB_THIS* session, OB_OBJECT* instance);
     std::optional<member> find(std::string_view operation) const { return members_->find(operation); }
 

@@ -70,8 +70,8 @@ static std::shared_ptr<orb::servant> make_factory(server& owner, component& made
 
 // ---- the server
 
-server::server(COB_THIS* session, std::string application)
-    : adapter_(*orb::open_adapter()), application_(std::move(application)) {
+server::server(COB_THIS* session, serving wanted)
+    : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
     asks_application_ = ob_does_event_script_exist(session, session->appl_class,
                                                    system_type::application::slot::connectionbegin);
     find_components(session);
@@ -100,11 +100,12 @@ void server::find_components(COB_THIS* session) {
     }
     for (const auto& [handle, name] : found)
         if (!thrown.contains(handle))
-            components_.try_emplace(application_ + "/" + win::to_utf8(name), name, application_);
+            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), name,
+                                    wanted_.application, wanted_.properties);
 }
 
-bool server::start(const orb::settings& settings) {
-    const orb::outcome started = adapter_.start(settings);
+bool server::start() {
+    const orb::outcome started = adapter_.start(wanted_.orb);
     if (!started && started.status != orb::failure::bad_inv_order) return false;
     const auto create_session = [this](std::span<const std::string> texts, plain_answer& answer) {
         if (!admits(texts[0], texts[1])) return orb::outcome{orb::failure::no_permission};
@@ -253,11 +254,10 @@ void server::end_idle_ones() {
     for (const auto& each : forgotten) adapter_.remove(each->own.get());
 }
 
-std::unique_ptr<hosted_program> serve(COB_THIS* session, const std::string& application,
-                                      const orb::settings& settings) {
+std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted) {
     if (!orb::open_adapter()) return nullptr;
-    auto made = std::make_unique<server>(session, application);
-    return made->start(settings) ? std::move(made) : nullptr;
+    auto made = std::make_unique<server>(session, std::move(wanted));
+    return made->start() ? std::move(made) : nullptr;
 }
 
 }  // namespace appserver

@@ -29,10 +29,10 @@ class log_in;
 
 class server final : public hosted_program {
   public:
-    server(COB_THIS* session, std::string application);
+    server(COB_THIS* session, serving wanted);
     ~server() override;
 
-    [[nodiscard]] bool start(const orb::settings& settings);
+    [[nodiscard]] bool start();
     std::string address() const override { return adapter_.listens_at(); }
 
     // Whether the application's event "connectionbegin" lets them in.
@@ -51,7 +51,7 @@ class server final : public hosted_program {
     void let_go(std::shared_ptr<instance> ended);
 
     orb::adapter& adapter_;
-    const std::string application_;
+    const serving wanted_;
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;

@@ -9,6 +9,15 @@
 
 namespace appserver {
 
+struct component_property {
+    std::u16string name, value;
+};
+struct serving {
+    std::string application;  // the first part of the names of components
+    orb::settings orb;
+    std::vector<component_property> properties;  // scripts read them by keyword
+};
+
 class hosted_program {
   public:
     virtual ~hosted_program() = default;
@@ -18,7 +27,6 @@ class hosted_program {
 
 // The session is the first one of the process; its application's events are not run. It serves until the
 // result ends, which lets running calls end first. Null when nothing can listen there.
-std::unique_ptr<hosted_program> serve(COB_THIS* session, const std::string& application,
-                                      const orb::settings& settings);
+std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
 
 }  // namespace appserver

@@ -293,6 +293,83 @@ public subroutine test_each_has_its_session ()
     link.createinstance(other, "empty_shelf") // => 50
 end subroutine
 
+public subroutine test_results ()
+    datastore copy = create datastore
+    resultset found, none
+    resultsets all
+    found = far.report(2)
+    copy.CreateGTFromRS(found) // => 1
+    copy.RowCount() // => 3
+    copy.GetItemString(1, "a") // => "Käse €"
+    copy.GetItemDecimal(2, "b") // => decimal -1.25
+    copy.GetItemNumber(1, "d") = 4000000000 // => true
+    copy.GetItemDateTime(1, "j") = DateTime(Date("2026-01-31"), Time("10:11:12.5")) // => true
+    IsNull(copy.GetItemNumber(3, "c")) and IsNull(copy.GetItemDate(3, "h")) // => true
+    far.told_by(found) = copy.ExportJson() // => true
+    far.told_by(none) // => nothing
+    all = far.reports()
+    UpperBound(all.items) // => 3
+    copy.CreateGTFromRS(all.items[3]) // => 1
+    copy.RowCount() // => 3
+end subroutine
+
+public subroutine test_unions ()
+    answer given, back
+    given._d(1)
+    given.setvalue(-5)
+    back = far.reply(given)
+    back.getvalue() // => long -5
+    given._d(2)
+    given.setvalue("words")
+    back = far.reply(given)
+    back.getvalue() // => string words
+    given._d(9)
+    back = far.reply(given)
+    back._d() // => 9
+    back.getvalue() // => long 0
+end subroutine
+
+public subroutine test_nulls_travel_where_both_agree ()
+    careful_worker careful
+    string old = "old", nothing = null
+    date day = null
+    point given, others[]
+    long numbers[] = {4}
+    link.createinstance(careful, "shop/worker") // => 0
+    careful.swap_string(old, nothing) // => old
+    IsNull(old) // => true
+    IsNull(careful.swap_string(old, "new")) // => true
+    old // => new
+    IsNull(careful.swap_date(day, Date("2026-12-24"))) // => true
+    day = Date("2026-12-24") // => true
+    given.x = 5
+    given.label = null
+    given = careful.mirror(given, others)
+    IsNull(given.label) and IsNull(others[1].label) // => true
+    given.x // => -5
+    careful.double_all(numbers)
+    numbers[1] // => 8
+end subroutine
+
+public subroutine test_references ()
+    careful_worker careful, same
+    link.createinstance(careful, "shop/worker") // => 0
+    careful.isa("shop/worker") // => true
+    careful.isa("idl:shop/worker:1.0") // => true
+    careful.isa("shop/other") // => false
+    careful.narrow(same, "shop/other") // => 1
+    careful.narrow(same, "shop/worker") // => 0
+    same.isa("shop/worker") // => true
+end subroutine
+
+public subroutine test_scripts_know_their_host ()
+    far.keyword("colour") // => green
+    far.keyword("com.dunmere.mirrel.component.name") // => "shop/worker"
+    far.keyword("none") // => none
+    far.stop() // fails 105
+    far.add(1, 1) // => 2
+end subroutine
+
 public subroutine test_connections ()
     connection stranger
     worker none

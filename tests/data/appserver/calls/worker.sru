@@ -207,3 +207,47 @@ end function
 private function long secret ()
     return 1
 end function
+
+public function resultset report (long rows)
+    datastore stock = create datastore
+    resultset made
+    long i
+    stock.Create("string a~ndecimal b~nlong c~nulong d~nboolean e~ndouble f~nreal g~ndate h~ntime i~ndatetime j")
+    for i = 1 to rows
+        stock.ImportString("Käse €~t-1.25~t-7~t4000000000~t1~t0.1~t0.5~t2026-01-31~t10:11:12~t2026-01-31 10:11:12.5")
+    end for
+    stock.ImportString("~t~t~t~t~t~t~t~t~t")
+    stock.GenerateResultSet_RS(made)
+    return made
+end function
+
+public function string told_by (resultset given)
+    datastore copy = create datastore
+    if copy.CreateGTFromRS(given) <> 1 then return "nothing"
+    return copy.ExportJson()
+end function
+
+public function resultsets reports ()
+    resultsets all
+    all = create resultsets
+    all.items[1] = report(1)
+    all.items[3] = report(2)
+    return all
+end function
+
+public function answer reply (answer given)
+    return given
+end function
+
+public function string keyword (string name)
+    contextkeyword words
+    string values[]
+    GetContextService("Keyword", words)
+    words.GetContextKeywords(name, values)
+    if UpperBound(values) = 0 then return "none"
+    return values[1]
+end function
+
+public subroutine stop ()
+    halt
+end subroutine
