@@ -1,8 +1,11 @@
-// Components and those who call them, here in one process.
+// Components and those who call them, in one process and in two.
+#include <unistd.h>
+
 #include "appserver/server.h"
 #include "memoryorb.h"
 #include "objmgr/processmanager.h"
 #include "script.h"
+#include "shr/watchedprogram.h"
 
 namespace {
 
@@ -31,6 +34,45 @@ void run_served(const char* program, const script_program::replacements& replace
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) {
     run_served("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+}
+
+// A program whose classes are hosted, as people start it.
+class served_program {
+  public:
+    explicit served_program(const char* data, std::vector<std::string> options = {}) {
+        const std::filesystem::path source = folder_.path() / "served";
+        std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
+        std::filesystem::remove(source / "calls.sru");  // the client's, with lines that are no statements
+        std::vector<std::string> words = {
+            std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
+            "at=127.0.0.1:0"};
+        words.insert(words.end(), options.begin(), options.end());
+        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 60'000});
+        std::string line;
+        for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
+            line += next;
+        address = line.substr(line.rfind(' ') + 1);
+    }
+
+    // Its exit code.
+    int stop() {
+        process_->ask_to_end();
+        const auto end = process_->wait(20'000);
+        return end && end->how == shr::program_end::reason::exited ? end->code : -1;
+    }
+
+    std::string address;  // empty when it serves nothing
+
+  private:
+    temporary_folder folder_;
+    std::unique_ptr<shr::watched_program> process_;
+};
+
+TEST(AppServer, CallsDoTheSameOverTheNetwork) {
+    served_program served("appserver/calls", {"colour=green"});
+    ASSERT_NE("", served.address);
+    script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
+    EXPECT_EQ(0, served.stop());
 }
 
 }  // namespace

@@ -10,6 +10,8 @@ public subroutine test_start ()
     link.locationnameset("@LOCATION@")
     link.applicationnameset("shop")
     link.useridset("ada")
+    link.connecttoserver() // => 57
+    link.passwordset("secret")
     link.connecttoserver() // => 0
     link.createinstance(far) // => 0
     ClassName(far) // => worker
@@ -384,6 +386,9 @@ public subroutine test_connections ()
     stranger.connecttoserver() // => 57
     stranger.createinstance(none) // => 57
     stranger.locationnameset("@LOCATION@")
+    stranger.useridset("thief")
+    stranger.connecttoserver() // => 57
+    stranger.useridset("bert")
     stranger.connecttoserver() // => 0
     stranger.createinstance(none) // => 92
     stranger.disconnectserver() // => 0
