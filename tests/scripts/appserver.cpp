@@ -75,4 +75,19 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+TEST(AppServer, ProgramsOfOthersCallComponents) {
+    served_program served("appserver/calls");
+    ASSERT_NE("", served.address);
+    const std::string client =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    const auto process = shr::watched_program::start({{client, served.address, "-ORBnativeCharCodeSet",
+                                                       "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8"},
+                                                      {},
+                                                      "",
+                                                      {STDOUT_FILENO},
+                                                      30'000});
+    ASSERT_TRUE(process);
+    EXPECT_EQ("done\n", process->read_rest(STDOUT_FILENO));
+}
+
 }  // namespace
