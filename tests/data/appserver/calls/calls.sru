@@ -2,6 +2,7 @@
 global type calls from nonvisualobject
     connection link
     worker far
+    careful_worker careful
 end type
 
 public subroutine test_start ()
@@ -15,6 +16,45 @@ public subroutine test_start ()
     link.connecttoserver() // => 0
     link.createinstance(far) // => 0
     ClassName(far) // => worker
+end subroutine
+
+// Calls whose messages somebody changes on their way.
+public subroutine damaged_structures ()
+    point given, others[]
+    given.steps = {1, 2}
+    others[1] = given
+    far.mirror(given, others)
+end subroutine
+
+public subroutine damaged_results ()
+    datastore copy = create datastore
+    resultsets all
+    all = far.reports()
+    far.told_by(all.items[1])
+    copy.CreateGTFromRS(all.items[3])
+end subroutine
+
+public subroutine damaged_unions ()
+    answer given
+    given._d(2)
+    given.setvalue("words")
+    far.reply(given)
+end subroutine
+
+public subroutine damaged_nulls ()
+    string old = "old"
+    date day
+    if not IsValid(careful) then link.createinstance(careful, "shop/worker")
+    careful.swap_string(old, "new")
+    careful.swap_date(day, Today())
+end subroutine
+
+public subroutine damaged_exceptions ()
+    far.take("tea", 4)
+end subroutine
+
+public subroutine damaged_errors ()
+    far.complain("one; two")
 end subroutine
 
 public subroutine test_int ()
@@ -370,6 +410,21 @@ public subroutine test_scripts_know_their_host ()
     far.keyword("none") // => none
     far.stop() // fails 105
     far.add(1, 1) // => 2
+end subroutine
+
+public subroutine test_instances_serve_again ()
+    clerk first, second
+    link.createinstance(first) // => 0
+    first.customers // => 1
+    destroy first
+    link.createinstance(first) // => 0
+    first.customers // => 2
+    link.createinstance(second) // => 0
+    second.customers // => 1
+    destroy first
+    link.createinstance(first) // => 50
+    link.createinstance(first) // => 0
+    first.customers // => 1
 end subroutine
 
 public subroutine test_connections ()
