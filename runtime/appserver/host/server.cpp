@@ -43,9 +43,9 @@ class log_in final : public plain_servant {
               "IDL:SessionManager/Session:1.0",
               {{"lookup", 1, [this, &owner](std::span<const std::string> texts, plain_answer& answer) {
                     last_use = steady_clock::now();
-                    component* const found = owner.find(texts[0]);
+                    held_reference found = owner.look_up(texts[0]);
                     if (!found) return orb::outcome{orb::failure::bad_param};
-                    answer.give_object(owner.factory_of(*found));
+                    answer.give_object(std::move(found));
                     return orb::outcome();
                 }}}) {}
 
@@ -100,8 +100,8 @@ void server::find_components(COB_THIS* session) {
     }
     for (const auto& [handle, name] : found)
         if (!thrown.contains(handle))
-            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), name,
-                                    wanted_.application, wanted_.properties);
+            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), name, wanted_.application,
+                                    wanted_.properties);
 }
 
 bool server::start() {
@@ -123,6 +123,12 @@ bool server::start() {
         return false;
     for (auto& [name, each] : components_)
         if (!add(make_factory(*this, each, true), name)) return false;
+    const auto tell_version = [](std::span<const std::string>, plain_answer& answer) {
+        answer.give_text(server_version);
+        return orb::outcome();
+    };
+    management_ = held_reference(adapter_.add(std::make_shared<plain_servant>(
+        "IDL:Mirrel/Management:1.0", std::vector<plain_operation>{{"getServerVersion", 0, tell_version}})));
     cleaner_ = std::thread([this] {
         std::unique_lock lock(lock_);
         while (!ends_.wait_for(lock, time_between_looks, [this] { return is_ending_; })) {
@@ -150,11 +156,13 @@ server::~server() {
     for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
     for (const auto& [of, each] : factories_) adapter_.remove(each.get());
     for (const held_reference& each : named_) adapter_.remove(each.get());
+    adapter_.remove(management_.get());
 }
 
-component* server::find(std::string_view name) {
+held_reference server::look_up(std::string_view name) {
+    if (name == "Mirrel/Management") return held_reference::copy_of(management_.get());
     const auto found = components_.find(name);
-    return found == components_.end() ? nullptr : &found->second;
+    return found == components_.end() ? held_reference() : factory_of(found->second);
 }
 
 // In a session of its own, which ends with the answer.

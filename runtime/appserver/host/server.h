@@ -37,16 +37,17 @@ class server final : public hosted_program {
 
     // Whether the application's event "connectionbegin" lets them in.
     bool admits(const std::string& user, const std::string& password);
-    component* find(std::string_view name);
+    // What makes instances of a component, or an object of the server itself. None for another name.
+    held_reference look_up(std::string_view name);
     // A new instance, which is the client's.
     orb::outcome create(component& made_of, held_reference& made);
     // The client needs it no more.
     void end(instance& ended);
     held_reference add_log_in();
-    held_reference factory_of(component& made_of);
 
   private:
     void find_components(COB_THIS* session);
+    held_reference factory_of(component& made_of);
     void end_idle_ones();
     void let_go(std::shared_ptr<instance> ended);
 
@@ -55,6 +56,7 @@ class server final : public hosted_program {
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;
+    held_reference management_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;

@@ -427,6 +427,30 @@ public subroutine test_instances_serve_again ()
     first.customers // => 1
 end subroutine
 
+public subroutine test_components_call_each_other ()
+    worker other
+    link.createinstance(other) // => 0
+    far.ask(other) // => 3
+    other.ask(far) // => 3
+    // It would wait for itself.
+    far.ask(far) // fails 94
+    far.ask(other) // => 3
+end subroutine
+
+public subroutine test_the_connection_decides ()
+    patient calm = create patient
+    worker own
+    calm.drivernameset("AppServer")
+    calm.locationnameset("@LOCATION@")
+    calm.applicationnameset("shop")
+    calm.useridset("bert")
+    calm.connecttoserver() // => 0
+    calm.createinstance(own) // => 0
+    own.take("tea", 4) // => 42
+    own.take("tea", 1) // => 2
+    calm.heard // => "93 "
+end subroutine
+
 public subroutine test_connections ()
     connection stranger
     worker none

@@ -251,3 +251,7 @@ end function
 public subroutine stop ()
     halt
 end subroutine
+
+public function long ask (worker other)
+    return other.add(1, 2)
+end function
