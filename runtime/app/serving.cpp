@@ -53,6 +53,8 @@ bool read_options(int count, const char* const* options, appserver::serving& wan
             return false;
         } else if (option.starts_with("at=")) {
             wanted.orb.listen = option.substr(equals + 1);
+        } else if (option.starts_with("names=")) {
+            wanted.names = option.substr(equals + 1);
         } else {
             wanted.properties.push_back(
                 {win::from_utf8(option.substr(0, equals)), win::from_utf8(option.substr(equals + 1))});
@@ -75,7 +77,8 @@ int serve(const char* program, appserver::serving wanted) {
         return failed;
     }
     ob_register_session_with_process(session);
-    const std::string address = wanted.orb.listen;
+    const std::string address =
+        wanted.orb.listen + (wanted.names.empty() ? "" : ", with names at " + wanted.names);
     std::unique_ptr<appserver::hosted_program> served = appserver::serve(session, std::move(wanted));
     if (served) {
         std::printf("%s is served at %s\n", program, served->address().c_str());

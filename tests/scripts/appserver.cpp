@@ -182,6 +182,34 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+TEST(AppServer, NameServicesKnowComponents) {
+    const temporary_folder folder;
+    const std::string names = "127.0.0.1:" + std::to_string(30'000 + getpid() % 2'000);
+    const auto service = shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
+                                                       "giop:tcp:" + names, "-logdir", folder.path()},
+                                                      {},
+                                                      "",
+                                                      {},
+                                                      60'000});
+    ASSERT_TRUE(service);
+    orb::adapter& adapter = *orb::open_adapter();
+    orb::handle root = 0, found = 0;
+    ASSERT_TRUE(adapter.find("corbaloc::1.2@" + names + "/NameService", root));
+    bool is_so = false;
+    for (int i = 0; i < 200 && !is_so; ++i, usleep(50'000))
+        static_cast<void>(adapter.is_a(root, "IDL:omg.org/CosNaming/NamingContext:1.0", is_so));
+    adapter.release(root);
+
+    served_program served("appserver/calls", {"names=" + names});
+    ASSERT_NE("", served.address);
+    const std::string name = "corbaname::1.2@" + names + "#shop/worker";
+    EXPECT_TRUE(adapter.find(name, found));
+    EXPECT_TRUE(adapter.is_a(found, "IDL:SessionManager/Factory:1.0", is_so) && is_so);
+    adapter.release(found);
+    EXPECT_EQ(0, served.stop());
+    EXPECT_FALSE(adapter.find(name, found));
+}
+
 TEST(AppServer, ProgramsOfOthersCallComponents) {
     served_program served("appserver/calls");
     ASSERT_NE("", served.address);

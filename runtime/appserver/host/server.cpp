@@ -121,8 +121,12 @@ bool server::start() {
                  std::vector<plain_operation>{{"createSession", 2, create_session}}),
              "SessionManager"))
         return false;
-    for (auto& [name, each] : components_)
+    if (!wanted_.names.empty() && !names_.begin(wanted_.names, wanted_.application)) return false;
+    for (auto& [name, each] : components_) {
         if (!add(make_factory(*this, each, true), name)) return false;
+        if (!wanted_.names.empty() && !names_.bind(win::to_utf8(each.class_name), named_.back().get()))
+            return false;
+    }
     const auto tell_version = [](std::span<const std::string>, plain_answer& answer) {
         answer.give_text(server_version);
         return orb::outcome();

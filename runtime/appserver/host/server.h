@@ -20,6 +20,7 @@
 
 #include "appserver/server.h"
 #include "instance.h"
+#include "names.h"
 
 namespace appserver {
 
@@ -57,6 +58,7 @@ class server final : public hosted_program {
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;
     held_reference management_;
+    bound_names names_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;

@@ -16,6 +16,7 @@ struct serving {
     std::string application;  // the first part of the names of components
     orb::settings orb;
     std::vector<component_property> properties;  // scripts read them by keyword
+    std::string names = {};                      // a name service that is to know the components, HOST:PORT
 };
 
 class hosted_program {
@@ -26,7 +27,8 @@ class hosted_program {
 };
 
 // The session is the first one of the process; its application's events are not run. It serves until the
-// result ends, which lets running calls end first. Null when nothing can listen there.
+// result ends, which lets running calls end first. Null when nothing can listen there, or no name service
+// answers.
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
 
 }  // namespace appserver
