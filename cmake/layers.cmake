@@ -4,7 +4,7 @@ set(OV_LAYERS win shr com dotnet draw ink gui embed richtext syntax gridlet runt
 # What windows stand on, and all of platform/ that the runtime stands on: whoever links the objects of `gui` or those of
 # the runtime links these, too.
 set(OV_WINDOWS gui ink draw shr win)
-set(OV_PLATFORM embed com dotnet ${OV_WINDOWS})
+set(OV_PLATFORM embed com orb_opening dotnet ${OV_WINDOWS})
 
 # ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
 # folders named. Windows and drawing have state that a program has once: libraries that it loads see their names.

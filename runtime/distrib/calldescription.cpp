@@ -1,7 +1,7 @@
 #include "calldescription.h"
 
 #include "calltrace.h"
-#include "marshalerhalf.h"
+#include "distrib/marshalerhalf.h"
 #include "objectsinmessages.h"
 #include "objmgr/calls.h"
 #include "objmgr/crossing.h"

@@ -1,5 +1,6 @@
 #include "clientconnection.h"
 
+#include "appserver/client.h"
 #include "devtools/queries.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -65,6 +66,7 @@ client_connection::client_connection(COB_THIS* session, OB_OBJECT* object)
 
 void client_connection::leave_object() {
     object_ = nullptr;
+    components_.reset();
     if (!server_) return;
     server_->drop_handler();
     server_->leave_at_once();
@@ -100,7 +102,7 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 failure client_connection::open_session() {
     if (server_ && server_->is_open() && server_->talk().is_lost())
         server_->abandon(fail(failures::connection_lost));
-    if (is_local_ || (server_ && server_->is_open())) return fail(failures::already_connected);
+    if (is_local_ || components_ || (server_ && server_->is_open())) return fail(failures::already_connected);
     if (same_name(properties.text(property::driver), u"Local")) {
         is_local_ = true;
         privilege_ = privilege::connect;
@@ -139,6 +141,15 @@ failure client_connection::open_session() {
     return error;
 }
 
+failure client_connection::log_in_at_components() {
+    if (components_) return {};
+    if (is_local_ || (server_ && server_->is_open())) return fail(failures::already_connected);
+    failure error;
+    components_ = appserver::log_in(session_, std::shared_ptr<failure_handler>(shared_from_this(), this),
+                                    properties, error);
+    return error;
+}
+
 void client_connection::tell(std::uint16_t message) const {
     trace->message(trace_connection, message, {0u, last_error.outcome(), last_error.bits()});
 }
@@ -148,7 +159,8 @@ void client_connection::connect() {
         last_error = {};
         return;
     }
-    attempt([&] { return open_session(); });
+    const bool wants_components = appserver::is_driver(properties.text(property::driver));
+    attempt([&] { return wants_components ? log_in_at_components() : open_session(); });
     trace->message(trace_connection, error::client_connects,
                    {0u, properties.text(property::application), properties.text(property::location),
                     properties.text(property::driver), last_error.outcome(), last_error.bits()});
@@ -156,6 +168,10 @@ void client_connection::connect() {
 
 void client_connection::disconnect() {
     if (std::exchange(is_local_, false)) {
+        last_error = {};
+        return;
+    }
+    if (std::exchange(components_, nullptr)) {
         last_error = {};
         return;
     }
@@ -188,6 +204,13 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
                                               const std::u16string& local_class) {
     if (is_local_) return create_locally(class_name);
     OB_OBJECT* made = nullptr;
+    if (components_) {
+        attempt([&] {
+            return components_ ? components_->create_instance(class_name, local_class, made)
+                               : fail(failures::not_connected);
+        });
+        return made;
+    }
     std::uint32_t number = 0;
     attempt([&] {
         message request = session_request(request_kind::create_instance);
@@ -210,6 +233,10 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
 void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const char16_t* own_class = nullptr;
     value_record name{};
+    if (components_) {
+        last_error = fail(status::not_supported);
+        return;
+    }
     if (proxy->isRemote() || proxy->getClassName(&own_class) < 0 ||
         proxy->getField(system_type::nonvisualobject::field::proxyname, &name) < 0) {
         last_error = fail(failures::internal);
@@ -233,8 +260,18 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     static_cast<OB_OBJECT_SYSTEM*>(proxy)->transferReferences(made);
 }
 
-void client_connection::look_up() {
-    last_error = server_ ? fail(status::not_supported) : fail(failures::not_connected);
+OB_OBJECT* client_connection::look_up(const std::u16string& component, const std::u16string& local_class,
+                                      const std::u16string& home) {
+    OB_OBJECT* found = nullptr;
+    if (server_) {
+        last_error = fail(status::not_supported);
+        return nullptr;
+    }
+    attempt([&] {
+        return components_ ? components_->look_up(component, local_class, home, found)
+                           : fail(failures::not_connected);
+    });
+    return found;
 }
 
 // ---- administration
@@ -322,7 +359,7 @@ std::uint32_t client_connection::fire_error(const failure& why, std::int16_t& ac
     return ran;
 }
 
-ob_status client_connection::handle(const failure& why, value_record* substitute) {
+ob_status client_connection::handle(const failure& why, value_record* substitute, OB_OBJECT* exception) {
     last_error = why;
     std::int16_t action = 0;
     if (fire_error(why, action, substitute) == routine_ran) {
@@ -332,7 +369,7 @@ ob_status client_connection::handle(const failure& why, value_record* substitute
             case system_type::exceptionaction::item::exceptionsubstitutereturnvalue: return status::ok;
         }
     }
-    raise(session_, why);
+    raise(session_, why, exception);
     return status::fail;
 }
 

@@ -22,14 +22,16 @@ class client_connection final : public connection_settings, public failure_handl
     OB_OBJECT* create_instance(const std::u16string& class_name, const std::u16string& local_class);
     // All that refer to the proxy refer to the new object afterwards. The proxy tells the name of its class.
     void create_from_proxy(OB_OBJECT* proxy);
-    void look_up();
+    // See other_server; only that has components.
+    OB_OBJECT* look_up(const std::u16string& component, const std::u16string& local_class,
+                       const std::u16string& home);
     void stop_server();
     void stop_connection(const std::u16string& client);
     // Null after a failure.
     std::vector<client_info> list_clients();
 
   private:
-    ob_status handle(const failure& why, value_record* substitute) override;
+    ob_status handle(const failure& why, value_record* substitute, OB_OBJECT* exception) override;
     bool may_send_again() const override { return has_error_script_; }
     void disconnected(const failure& why) override;
     // routine_ran when the event has a script; it tells the action.
@@ -39,6 +41,7 @@ class client_connection final : public connection_settings, public failure_handl
     template <typename Step>
     bool attempt(Step step);
     failure open_session();
+    failure log_in_at_components();
     // Sends the request and reads the head of its reply.
     failure ask(message request, reply_kind wanted, message_pointer& reply, message_reader& body);
     failure administer(message request);
@@ -49,7 +52,9 @@ class client_connection final : public connection_settings, public failure_handl
     COB_THIS* const session_;
     OB_OBJECT* object_;  // null when it has ended
     const bool has_error_script_;
-    slots::counted<peer_session> server_;  // while it is connected
+    // While it is connected, one of them.
+    slots::counted<peer_session> server_;
+    std::unique_ptr<other_server> components_;
     bool is_local_ = false;
     privilege privilege_ = privilege::none;
 };

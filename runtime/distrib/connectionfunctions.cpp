@@ -213,9 +213,16 @@ OV_EXPORT std::uint32_t DOVCreateInstanceFromProxy(COB_THIS* session, std::uint3
                                   [&](client_connection& client) { client.create_from_proxy(proxy); });
 }
 
-// A home is the application server's; these connections know none.
-OV_EXPORT std::uint32_t DOVLookup(COB_THIS* session, std::uint32_t) {
-    return run<client_connection>(session, [](client_connection& client) { client.look_up(); });
+// The home that is told counts for this call, else the one among the options.
+OV_EXPORT std::uint32_t DOVLookup(COB_THIS* session, std::uint32_t count) {
+    return run<client_connection>(session, [&](client_connection& client) {
+        arguments given(session, count);
+        const variable target = given.reference();
+        const std::u16string declared = class_of_variable(session, target),
+                             component(given.has_more() ? given.text() : u"");
+        const std::u16string home(given.has_more() ? given.text() : client.properties.text(property::home));
+        if (OB_OBJECT* const found = client.look_up(component, declared, home)) target.set_object(found);
+    });
 }
 
 OV_EXPORT std::uint32_t DOVGetConnectionInfo(COB_THIS* session, std::uint32_t count) {

@@ -8,8 +8,8 @@
 #include <memory>
 
 #include "connectiontrace.h"
-#include "connectproperties.h"
-#include "failures.h"
+#include "distrib/connectproperties.h"
+#include "distrib/failures.h"
 
 namespace distrib {
 

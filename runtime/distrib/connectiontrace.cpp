@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "connectproperties.h"
+#include "distrib/connectproperties.h"
 #include "shr/format.h"
 #include "win/module.h"
 #include "win/utf8.h"

@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "failures.h"
+#include "distrib/failures.h"
 #include "win/file.h"
 
 namespace distrib {

@@ -1,4 +1,4 @@
-#include "connectproperties.h"
+#include "distrib/connectproperties.h"
 
 #include <algorithm>
 

@@ -170,16 +170,4 @@ void write_call_id(message& to, COB_THIS* session) {
     if (text) text->Release();
 }
 
-failure failure_of(const rt_error_record* error) {
-    if (!error) return fail(failures::internal);
-    const auto text = [](const char16_t* units) { return std::u16string(units ? units : u""); };
-    return {status::fail,
-            error->number,
-            text(error->text),
-            error->line,
-            text(error->group_name),
-            text(error->class_name),
-            text(error->routine_name)};
-}
-
 }  // namespace distrib

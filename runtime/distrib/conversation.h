@@ -114,7 +114,5 @@ class OV_INTERFACE received_reply final : public OB_REPLY_REQUEST {
 
 // The call id of the session's present call, as requests begin with it.
 void write_call_id(message& to, COB_THIS* session);
-// What a runtime error tells; a null one tells that something went wrong.
-failure failure_of(const rt_error_record* error);
 
 }  // namespace distrib

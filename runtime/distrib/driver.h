@@ -11,8 +11,8 @@
 #include <string_view>
 
 #include "connectiontrace.h"
-#include "connectproperties.h"
-#include "failures.h"
+#include "distrib/connectproperties.h"
+#include "distrib/failures.h"
 #include "message.h"
 #include "win/reading.h"
 

@@ -1,4 +1,4 @@
-#include "failures.h"
+#include "distrib/failures.h"
 
 #include <algorithm>
 #include <iterator>
@@ -19,7 +19,7 @@ struct failure_row {
 
 constexpr failure_row rows[] = {
 #define FAILURE(name, bits, message, detail) {status::code(bits), message, detail},
-#include "failures.def"
+#include "distrib/failures.def"
 #undef FAILURE
 };
 

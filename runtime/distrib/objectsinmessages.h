@@ -1,9 +1,9 @@
 // Objects in the messages of a conversation: those of this end get a number there, those of the other end
-// become proxies. Only objects that descend from `nonvisualobject`, and from no other system class, travel:
-// native code trusts what it finds in all others.
+// become proxies. Only some travel (servedobjects.h).
 #pragma once
 
 #include "conversation.h"
+#include "distrib/servedobjects.h"
 #include "values.h"
 
 namespace distrib {
@@ -22,12 +22,5 @@ class objects_in_messages final : public object_exchange {
     conversation& where_;
     COB_THIS* session_;
 };
-
-bool may_travel(COB_THIS* session, const OB_RUNTIME_CLASS* its_class);
-// An object for a client, which the holder holds. Only classes of the application's own libraries will do:
-// those of the system could do anything here. Null without success; a script may have failed then.
-OB_OBJECT* make_for_others(COB_THIS* session, const std::u16string& class_name, value_record& holder);
-// The error that a script has ended with, if any. It is nobody's any more.
-failure take_script_error(COB_THIS* session);
 
 }  // namespace distrib

@@ -2,6 +2,7 @@
 
 #include "calldescription.h"
 #include "engine/engine.h"
+#include "engine/pendingexception.h"
 #include "replies.h"
 
 namespace distrib {
@@ -27,7 +28,8 @@ class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
 
 }  // namespace
 
-void raise(COB_THIS* session, const failure& why) {
+void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
+    if (exception) return rt_set_pending_exception(session, exception);
     const rt_error_record error{session,
                                 why.text.c_str(),
                                 why.number,
@@ -35,7 +37,7 @@ void raise(COB_THIS* session, const failure& why) {
                                 why.group_name.c_str(),
                                 why.class_name.c_str(),
                                 why.routine_name.c_str()};
-    rt_error_using_struct(session, &error, nullptr);
+    rt_error_using_struct(session, &error, why.exception_class);
 }
 
 peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,

@@ -3,23 +3,12 @@
 #pragma once
 
 #include "conversation.h"
+#include "distrib/servers.h"
 #include "objmgr/crossing.h"
 #include "objmgr/marshaling.h"
 #include "values/value.h"
 
 namespace distrib {
-
-// Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
-class failure_handler {
-  public:
-    virtual ~failure_handler() = default;
-    // status::ok to go on with the value, status::send_again, or a failure when the error has been raised.
-    virtual ob_status handle(const failure& why, value_record* substitute) = 0;
-    // False when handle() never answers status::send_again.
-    virtual bool may_send_again() const = 0;
-    // The other end has gone, or wants no more.
-    virtual void disconnected(const failure& why) = 0;
-};
 
 class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
   public:
@@ -100,9 +89,6 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
     objmgr::proxy_set proxies_;
     factory factory_;
 };
-
-// Makes a failure the runtime error that scripts know.
-void raise(COB_THIS* session, const failure& why);
 
 // What requests answer with their message, a message_pointer, when they are asked for this.
 inline constexpr OVIID IID_request_message{

@@ -1,10 +1,10 @@
 #include "receivedcall.h"
 
 #include "calltrace.h"
+#include "distrib/marshalerhalf.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
-#include "marshalerhalf.h"
 #include "objectsinmessages.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"

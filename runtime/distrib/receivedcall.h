@@ -2,7 +2,7 @@
 #pragma once
 
 #include "conversation.h"
-#include "failures.h"
+#include "distrib/failures.h"
 
 namespace distrib {
 

@@ -1,7 +1,7 @@
 // Reading replies of the session service. An error that the other end tells is the failure.
 #pragma once
 
-#include "failures.h"
+#include "distrib/failures.h"
 #include "sessionmessage.h"
 
 namespace distrib {

@@ -127,23 +127,8 @@ failure server_end::run_web_request(std::uint32_t sequence, message_reader& body
 }
 
 failure server_end::fire(COB_THIS* session, std::uint16_t event, std::uint16_t& result) {
-    // What the script does not handle is the client's error.
-    const objmgr::nesting_scope nesting(session);
-    value_record arguments[3];
-    const std::u16string* const texts[] = {&texts_.user, &texts_.password, &texts_.connect_string};
-    for (int i = 0; i < 3; ++i) {
-        arguments[i] = {0, value_word::heap, type_string};
-        arguments[i].set_pointer(ob_dup_string(session, texts[i]->c_str()));
-    }
-    const rt_call_target application{0, session->appl_object, target_object, 1};
-    const std::uint32_t ran = rtRoutineExec(session, &application, arguments, 3, event, 1, 0);
-    for (value_record& argument : arguments) ot_free_out_node(session, &argument);
-    failure error = take_script_error(session);
-    if (!error && ran != routine_ran && ran != routine_absent) error = fail(failures::internal);
-    if (const expr_stack_slot* const given = !error && ran == routine_ran ? rtReturnValGet(session) : nullptr)
-        result = given->value.as_uint();
-    rtReturnValFree(session);
-    return error;
+    return fire_connection_event(session, event, {texts_.user, texts_.password, texts_.connect_string},
+                                 result);
 }
 
 void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session) {

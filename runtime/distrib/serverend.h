@@ -8,6 +8,7 @@
 
 #include "clientinfo.h"
 #include "conversation.h"
+#include "distrib/servedobjects.h"
 #include "peersession.h"
 
 namespace distrib {
@@ -24,10 +25,6 @@ class server_end final : public conversation {
     bool has_begun() const override { return has_begun_; }
 
   private:
-    struct connect_texts {
-        std::u16string user, password, connect_string;
-    };
-
     failure serve_kind(request_kind kind, const message_pointer& request, message_reader& body) override;
     void end_after_loss() override;
 

@@ -2,7 +2,7 @@
 // version of what follows, which is 0, and the kind of the request or reply.
 #pragma once
 
-#include "failures.h"
+#include "distrib/failures.h"
 #include "message.h"
 
 namespace distrib {

@@ -15,7 +15,7 @@
 #pragma once
 
 #include "connectiontrace.h"
-#include "failures.h"
+#include "distrib/failures.h"
 #include "message.h"
 #include "objmgr/objects.h"
 

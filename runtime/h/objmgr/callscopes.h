@@ -36,6 +36,10 @@ class object_in_use {
 ob_status run_from_outside(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                            std::uint32_t count);
 
+// The result of the last call, before another one ends it. The record owns it, but for an object, which the
+// session still has.
+void take_result(COB_THIS* session, value_record* result);
+
 // The arguments of a call as operands, for its time.
 class call_arguments {
   public:

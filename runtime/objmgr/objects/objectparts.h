@@ -74,9 +74,6 @@ bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object);
 // Tells of an object's life: activity::object_create or object_destroy.
 void tell_life(activity kind, moment when, OB_OBJECT* object);
 
-// Moves the result of the call that has just ended into a native caller's record.
-void take_result(COB_THIS* session, value_record* result);
-
 // For objects that are no local ones: whether the class has its initial values, and a field that starts so.
 bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,

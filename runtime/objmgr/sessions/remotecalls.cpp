@@ -26,8 +26,14 @@ using namespace objmgr;
 
 namespace {
 
+// Results are copied, where others than this program's own sessions take them.
+bool is_copied_result(COB_THIS* session, OB_OBJECT* object, bool stays_in_program) {
+    return !stays_in_program && ob_get_obinst_system_class(session, object) == system_type::resultset::id;
+}
+
 // False after the runtime error.
-bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
+bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name,
+                     bool stays_in_program) {
     for (value_record& value : arguments) {
         // A call by name offers every variable by reference; one that is posted takes their values.
         if (value.is_packet() && by_name && !waits) {
@@ -36,10 +42,12 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
             value = *variable;
         }
         bool is_object = holds_object(value) && value.bits && !value.is_null();
-        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>())
-                                  ? error::visual_argument
-                              : value.is_packet() && !waits ? error::posted_reference
-                                                            : 0;
+        auto* const object = is_object ? value.pointer<OB_OBJECT>() : nullptr;
+        std::uint32_t error =
+            object && !may_travel(session, object) && !is_copied_result(session, object, stays_in_program)
+                ? error::visual_argument
+            : value.is_packet() && !waits ? error::posted_reference
+                                          : 0;
         if (!error) continue;
         rt_error(session, error);
         return false;
@@ -148,7 +156,8 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     std::span<const expr_stack_slot> operands(caller->expr_stack_top - count, count);
     short_array<value_record, usual_arguments> arguments(count);
     std::ranges::transform(operands, arguments.get(), &expr_stack_slot::value);
-    if (!check_arguments(caller, {arguments.get(), count}, waits, called.name)) return status::fail;
+    if (!check_arguments(caller, {arguments.get(), count}, waits, called.name, static_cast<bool>(home())))
+        return status::fail;
     std::optional<kept_operands> kept;
     if (std::ranges::any_of(operands, refers_to_item)) kept.emplace(caller);
 

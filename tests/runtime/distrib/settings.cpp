@@ -6,8 +6,8 @@
 #include <fstream>
 
 #include "../../../runtime/distrib/connectiontrace.h"
-#include "../../../runtime/distrib/connectproperties.h"
-#include "../../../runtime/distrib/failures.h"
+#include "distrib/connectproperties.h"
+#include "distrib/failures.h"
 
 namespace {
 

@@ -33,6 +33,7 @@ struct failure {
     // Where a script failed at the other end.
     std::uint16_t line = 0;
     std::u16string group_name, class_name, routine_name;
+    const char16_t* exception_class = nullptr;  // that scripts catch; null for the usual one
 
     explicit operator bool() const { return code < 0; }
     // For traces.

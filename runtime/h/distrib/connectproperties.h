@@ -22,7 +22,7 @@ namespace property {
 inline constexpr std::u16string_view driver = u"__DriverName", location = u"__Location",
                                      application = u"__ApplicationName", user = u"__UserId",
                                      password = u"__Password", options = u"__Options",
-                                     connect_string = u"__ConnectString";
+                                     connect_string = u"__ConnectString", home = u"EJBHome";
 }
 
 struct named_text {
@@ -42,6 +42,7 @@ class connect_properties {
     const std::u16string* get(std::u16string_view name) const;
     std::u16string_view text(std::u16string_view name) const;
     std::int32_t number(std::u16string_view name, std::int32_t otherwise) const;
+    const std::vector<named_text>& all() const { return all_; }
 
     // Without a value the property goes.
     void set(std::u16string_view name, std::optional<std::u16string_view> value);

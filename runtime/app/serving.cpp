@@ -1,0 +1,166 @@
+// Programs whose classes are hosted for others, from the command line.
+//
+// The process that is started only watches another one, which does the work: when that crashes, or ends with
+// the exit code 2, there is a new one.
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <thread>
+
+#include <unistd.h>
+
+#include "app/app.h"
+#include "appserver/server.h"
+#include "objmgr/processmanager.h"
+#include "program.h"
+#include "programlibrary.h"
+#include "shr/watchedprogram.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+namespace {
+
+constexpr int failed = 1, wants_restart = 2;
+constexpr char usual_address[] = "127.0.0.1:9000";
+constexpr char serving_mark[] = "OV_SERVES_PROGRAM";
+
+sigset_t ending_signals() {
+    sigset_t all;
+    sigemptyset(&all);
+    sigaddset(&all, SIGTERM);
+    sigaddset(&all, SIGINT);
+    return all;
+}
+void wait_for_end() {
+    const sigset_t ends = ending_signals();
+    int came;
+    sigwait(&ends, &came);
+}
+
+// False for what is no option.
+bool read_options(int count, const char* const* options, appserver::serving& wanted) {
+    wanted.orb.listen = usual_address;
+    for (int i = 0; i < count; ++i) {
+        const std::string_view option = options[i];
+        const std::size_t equals = option.find('=');
+        if (option.starts_with("-ORB") && i + 1 < count) {
+            wanted.orb.options.insert(wanted.orb.options.end(), {options[i], options[i + 1]});
+            ++i;
+        } else if (option.starts_with('-') || equals == option.npos || !equals) {
+            app::tell(std::string(option) + " is no option: expected NAME=VALUE or -ORBname VALUE");
+            return false;
+        } else if (option.starts_with("at=")) {
+            wanted.orb.listen = option.substr(equals + 1);
+        } else if (option.starts_with("names=")) {
+            wanted.names = option.substr(equals + 1);
+        } else {
+            wanted.properties.push_back(
+                {win::from_utf8(option.substr(0, equals)), win::from_utf8(option.substr(equals + 1))});
+        }
+    }
+    return true;
+}
+
+int serve(const char* program, appserver::serving wanted) {
+    const std::optional<app::program_library> library = app::find_program(program);
+    if (!library) return failed;
+    wanted.application = win::to_utf8(library->application);
+    const app::own_heap heap;
+    const char16_t* const names[] = {library->path.c_str()};
+    std::uint32_t status;
+    COB_THIS* const session =
+        FN_RuntimeCreate(nullptr, library->application.c_str(), names, 1, heap, 0, nullptr, &status);
+    if (!session) {
+        app::tell_fault(program, *library);
+        return failed;
+    }
+    ob_register_session_with_process(session);
+    const std::string address =
+        wanted.orb.listen + (wanted.names.empty() ? "" : ", with names at " + wanted.names);
+    std::unique_ptr<appserver::hosted_program> served = appserver::serve(session, std::move(wanted));
+    if (served) {
+        std::printf("%s is served at %s\n", program, served->address().c_str());
+        std::fflush(stdout);
+        wait_for_end();
+    } else {
+        app::tell(std::string(program) + " can't be served at " + address);
+    }
+    const int code = served ? 0 : failed;
+    served = nullptr;
+    const bool is_alone = ob_leave_process(session);
+    // The usual end would take the process apart under scripts that still run.
+    if (!is_alone) std::_Exit(code);
+    FN_RuntimeDestroy(session);
+    return code;
+}
+
+// Passes on what the other process tells.
+void relay(int from, int to, std::atomic<bool>& has_told) {
+    char piece[4096];
+    for (ssize_t count; (count = read(from, piece, sizeof piece)) > 0;) {
+        has_told = true;
+        for (ssize_t written, done = 0; done < count; done += written)
+            if ((written = write(to, piece + done, static_cast<std::size_t>(count - done))) <= 0) return;
+    }
+}
+
+class watcher {
+  public:
+    watcher(const char* program, int count, const char* const* options) {
+        request_.words = {win::to_utf8(win::module_path(nullptr)), "--serve", program};
+        request_.words.insert(request_.words.end(), options, options + count);
+        request_.environment.push_back(std::string(serving_mark).append("=1"));
+        request_.pipes = {STDOUT_FILENO, STDERR_FILENO};
+    }
+
+    int run() {
+        std::thread([this] {
+            wait_for_end();
+            const std::scoped_lock lock(lock_);
+            is_ending_ = true;
+            if (served_) served_->ask_to_end();
+        }).detach();
+        for (;;) {
+            std::atomic<bool> has_served = false, ignored = false;
+            {
+                const std::scoped_lock lock(lock_);
+                if (is_ending_) return 0;
+                served_ = shr::watched_program::start(request_);
+                if (!served_) return failed;
+            }
+            std::thread errors([&] { relay(served_->pipe(STDERR_FILENO), STDERR_FILENO, ignored); });
+            relay(served_->pipe(STDOUT_FILENO), STDOUT_FILENO, has_served);
+            errors.join();
+            const std::optional<shr::program_end> end = served_->wait();
+            const bool is_over =
+                end && end->how == shr::program_end::reason::exited && end->code != wants_restart;
+            // One that can't even begin would do so again.
+            if (is_over || !has_served) return is_over ? end->code : failed;
+            app::tell("The server has ended, and is started again");
+        }
+    }
+
+  private:
+    shr::program_request request_;
+    std::mutex lock_;
+    std::unique_ptr<shr::watched_program> served_;
+    bool is_ending_ = false;
+};
+
+}  // namespace
+
+int FN_ServeProgram(const char* program, int count, const char* const* options) {
+    appserver::serving wanted;
+    if (!read_options(count, options, wanted)) return wants_restart;
+    // Before there are other threads, which would be ended by them.
+    const sigset_t ends = ending_signals();
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+    if (!std::getenv(serving_mark)) {
+        static auto& watching = *new watcher(program, count, options);  // its thread waits until the end
+        return watching.run();
+    }
+    unsetenv(serving_mark);
+    return serve(program, std::move(wanted));
+}

@@ -1,0 +1,323 @@
+#include "call.h"
+
+#include "../client/session.h"
+#include "callchain.h"
+#include "distrib/marshalerhalf.h"
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
+#include "exceptions.h"
+#include "nullflags.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
+#include "operations.h"
+#include "shr/textview.h"
+#include "systemtypes.h"
+#include "values.h"
+#include "values/assign.h"
+#include "win/utf8.h"
+
+namespace appserver {
+
+using namespace objmgr;
+using distrib::failure;
+
+namespace {
+
+// "shop/card" and "idl:shop/card:1.0" mean the same interface.
+std::string repository_id(std::u16string_view type) {
+    constexpr std::u16string_view begin = u"IDL:";
+    if (shr::same_name(type.substr(0, begin.size()), begin))
+        return "IDL:" + win::to_utf8(type.substr(begin.size()));
+    return "IDL:" + win::to_utf8(type) + ":1.0";
+}
+
+class component_call final : public distrib::marshaler_half, public sendable_call {
+  public:
+    explicit component_call(component_session& target) : target_(&target), session_(target.session()) {}
+    ~component_call() { forget_answer(); }
+
+    OVRESULT QueryInterface(const OVIID& id, void** object) override {
+        *object = id == IID_sendable_call ? static_cast<sendable_call*>(this) : nullptr;
+        return *object ? status::ok : status::no_interface;
+    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    ob_status setRequestKind(std::uint32_t kind) override {
+        kind_ = kind;
+        return status::ok;
+    }
+    ob_status setTarget(OB_OBJECT* object) override {
+        proxy_ = object;
+        return component_session::reference_of(object) ? status::ok : status::fail;
+    }
+    ob_status setRoutineId(std::uint16_t routine_id, std::uint32_t wants_reply) override {
+        slot_ = routine_id;
+        is_posted_ = !wants_reply;
+        return status::ok;
+    }
+    // Only a declaration tells what travels.
+    ob_status setRoutineName(const char16_t*, std::uint32_t) override {
+        rt_error(session_, error::no_dynamic_function);
+        return status::fail;
+    }
+    ob_status setPropertyId(std::uint16_t field) override {
+        slot_ = field;
+        return status::ok;
+    }
+    ob_status setArguments(std::uint16_t count, value_record* arguments) override {
+        arguments_ = {arguments, count};
+        return status::ok;
+    }
+    ob_status writeRequest() override;
+    void send() override;
+    ob_status readReply(ob_status wait_status, OB_REQUEST* reply) override;
+    ob_status getResult(value_record* result) override;
+
+  private:
+    // A variable of the caller, and the value that it gets.
+    struct reference {
+        ot_refpak* packet;
+        declared_place place;
+        std::size_t argument;
+        value_record final{};
+    };
+
+    bool write_call();
+    bool write_field();
+    bool write_argument(value_writer& writer, std::size_t number);
+    bool write_simply(const value_record& value, const declared_place& place) {
+        return fits_place(session_, place, value) &&
+               value_writer(session_, arguments_written_).write(value, place);
+    }
+    bool ask_here();
+    void read(const orb::outcome& outcome, orb::stream& from);
+    void read_results(orb::stream& from);
+    void read_thrown(const orb::outcome& outcome, orb::stream& from);
+    void forget_answer();
+
+    slots::counted<component_session> target_;
+    COB_THIS* session_;
+    std::uint32_t kind_ = 0;
+    OB_OBJECT* proxy_ = nullptr;  // until the request is written
+    held_reference called_;
+    ob_called_routine routine_;
+    std::uint16_t slot_ = no_index;
+    bool is_posted_ = false, has_nulls_ = false, is_answered_here_ = false;
+    std::span<value_record> arguments_;
+    std::string operation_;
+    recording arguments_written_;
+
+    std::vector<reference> references_;
+    declared_place result_place_{nullptr, type_void};
+    value_record result_{}, exception_{};
+    orb::outcome outcome_;
+    failure error_;
+};
+
+// ---- the request
+
+ob_status component_call::writeRequest() {
+    called_ = held_reference::copy_of(component_session::reference_of(proxy_));
+    bool is_written = true;
+    switch (kind_) {
+        case request_invoke: is_written = write_call(); break;
+        case request_set_field:
+        case request_get_field: is_written = write_field(); break;
+        case request_destroy:
+            operation_ = "remove";
+            is_answered_here_ = !target_->ends_instances();
+            break;
+        case request_release: is_answered_here_ = true; break;
+        default: is_written = false;
+    }
+    proxy_ = nullptr;
+    return is_written ? status::ok : status::fail;
+}
+
+bool component_call::write_call() {
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
+    routine_ = find_routine(session_, its_class, slot_);
+    if (!routine_ || routine_.prototype().argument_count() != arguments_.size()) return false;
+    const ob_prototype& prototype = routine_.prototype();
+    result_place_ = {routine_.group, prototype.return_type,
+                     (prototype.flags & ob_prototype::returns_array) != 0};
+    if (its_class->descends_from(system_type::corbaobject::id) &&
+        (slot_ == system_type::corbaobject::slot::isa || slot_ == system_type::corbaobject::slot::narrow))
+        return is_answered_here_ = ask_here();
+    operation_ = alias_of(routine_);
+    has_nulls_ = operation_.ends_with(tells_nulls);
+    if (operation_.empty()) operation_ = operation_name(routine_);
+    value_writer writer(session_, arguments_written_);
+    for (std::size_t i = 0; i < arguments_.size(); ++i)
+        if (!write_argument(writer, i)) return false;
+    if (has_nulls_) {
+        null_flags flags(session_, arguments_.size());
+        for (std::size_t i = 0; i < arguments_.size(); ++i) {
+            value_record& argument = arguments_[i];
+            value_record* const value =
+                argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
+            flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, prototype)[i]));
+        }
+        flags.write(arguments_written_);
+    }
+    return true;
+}
+
+bool component_call::write_argument(value_writer& writer, std::size_t number) {
+    const ob_prototype_argument& parameter = arguments_of(routine_.group, routine_.prototype())[number];
+    const value_record& argument = arguments_[number];
+    const declared_place place = declared_place::of_parameter(routine_.group, parameter);
+    if (parameter.mode() == pass_variable) return false;
+    if (!argument.is_packet()) return fits_place(session_, place, argument) && writer.write(argument, place);
+    auto* const packet = argument.pointer<ot_refpak>();
+    const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
+    if (!variable) return false;
+    references_.push_back({packet, place, number});
+    return is_out(routine_, parameter) ||
+           (fits_place(session_, place, *variable) && writer.write(*variable, place));
+}
+
+bool component_call::write_field() {
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
+    std::uint32_t count = 0, why;
+    const shr::heap_owner<ob_field_info> fields(
+        session_->heap,
+        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
+    if (!fields || slot_ >= count) return false;
+    const ob_field_info& field = fields.get()[slot_];
+    declared_place place{find_group(session_, field.declaring_group), field.initial.type,
+                         field.initial.is_array()};
+    if (field.bounds && field.bounds->kind())
+        place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
+    const bool is_set = kind_ == request_set_field;
+    operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
+    if (is_set) return write_simply(arguments_[0], place);
+    result_place_ = place;
+    return true;
+}
+
+// What the language asks of references is not sent to the object itself.
+bool component_call::ask_here() {
+    const value_record& type = arguments_.back();
+    const auto* const text =
+        type.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, &type));
+    if (!text) return false;
+    bool is_so = false;
+    const orb::outcome asked = orb::open_adapter()->is_a(called_.get(), repository_id(text), is_so);
+    is_so = is_so && asked;
+    if (slot_ == system_type::corbaobject::slot::isa) {
+        result_ = {is_so, value_word::inline16, type_boolean};
+        return true;
+    }
+    result_ = {!is_so, value_word::inline32, type_long};
+    if (!is_so) return true;
+    auto* const packet = arguments_[0].pointer<ot_refpak>();
+    const ob_class_hndl declared =
+        class_declared(session_, find_group(session_, packet->class_group), packet->type);
+    OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
+    OB_OBJECT* const made =
+        its_class ? target_->make_proxy(held_reference::copy_of(called_.get()), its_class) : nullptr;
+    if (!made) return false;
+    value_record value{0, value_word::heap, its_class->class_id};
+    hold_received(&value, made, false);
+    write_back(session_, packet, value);
+    ot_free_out_node(session_, &value);
+    return true;
+}
+
+// ---- the answer
+
+void component_call::send() {
+    if (is_answered_here_) return;
+    forget_answer();
+    const orb::request call{.operation = operation_,
+                            .arguments = [this](orb::stream& to) { arguments_written_(to); },
+                            .reply =
+                                [this](const orb::outcome& outcome, orb::stream& from) {
+                                    const collection_pause pause(session_);
+                                    read(outcome, from);
+                                },
+                            .one_way = is_posted_,
+                            .contexts = contexts_of(session_)};
+    outcome_ = orb::open_adapter()->invoke(called_.get(), call);
+}
+
+void component_call::read(const orb::outcome& outcome, orb::stream& from) {
+    if (outcome)
+        read_results(from);
+    else
+        read_thrown(outcome, from);
+}
+
+void component_call::read_results(orb::stream& from) {
+    value_reader reader(*target_.get(), from);
+    if (result_place_.type != type_void && !reader.read(&result_, result_place_)) return;
+    for (reference& each : references_)
+        if (!reader.read(&each.final, each.place)) return;
+    if (!has_nulls_) return;
+    null_flags flags(session_, arguments_.size());
+    flags.expect(0, result_);
+    for (reference& each : references_) flags.expect(each.argument + 1, each.final);
+    flags.read(from);
+}
+
+// An exception that is not known here has members that nobody can read. What it is called is told all the
+// same.
+void component_call::read_thrown(const orb::outcome& outcome, orb::stream& from) {
+    error_ = failure_of_call(outcome);
+    std::string id = outcome.exception_id;
+    std::ranges::transform(id, id.begin(), [](char letter) { return std::tolower(letter); });
+    if (id.find("ovuserexception") != id.npos) {
+        const std::string text = from.read_string();
+        if (from.status() == orb::failure::none) error_ = error_in_text(text);
+    } else if (!read_exception(*target_.get(), routine_, outcome.exception_id, from, &exception_)) {
+        ot_free_out_node(session_, &exception_);
+        exception_ = {};
+    }
+}
+
+void component_call::forget_answer() {
+    for (reference& each : references_) ot_free_out_node(session_, &each.final);
+    for (reference& each : references_) each.final = {};
+    ot_free_out_node(session_, &result_);
+    ot_free_out_node(session_, &exception_);
+    result_ = exception_ = {};
+    outcome_ = {};
+    error_ = {};
+}
+
+ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
+    if (is_answered_here_ && wait_status >= 0) return status::ok;
+    const slots::counted<component_call> kept(this);
+    if (!outcome_ && !error_) error_ = failure_of_call(outcome_);
+    if (wait_status < 0) error_ = distrib::fail(distrib::failures::call_aborted);
+    if (error_) {
+        ot_free_out_node(session_, &result_);
+        result_ = {};
+        return target_->handle(error_, &result_, exception_.pointer<OB_OBJECT>());
+    }
+    // These may run scripts.
+    for (reference& each : references_) {
+        if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;
+        write_back(session_, each.packet, each.final);
+    }
+    return status::ok;
+}
+
+ob_status component_call::getResult(value_record* result) {
+    *result = result_;
+    if (holds_object(result_)) ob_clear_instance_ref_no_del(session_, &result_);
+    result_ = {};
+    return status::ok;
+}
+
+}  // namespace
+
+OB_IMARSHALING* make_component_call(component_session& target) { return slots::make<component_call>(target); }
+
+}  // namespace appserver

@@ -1,0 +1,25 @@
+// The caller's half of a call to a component.
+#pragma once
+
+#include "objmgr/marshaling.h"
+
+namespace appserver {
+
+class component_session;
+
+// What requests answer with when they are asked for this.
+inline constexpr OVIID IID_sendable_call{
+    0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x06}};
+class sendable_call {
+  public:
+    // Returns with the answer.
+    virtual void send() = 0;
+
+  protected:
+    ~sendable_call() = default;
+};
+
+// Null when memory runs out.
+OB_IMARSHALING* make_component_call(component_session& target);
+
+}  // namespace appserver

@@ -1,0 +1,95 @@
+// Values on their way to an adapter, which writes them more than once, and when the session may have changed
+// what they were made of.
+#pragma once
+
+#include <cstring>
+
+#include "orb/orb.h"
+
+namespace appserver {
+
+// A reference that is released in the end.
+class held_reference {
+  public:
+    held_reference() = default;
+    // Takes over what the caller has.
+    explicit held_reference(orb::handle taken) : object_(taken) {}
+    held_reference(held_reference&& other) noexcept : object_(std::exchange(other.object_, 0)) {}
+    held_reference& operator=(held_reference&& other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~held_reference() {
+        if (object_) orb::open_adapter()->release(object_);
+    }
+
+    static held_reference copy_of(orb::handle object) {
+        return held_reference(object ? orb::open_adapter()->duplicate(object) : 0);
+    }
+    orb::handle get() const { return object_; }
+    orb::handle release() { return std::exchange(object_, 0); }
+    explicit operator bool() const { return object_ != 0; }
+
+  private:
+    orb::handle object_ = 0;
+};
+
+class recording {
+  public:
+    // An operation of the stream, such as &orb::stream::write_long.
+    template <auto write, typename T>
+    void add(T value) {
+        store<T>(&play<write, T>, value);
+    }
+    // For write_string and write_octets.
+    template <auto write>
+    void add_bytes(std::string_view value) {
+        store<std::size_t>(&play_bytes<write>, value.size());
+        bytes_ += value;
+    }
+    void add_count(std::uint32_t count) { add<&orb::stream::write_ulong>(count); }
+    // The reference stays the caller's.
+    void add_object(orb::handle object) {
+        add<&orb::stream::write_object>(object);
+        if (object) kept_.push_back(held_reference::copy_of(object));
+    }
+
+    // It is a writer.
+    void operator()(orb::stream& to) const {
+        for (const char *next = bytes_.data(), *const end = next + bytes_.size(); next != end;)
+            take<player>(next)(next, to);
+    }
+
+  private:
+    using player = void (*)(const char*& next, orb::stream& to);
+
+    template <typename T>
+    static T take(const char*& next) {
+        T value;
+        std::memcpy(&value, next, sizeof value);
+        next += sizeof value;
+        return value;
+    }
+    template <auto write, typename T>
+    static void play(const char*& next, orb::stream& to) {
+        (to.*write)(take<T>(next));
+    }
+    template <auto write>
+    static void play_bytes(const char*& next, orb::stream& to) {
+        const auto size = take<std::size_t>(next);
+        (to.*write)({next, size});
+        next += size;
+    }
+    template <typename T>
+    void store(player how, T value) {
+        char entry[sizeof how + sizeof value];
+        std::memcpy(entry, &how, sizeof how);
+        std::memcpy(entry + sizeof how, &value, sizeof value);
+        bytes_.append(entry, sizeof entry);
+    }
+
+    std::string bytes_;
+    std::vector<held_reference> kept_;
+};
+
+}  // namespace appserver

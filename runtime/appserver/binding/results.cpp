@@ -1,0 +1,403 @@
+#include "results.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "interopdates.h"
+#include "interopdecimal.h"
+#include "reflect/interopobject.h"
+#include "shr/format.h"
+#include "values/value.h"
+#include "win/utf8.h"
+#include "wireforms.h"
+
+namespace appserver {
+
+namespace {
+
+constexpr std::uint32_t without_sign = 0x80;
+constexpr std::uint32_t longest_short_text = 255;
+
+// A cell has a number, a text, or for moments two numbers.
+struct cell {
+    double number = 0, part = 0;
+    std::string text = {};
+};
+
+// The sequences of a column, in their order.
+enum sequence {
+    bits,
+    tinies,
+    decimals,
+    binaries,
+    texts,
+    longs,
+    shorts,
+    doubles,
+    floats,
+    days,
+    parts,
+    datetimes
+};
+constexpr int sequence_count = datetimes + 1;
+
+constexpr std::uint32_t smallest_item[sequence_count] = {1, 1, 4, 4, 5, 4, 2, 8, 4, 8, 8, 16};
+
+// The first row of a type is how it is written.
+struct sql_type {
+    std::int32_t number;
+    std::uint16_t type, type_without_sign;
+    sequence items;
+};
+constexpr sql_type sql_types[] = {
+    {5, type_int, type_uint, shorts},
+    {4, type_long, type_ulong, longs},
+    {7, type_real, type_real, floats},
+    {8, type_double, type_double, doubles},
+    {3, type_decimal, type_decimal, decimals},
+    {12, type_string, type_string, texts},
+    {-7, type_boolean, type_boolean, bits},
+    {-4, type_blob, type_blob, binaries},
+    {91, type_date, type_date, days},
+    {92, type_time, type_time, parts},
+    {93, type_datetime, type_datetime, datetimes},
+    {-1, type_string, type_string, texts},
+    {1, type_string, type_string, texts},
+    {6, type_double, type_double, doubles},
+    {-6, type_int, type_uint, tinies},
+    {-5, type_decimal, type_decimal, decimals},
+    {2, type_decimal, type_decimal, decimals},
+    {-3, type_blob, type_blob, binaries},
+    {-2, type_blob, type_blob, binaries},
+};
+constexpr std::int32_t long_text = -1;
+
+struct column {
+    std::uint32_t flags = 0, length = 0, precision = 0;
+    std::string name, label;
+    const sql_type* type = nullptr;
+    std::vector<cell> cells;
+    std::vector<bool> nulls;
+
+    std::uint16_t value_type() const { return flags & without_sign ? type->type_without_sign : type->type; }
+};
+
+// ---- reading and writing cells
+
+void write_cell(recording& to, const column& of, const cell& value) {
+    const auto whole = static_cast<std::int64_t>(value.number);
+    switch (of.type->items) {
+        case bits:
+        case tinies: return to.add<&orb::stream::write_octet>(static_cast<std::uint8_t>(whole));
+        case decimals:
+        case binaries: return to.add_bytes<&orb::stream::write_octets>(value.text);
+        case texts: return to.add_bytes<&orb::stream::write_string>(value.text);
+        case longs: return to.add<&orb::stream::write_ulong>(static_cast<std::uint32_t>(whole));
+        case shorts: return to.add<&orb::stream::write_ushort>(static_cast<std::uint16_t>(whole));
+        case floats: return to.add<&orb::stream::write_float>(static_cast<float>(value.number));
+        case doubles:
+        case days:
+        case parts: return to.add<&orb::stream::write_double>(value.number);
+        case datetimes:
+            to.add<&orb::stream::write_double>(value.number);
+            return to.add<&orb::stream::write_double>(value.part);
+    }
+}
+
+cell read_cell(orb::stream& from, const column& of) {
+    const bool has_sign = !(of.flags & without_sign);
+    switch (of.type->items) {
+        case bits: return {static_cast<double>(static_cast<std::int8_t>(from.read_octet()))};
+        case tinies: return {static_cast<double>(from.read_octet())};
+        case decimals:
+        case binaries: return {0, 0, from.read_octets()};
+        case texts: return {0, 0, from.read_string()};
+        case longs:
+            return {has_sign ? static_cast<double>(from.read_long())
+                             : static_cast<double>(from.read_ulong())};
+        case shorts:
+            return {has_sign ? static_cast<double>(from.read_short())
+                             : static_cast<double>(from.read_ushort())};
+        case floats: return {from.read_float()};
+        case doubles:
+        case days:
+        case parts: return {from.read_double()};
+        case datetimes: break;
+    }
+    const double day = from.read_double();
+    return {day, from.read_double()};
+}
+
+// ---- a result that has arrived
+
+class received_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+  public:
+    received_result(std::uint32_t rows, std::vector<column> columns)
+        : rows_(rows), columns_(std::move(columns)) {}
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetRowCount(std::uint32_t* count) override { return interop::give(count, rows_); }
+    OVRESULT GetColumnCount(std::uint32_t* count) override {
+        return interop::give(count, static_cast<std::uint32_t>(columns_.size()));
+    }
+    OVRESULT GetColumnMetaData(std::uint32_t number, OVIString** name, OVIString** label, std::uint16_t* type,
+                               std::uint32_t* width, std::uint32_t* more) override {
+        if (number - 1 >= columns_.size()) return OVRESULT_INVALID_ARGUMENT;
+        const column& found = columns_[number - 1];
+        if (type) *type = found.value_type();
+        if (width) *width = found.type->type == type_decimal ? found.precision : found.length;
+        if (more) *more = 0;
+        const OVRESULT done = name ? give_text(found.name, name) : 0;
+        return label && done >= 0 ? give_text(found.label, label) : done;
+    }
+
+    OVRESULT GetString(std::uint32_t row, std::uint32_t number, OVIString** item) override {
+        return read(row, number, type_string, item,
+                    [&](const cell& found) { return give_text(found.text, item); });
+    }
+    OVRESULT GetDateTime(std::uint32_t row, std::uint32_t number, OVIDateTime** item) override {
+        return read(row, number, type_datetime, item, [&](const cell& found) {
+            shr_datetime moment{};
+            return take_day(found.number, moment) && take_part_of_day(found.part, moment)
+                       ? interop::hand_out(CreateOVIDateTimeRuntime, moment, OVIID_OVIDateTime, item)
+                       : OVRESULT_FAIL;
+        });
+    }
+    OVRESULT GetDate(std::uint32_t row, std::uint32_t number, OVIDate** item) override {
+        return read(row, number, type_date, item, [&](const cell& found) {
+            shr_datetime date{};
+            return take_day(found.number, date)
+                       ? interop::hand_out(CreateOVIDateRuntime, date, OVIID_OVIDate, item)
+                       : OVRESULT_FAIL;
+        });
+    }
+    OVRESULT GetTime(std::uint32_t row, std::uint32_t number, OVITime** item) override {
+        return read(row, number, type_time, item, [&](const cell& found) {
+            shr_datetime time{};
+            return take_part_of_day(found.number, time)
+                       ? interop::hand_out(CreateOVITimeRuntime, time, OVIID_OVITime, item)
+                       : OVRESULT_FAIL;
+        });
+    }
+    OVRESULT GetDecimal(std::uint32_t row, std::uint32_t number, OVIDecimal** item) override {
+        return read(row, number, type_decimal, item, [&](const cell& found) {
+            shr_dec decimal;
+            return take_decimal(found.text, decimal)
+                       ? interop::hand_out(CreateOVIDecimalRuntime, decimal, OVIID_OVIDecimal, item)
+                       : OVRESULT_FAIL;
+        });
+    }
+    OVRESULT GetNumber(std::uint32_t row, std::uint32_t number, double* item,
+                       std::uint32_t* is_null) override {
+        constexpr sequence not_numbers[] = {decimals, binaries, texts, days, parts, datetimes};
+        if (!item || !is_null || !exists(row, number) ||
+            std::ranges::count(not_numbers, columns_[number - 1].type->items))
+            return OVRESULT_INVALID_ARGUMENT;
+        const column& found = columns_[number - 1];
+        *is_null = found.nulls[row - 1];
+        *item = *is_null ? 0 : found.cells[row - 1].number;
+        return 0;
+    }
+
+    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
+    OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{1}); }
+
+  private:
+    static OVRESULT give_text(const std::string& text, OVIString** item) {
+        return CreateOVIString(win::from_utf8(text).c_str(), item);
+    }
+    bool exists(std::uint32_t row, std::uint32_t number) const {
+        return row - 1 < rows_ && number - 1 < columns_.size();
+    }
+    template <typename Object, typename Make>
+    OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, Object** item,
+                  const Make& make) const {
+        if (!item || !exists(row, number) || columns_[number - 1].type->type != type)
+            return OVRESULT_INVALID_ARGUMENT;
+        *item = nullptr;
+        const column& found = columns_[number - 1];
+        return found.nulls[row - 1] ? 0 : make(found.cells[row - 1]);
+    }
+
+    const std::uint32_t rows_;
+    const std::vector<column> columns_;
+};
+
+// Null rows may be missing at the end. Whatever is counted has come, so nothing is larger than the message.
+bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
+    to.flags = from.read_ulong();
+    to.length = from.read_ulong();
+    to.precision = from.read_ulong();
+    to.name = from.read_string();
+    to.label = from.read_string();
+    const std::int32_t number = from.read_long();
+    to.type = std::ranges::find(sql_types, number, &sql_type::number);
+    if (to.type == std::end(sql_types)) return false;
+    for (int items = 0; items < sequence_count; ++items) {
+        if (from.read_count(smallest_item[items]) != (items == to.type->items ? rows : 0)) return false;
+        if (items != to.type->items) continue;
+        for (std::uint32_t i = 0; i < rows && from.status() == orb::failure::none; ++i)
+            to.cells.push_back(read_cell(from, to));
+    }
+    const std::string nulls = from.read_octets();
+    if (from.status() != orb::failure::none) return false;
+    to.nulls.resize(rows);
+    for (std::size_t i = 0; i < std::min<std::size_t>(rows, nulls.size()); ++i) to.nulls[i] = nulls[i] != 0;
+    return true;
+}
+
+// ---- any result, on its way
+
+template <typename Runtime, typename Cell, typename Object>
+const Cell* cell_of(Object* object, const OVIID& id) {
+    const auto known = interop::query<Runtime>(object, id);
+    Cell* found = nullptr;
+    std::uint32_t is_null = 0;
+    if (!known || object->IsNull(&is_null) < 0 || is_null || known->GetCell(&found) < 0) return nullptr;
+    return found;
+}
+
+class result_copier {
+  public:
+    explicit result_copier(IOV_ResultSet& from) : from_(from) {}
+
+    bool write(recording& to) {
+        std::uint32_t columns = 0;
+        if (from_.GetRowCount(&rows_) < 0 || from_.GetColumnCount(&columns) < 0) return false;
+        to.add<&orb::stream::write_ulong>(rows_);
+        to.add_count(columns);
+        for (std::uint32_t i = 1; i <= columns; ++i)
+            if (!write_column(to, i)) return false;
+        return true;
+    }
+
+  private:
+    bool describe(std::uint32_t number, column& to) {
+        OVIString *name = nullptr, *label = nullptr;
+        std::uint16_t type = 0;
+        const bool is_told = from_.GetColumnMetaData(number, &name, &label, &type, &to.length, nullptr) >= 0;
+        const auto own_name = slots::counted<OVIString>::adopt(name),
+                   own_label = slots::counted<OVIString>::adopt(label);
+        const char16_t *const name_text = interop::text_of(name), *const label_text = interop::text_of(label);
+        to.name = win::to_utf8(name_text ? name_text : shr::format(u"col%u", number));
+        to.label = win::to_utf8(label_text ? label_text : u"");
+        to.type = std::ranges::find_if(sql_types, [type](const sql_type& each) {
+            return each.type == type || each.type_without_sign == type;
+        });
+        if (!is_told || to.type == std::end(sql_types)) return false;
+        if (type != to.type->type) to.flags = without_sign;
+        if (type == type_decimal) to.precision = to.length;
+        if (type == type_string && to.length > longest_short_text)
+            to.type = std::ranges::find(sql_types, long_text, &sql_type::number);
+        return true;
+    }
+
+    bool write_column(recording& to, std::uint32_t number) {
+        column described;
+        if (!describe(number, described)) return false;
+        to.add<&orb::stream::write_ulong>(described.flags);
+        to.add<&orb::stream::write_ulong>(described.length);
+        to.add<&orb::stream::write_ulong>(described.precision);
+        to.add_bytes<&orb::stream::write_string>(described.name);
+        to.add_bytes<&orb::stream::write_string>(described.label);
+        to.add<&orb::stream::write_long>(described.type->number);
+        std::string nulls;
+        for (int items = 0; items < sequence_count; ++items) {
+            to.add_count(items == described.type->items ? rows_ : 0);
+            for (std::uint32_t row = 1; items == described.type->items && row <= rows_; ++row) {
+                cell value;
+                bool is_null = true;
+                if (read(row, number, described.value_type(), value, is_null) < 0) return false;
+                nulls += is_null ? '\1' : '\0';
+                write_cell(to, described, value);
+            }
+        }
+        to.add_bytes<&orb::stream::write_octets>(nulls);
+        return true;
+    }
+
+    template <typename Object, typename Take>
+    OVRESULT take(OVRESULT (IOV_ResultSet::*read)(std::uint32_t, std::uint32_t, Object**), std::uint32_t row,
+                  std::uint32_t number, const Take& take) {
+        Object* found = nullptr;
+        const OVRESULT done = (from_.*read)(row, number, &found);
+        const auto owner = slots::counted<Object>::adopt(found);
+        if (found) take(found);
+        return done;
+    }
+
+    // Results have no words for bytes: these arrive as null.
+    OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, cell& value, bool& is_null) {
+        switch (type) {
+            case type_blob: return 0;
+            case type_string:
+                return take(&IOV_ResultSet::GetString, row, number, [&](OVIString* found) {
+                    const char16_t* const text = interop::text_of(found);
+                    is_null = !text;
+                    if (text) value.text = win::to_utf8(text);
+                });
+            case type_decimal:
+                value.text.assign(1, '0');
+                return take(&IOV_ResultSet::GetDecimal, row, number, [&](OVIDecimal* found) {
+                    const auto* const decimal =
+                        cell_of<OVIDecimalRuntime, shr_dec>(found, OVIID_OVIDecimalRuntime);
+                    is_null = !decimal;
+                    if (decimal) value.text = text_of(*decimal);
+                });
+            case type_date:
+                return take(&IOV_ResultSet::GetDate, row, number, [&](OVIDate* found) {
+                    const auto* const date =
+                        cell_of<OVIDateRuntime, shr_datetime>(found, OVIID_OVIDateRuntime);
+                    is_null = !date;
+                    if (date) value.number = day_of(*date);
+                });
+            case type_time:
+                return take(&IOV_ResultSet::GetTime, row, number, [&](OVITime* found) {
+                    const auto* const time =
+                        cell_of<OVITimeRuntime, shr_datetime>(found, OVIID_OVITimeRuntime);
+                    is_null = !time;
+                    if (time) value.number = part_of_day(*time);
+                });
+            case type_datetime:
+                return take(&IOV_ResultSet::GetDateTime, row, number, [&](OVIDateTime* found) {
+                    const auto* const moment =
+                        cell_of<OVIDateTimeRuntime, shr_datetime>(found, OVIID_OVIDateTimeRuntime);
+                    is_null = !moment;
+                    if (moment) value.number = day_of(*moment), value.part = part_of_day(*moment);
+                });
+        }
+        std::uint32_t null_flag = 0;
+        const OVRESULT done = from_.GetNumber(row, number, &value.number, &null_flag);
+        is_null = null_flag != 0;
+        if (is_null) value.number = 0;
+        return done;
+    }
+
+    IOV_ResultSet& from_;
+    std::uint32_t rows_ = 0;
+};
+
+}  // namespace
+
+bool write_result(recording& to, IOV_ResultSet* result) {
+    if (result) return result_copier(*result).write(to);
+    to.add<&orb::stream::write_ulong>(0u);
+    to.add_count(0);
+    return true;
+}
+
+slots::counted<IOV_ResultSet> read_result(orb::stream& from) {
+    constexpr std::uint32_t smallest_column = 12 + 2 * 5 + 4 + 4 * (sequence_count + 1);
+    const std::uint32_t rows = from.read_ulong();
+    std::vector<column> columns;
+    for (std::uint32_t left = from.read_count(smallest_column); left; --left)
+        if (!read_column(from, rows, columns.emplace_back())) {
+            from.fail(orb::failure::marshal);
+            return {};
+        }
+    if (from.status() != orb::failure::none) return {};
+    return slots::counted<IOV_ResultSet>(
+        slots::make<received_result>(columns.empty() ? 0 : rows, std::move(columns)));
+}
+
+}  // namespace appserver

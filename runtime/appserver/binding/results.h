@@ -1,0 +1,38 @@
+// Tabular results as they travel. In the interface definition language:
+//
+//     module TabularResults {
+//         typedef sequence<octet> Bytes;
+//         struct Moment { double day; double part; };
+//         struct Column {
+//             unsigned long flags;                      // 0x80: whole numbers without a sign
+//             unsigned long length, precision;
+//             string name, label;
+//             long type;                                // that of SQL, as JDBC numbers them
+//             sequence<octet> bits, tinies;             // one of these has the rows, the others are empty
+//             sequence<Bytes> decimals, binaries;
+//             sequence<string> texts;
+//             sequence<long> longs;
+//             sequence<short> shorts;
+//             sequence<double> doubles;
+//             sequence<float> floats;
+//             sequence<double> days, parts;
+//             sequence<Moment> moments;
+//             sequence<octet> nulls;                    // not 0 for a null row; those behind the last are
+//             not null
+//         };
+//         struct ResultSet { unsigned long rows; sequence<Column> columns; };
+//     };
+#pragma once
+
+#include "objmgr/slots.h"
+#include "recording.h"
+#include "resultset.h"
+
+namespace appserver {
+
+// A null result is one without columns. False when it can't be read, or has a column of a type without form.
+[[nodiscard]] bool write_result(recording& to, IOV_ResultSet* result);
+// Null after a failure, which the stream has.
+slots::counted<IOV_ResultSet> read_result(orb::stream& from);
+
+}  // namespace appserver

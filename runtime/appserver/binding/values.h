@@ -1,0 +1,83 @@
+// Values of scripts in calls to components. The place that a value is for says what travels; nothing on the
+// wire does.
+//
+//     int, uint, long, ulong, longptr    short, unsigned short, long, unsigned long, unsigned long
+//     longlong, real, double             long long, float, double
+//     boolean, byte, char, string        boolean, octet, char, string
+//     date, time, datetime               double, double, both (wireforms.h)
+//     decimal, blob                      sequence<octet>
+//     enumeration                        long
+//     array, one with bounds             sequence, array; the last subscript is the fastest
+//     structure                          its fields
+//     object                             a reference; only proxies have one
+//     resultset, resultsets              see results.h; a sequence of them
+//     descendant of corbaunion           what its functions say
+//
+// A null value travels as a neutral one of its type. Where both sides agree on it, the nulls are told behind
+// the values (parts_of).
+#pragma once
+
+#include "objmgr/crossing.h"
+#include "recording.h"
+
+namespace appserver {
+
+class component_session;
+
+class value_writer {
+  public:
+    value_writer(COB_THIS* session, recording& to) : session_(session), to_(to) {}
+    // False for what has no form; what was recorded is of no use then.
+    [[nodiscard]] bool write(const value_record& value, const objmgr::declared_place& place);
+    [[nodiscard]] bool write_fields(OB_OBJECT* object, std::uint32_t first);
+
+  private:
+    [[nodiscard]] bool write_simple(const value_record& value);
+    [[nodiscard]] bool write_array(const value_record& value, const objmgr::declared_place& place);
+    [[nodiscard]] bool write_object(const value_record& value, ob_class_hndl declared);
+    [[nodiscard]] bool write_union(OB_OBJECT* object);
+
+    COB_THIS* session_;
+    recording& to_;
+};
+
+class value_reader {
+  public:
+    value_reader(component_session& objects, orb::stream& from);
+    // False after a failure, which the stream has. The place owns the value and holds its object, also a part
+    // of it after a failure; it must not move.
+    [[nodiscard]] bool read(value_record* value, const objmgr::declared_place& place, bool is_item = false);
+    [[nodiscard]] bool read_fields(OB_OBJECT* object, std::uint32_t first);
+
+  private:
+    bool refuse() {
+        from_.fail(orb::failure::marshal);
+        return false;
+    }
+    [[nodiscard]] bool read_simple(value_record* value, std::uint16_t type);
+    void* read_cell(std::uint16_t type);
+    [[nodiscard]] bool read_array(value_record* value, const objmgr::declared_place& place);
+    [[nodiscard]] bool read_object(value_record* value, ob_class_hndl declared, bool is_item);
+    [[nodiscard]] bool read_reference(value_record* value, OB_RUNTIME_CLASS* its_class, bool is_item);
+    [[nodiscard]] bool read_result_object(value_record* value, std::uint16_t system_class, bool is_item);
+    [[nodiscard]] bool read_union(OB_OBJECT* object);
+
+    component_session& objects_;
+    COB_THIS* session_;
+    orb::stream& from_;
+};
+
+// The fields and items of a value, and those in them, in the order in which they travel.
+std::vector<value_record*> parts_of(COB_THIS* session, value_record& value);
+void make_null(COB_THIS* session, value_record& value);
+
+// What a variable that is declared so begins with. False for one of type any, and without memory.
+[[nodiscard]] bool make_first_value(COB_THIS* session, value_record* value,
+                                    const objmgr::declared_place& place);
+
+// The class that a declaration in the group means.
+ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type);
+// The first field that travels: one that a program's class has from the system's stays.
+std::uint32_t first_member(OB_OBJECT* object);
+
+}  // namespace appserver

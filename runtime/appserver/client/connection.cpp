@@ -1,0 +1,188 @@
+// How the class `connection` logs in, and finds components.
+#include "appserver/client.h"
+
+#include "objmgr/crossing.h"
+#include "objmgr/linker.h"
+#include "session.h"
+#include "shr/textview.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+
+namespace appserver {
+
+using distrib::connect_properties, distrib::failure, distrib::fail, distrib::same_name;
+namespace failures = distrib::failures;
+namespace property = distrib::property;
+
+namespace {
+
+constexpr char manager_id[] = "IDL:SessionManager/Manager:1.0",
+               factory_id[] = "IDL:SessionManager/Factory:1.0";
+
+std::string address_of(std::u16string_view location) {
+    const std::string text = win::to_utf8(location);
+    return text.starts_with("IOR:") || text.find("//") != text.npos ? text : "iiop://" + text;
+}
+
+// What counts for the process is what the first log-in says; names of objects count for each.
+struct orb_options {
+    orb::settings settings;
+    orb::initial_references names;
+
+    explicit orb_options(const connect_properties& properties) {
+        for (const distrib::named_text& each : properties.all()) {
+            if (!same_name(std::u16string_view(each.name).substr(0, 3), u"ORB")) continue;
+            const std::string name = win::to_utf8(each.name).substr(3), value = win::to_utf8(each.value);
+            if (const std::size_t end = value.find('='); same_name(each.name, u"ORBInitRef"))
+                names.emplace_back(value.substr(0, end), end == value.npos ? "" : value.substr(end + 1));
+            else
+                settings.options.insert(settings.options.end(), {"-ORB" + name, value});
+        }
+    }
+};
+
+bool is_a(const held_reference& object, const std::string& id) {
+    bool is_so = false;
+    return orb::open_adapter()->is_a(object.get(), id, is_so) && is_so;
+}
+
+held_reference log_in_at(const std::string& address, const orb_options& options,
+                         const std::vector<std::string>& user_and_password) {
+    orb::adapter* const adapter = orb::open_adapter();
+    if (!adapter) return {};
+    const orb::outcome started = adapter->start(options.settings);
+    orb::handle found = 0;
+    held_reference log_in;
+    if ((!started && started.status != orb::failure::bad_inv_order) ||
+        !adapter->find(address, found, options.names))
+        return {};
+    const held_reference manager(found);
+    if (is_a(manager, manager_id))
+        static_cast<void>(ask_for_object(manager.get(), "createSession", user_and_password, log_in));
+    return log_in;
+}
+
+// The interfaces that a component's home may have, the likeliest first.
+std::vector<std::string> home_ids(const std::string& component, std::string class_name, std::string home) {
+    constexpr std::string_view bean = "bean";
+    if (!home.empty()) {
+        std::replace(home.begin(), home.end() - 1, '.', '/');
+        return {"IDL:" + home + ":1.0"};
+    }
+    std::string name = component;
+    std::vector<std::string> ids{"IDL:" + name + "Home:1.0"};
+    if (name.size() > bean.size() &&
+        same_name(win::from_utf8(name.substr(name.size() - bean.size())), u"bean")) {
+        name.resize(name.size() - bean.size());
+        ids.push_back("IDL:" + name + "Home:1.0");
+    }
+    // Classes are in lower case here.
+    if (class_name.size() >= 4) {
+        class_name[class_name.size() - 4] = 'H';
+        ids.push_back("IDL:" + name.substr(0, name.find('/') + 1) + class_name + ":1.0");
+    }
+    return ids;
+}
+
+class component_server final : public distrib::other_server {
+  public:
+    component_server(slots::counted<component_session> session, const connect_properties& properties)
+        : session_(std::move(session)), properties_(properties) {}
+
+    failure create_instance(const std::u16string& name, const std::u16string& local_class,
+                            OB_OBJECT*& made) override {
+        if (local_class.empty() && !application()) return no_application();
+        held_reference factory, instance;
+        if (session_->look_up(component_named(name), factory) && is_a(factory, factory_id) &&
+            ask_for_object(factory.get(), "create", {}, instance))
+            made = make_proxy(std::move(instance), name, local_class);
+        return made ? failure() : fail(failures::object_not_made, {name});
+    }
+
+    failure look_up(const std::u16string& component, const std::u16string& local_class,
+                    const std::u16string& home, OB_OBJECT*& found) override {
+        constexpr std::u16string_view ending = u"home";
+        std::u16string name = component;
+        if (name.empty()) {
+            if (!application()) return no_application();
+            const std::size_t start = std::max(local_class.size(), ending.size()) - ending.size();
+            const bool is_home = same_name(std::u16string_view(local_class).substr(start), ending);
+            name = local_class.substr(0, is_home ? start : local_class.npos);
+        }
+        const std::string full_name = component_named(name);
+        held_reference object;
+        if (!session_->look_up(full_name, object))
+            return fail(failures::object_not_made, {win::from_utf8(full_name)});
+        const bool is_factory =
+            same_name(local_class, u"factory") || same_name(local_class, u"sessionmanager_factory");
+        const std::vector<std::string> ids =
+            is_factory ? std::vector<std::string>{factory_id}
+                       : home_ids(full_name, win::to_utf8(local_class), win::to_utf8(home));
+        if (std::ranges::none_of(ids, [&](const std::string& id) { return is_a(object, id); }))
+            return fail(failures::no_such_class, {local_class});
+        found = make_proxy(std::move(object), local_class, {});
+        return found ? failure() : fail(failures::object_not_made, {local_class});
+    }
+
+  private:
+    const std::u16string* application() const {
+        const std::u16string* const name = properties_.get(property::application);
+        return name && !name->empty() ? name : nullptr;
+    }
+    static failure no_application() { return fail(failures::missing_property, {u"ApplicationName"}); }
+    std::string component_named(const std::u16string& name) const {
+        const bool is_whole = name.find(u'/') != name.npos || !application();
+        return win::to_utf8(is_whole ? name : *application() + u"/" + name);
+    }
+
+    // Native code trusts the objects of all other classes of the system.
+    static bool may_stand_for_others(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
+        const std::uint16_t system_class =
+            ob_get_system_class(session, class_handle(its_class->group->id, its_class->class_id));
+        return system_class == system_type::nonvisualobject::id ||
+               system_class == system_type::corbaobject::id;
+    }
+    OB_OBJECT* make_proxy(held_reference object, const std::u16string& name,
+                          const std::u16string& local_class) {
+        OB_ILOCAL_SESSION* const local = ob_get_local_session(session_->session());
+        OB_RUNTIME_CLASS* its_class = local->getRuntimeClass(name.c_str());
+        if (!its_class && !local_class.empty()) its_class = local->getRuntimeClass(local_class.c_str());
+        if (!its_class || !may_stand_for_others(session_->session(), its_class)) return nullptr;
+        return session_->make_proxy(std::move(object), its_class, name.c_str());
+    }
+
+    const slots::counted<component_session> session_;
+    const connect_properties& properties_;
+};
+
+}  // namespace
+
+bool is_driver(std::u16string_view name) {
+    return same_name(name, u"Mirrel") || same_name(name, u"AppServer") || same_name(name, u"Mirrel_DOV");
+}
+
+std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
+                                              std::weak_ptr<distrib::failure_handler> handler,
+                                              const connect_properties& properties, failure& error) {
+    const auto refuse = [&](ob_status why, std::u16string_view what) {
+        error = fail(why, {what});
+        return nullptr;
+    };
+    const std::u16string *const user = properties.get(property::user), *const location =
+                                                                           properties.get(property::location);
+    if (same_name(properties.text(property::driver), u"Mirrel_DOV"))
+        return refuse(failures::missing_property, u"DriverName");
+    if (!user) return refuse(failures::missing_property, u"UserId");
+    if (!location) return refuse(failures::missing_property, u"Location");
+    objmgr::bind_to_this_thread(session);
+    held_reference log_in =
+        log_in_at(address_of(*location), orb_options(properties),
+                  {win::to_utf8(*user), win::to_utf8(properties.text(property::password))});
+    if (!log_in) return refuse(failures::not_connected, {});
+    slots::counted<component_session> made(
+        slots::make<component_session>(session, std::move(log_in), std::move(handler)));
+    if (!made) return refuse(failures::no_memory, {});
+    return std::make_unique<component_server>(std::move(made), properties);
+}
+
+}  // namespace appserver

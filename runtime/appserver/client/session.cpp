@@ -1,0 +1,110 @@
+#include "session.h"
+
+#include "../binding/call.h"
+#include "objmgr/remoteobject.h"
+#include "objmgr/request.h"
+
+namespace appserver {
+
+using distrib::failure;
+
+namespace {
+
+// A connection answers with itself.
+constexpr OVIID IID_component_session{
+    0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x05}};
+
+orb::outcome ask(orb::handle target, const char* operation, const std::vector<std::string>& texts,
+                 const orb::reader& read) {
+    const auto write = [&](orb::stream& to) {
+        for (const std::string& each : texts) to.write_string(each);
+    };
+    return orb::open_adapter()->invoke(target, {.operation = operation, .arguments = write, .reply = read});
+}
+
+}  // namespace
+
+orb::outcome ask_for_object(orb::handle target, const char* operation, const std::vector<std::string>& texts,
+                            held_reference& answer) {
+    orb::outcome done = ask(target, operation, texts, [&](const orb::outcome& so_far, orb::stream& from) {
+        if (so_far) answer = held_reference(from.read_object());
+    });
+    if (done && !answer) done = {orb::failure::inv_objref};
+    return done;
+}
+
+orb::handle component_session::reference_of(OB_OBJECT* object) {
+    OB_OBJECT_REMOTE* const proxy = object ? as_proxy(object) : nullptr;
+    void* its_session = nullptr;
+    if (!proxy || proxy->getRemoteSession()->QueryInterface(IID_component_session, &its_session) < 0)
+        return 0;
+    static_cast<component_session*>(its_session)->Release();
+    return proxy->getRemoteObjectId();
+}
+
+orb::outcome component_session::look_up(const std::string& name, held_reference& found) const {
+    return ask_for_object(log_in_.get(), "lookup", {name}, found);
+}
+
+OB_OBJECT* component_session::make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class,
+                                         const char16_t* name) {
+    OB_OBJECT* const made = OB_OBJECT_REMOTE::create(ob_get_local_session(session_), this, object.get(),
+                                                     its_class, name ? name : its_class->class_name, nullptr);
+    if (made) object.release();
+    return made;
+}
+
+void component_session::removeProxy(OB_OBJECT* object) {
+    orb::open_adapter()->release(as_proxy(object)->getRemoteObjectId());
+}
+
+// A server that has no such object, or does not answer, is not one of the old ones.
+bool component_session::ends_instances() {
+    if (ends_instances_) return *ends_instances_;
+    std::string version;
+    held_reference management;
+    if (log_in_ && look_up("Mirrel/Management", management))
+        static_cast<void>(
+            ask(management.get(), "getServerVersion", {}, [&](const orb::outcome& so_far, orb::stream& from) {
+                if (so_far) version = from.read_string();
+            }));
+    ends_instances_ = !version.starts_with('5');
+    return *ends_instances_;
+}
+
+ob_status component_session::handle(const failure& why, value_record* substitute, OB_OBJECT* exception) {
+    if (const std::shared_ptr<distrib::failure_handler> told = handler_.lock())
+        return told->handle(why, substitute, exception);
+    distrib::raise(session_, why, exception);
+    return status::fail;
+}
+
+OVRESULT component_session::QueryInterface(const OVIID& id, void** object) {
+    *object = id == IID_OB_IMARSHALING_FACTORY ? static_cast<void*>(&factory_)
+              : id == IID_component_session    ? this
+                                               : nullptr;
+    if (!*object) return status::no_interface;
+    AddRef();
+    return status::ok;
+}
+
+ob_status component_session::factory::createMarshaler(OB_ILOCAL_SESSION*, OB_IMARSHALING** marshaler) {
+    *marshaler = make_component_call(owner_);
+    if (!*marshaler) return status::out_of_memory;
+    (*marshaler)->AddRef();
+    return status::ok;
+}
+
+// The answer is there when the call returns, and is read when the caller asks for its reply.
+ob_status component_session::addRequest(OB_REQUEST* request) {
+    void* found = nullptr;
+    if (request->QueryInterface(IID_sendable_call, &found) < 0) return status::fail;
+    static_cast<sendable_call*>(found)->send();
+    if (!request->isSynchronous()) return status::ok;
+    const slots::counted<OB_REPLY_REQUEST> reply(slots::make<OB_REPLY_REQUEST>());
+    if (!reply) return status::out_of_memory;
+    reply->setSequenceNo(request->getSequenceNo());
+    return ob_get_local_session(session_)->addRequest(reply.get());
+}
+
+}  // namespace appserver

@@ -1,0 +1,185 @@
+#include "call.h"
+
+#include "../binding/operations.h"
+#include "../binding/values.h"
+#include "../client/session.h"
+#include "distrib/servedobjects.h"
+#include "log.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/objectrequests.h"
+#include "objmgr/prototypes.h"
+#include "values/assign.h"
+
+namespace appserver {
+
+using namespace objmgr;
+
+hosted_call::hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
+                         std::string module)
+    : objects_(objects),
+      session_(objects.session()),
+      target_(target),
+      called_(called),
+      module_(std::move(module)) {}
+
+hosted_call::~hosted_call() {
+    // Those of a call that did not run.
+    for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
+        if (!arguments_[i].is_packet()) ot_free_out_node(session_, &arguments_[i]);
+    shr_delete(arguments_);
+    for (reference& each : references_) {
+        shr_heap_free(session_->heap, each.packet);
+        ot_free_out_node(session_, &each.variable);
+    }
+}
+
+// ---- the request
+
+bool hosted_call::make_arguments(std::size_t count) {
+    arguments_ = static_cast<value_record*>(shr_new(count * sizeof(value_record) + 1));
+    if (!arguments_) return false;
+    std::fill_n(arguments_, count, value_record{});
+    count_ = static_cast<std::uint16_t>(count);
+    return true;
+}
+
+bool hosted_call::read(orb::stream& from) {
+    const collection_pause pause(session_);
+    OB_OBJECT* const object = target_->getObject();
+    if (!object) return false;
+    if (called_.kind == member::routine) return read_routine(from);
+    result_place_ = declared_place::of_field(object, called_.number);
+    name_ = u"attribute";
+    return called_.kind == member::read ||
+           (make_arguments(1) && value_reader(objects_, from).read(arguments_, result_place_));
+}
+
+bool hosted_call::read_routine(orb::stream& from) {
+    const ob_called_routine routine =
+        find_routine(session_, ob_get_obinst_record(target_->getObject()), called_.number);
+    if (!routine) return false;
+    const ob_prototype& prototype = routine.prototype();
+    name_ = plain_name(routine.group, prototype);
+    result_place_ = {routine.group, prototype.return_type,
+                     (prototype.flags & ob_prototype::returns_array) != 0};
+    if (!make_arguments(prototype.argument_count())) return false;
+    references_.reserve(count_);  // packets lead there
+    const ob_prototype_argument* const parameters = arguments_of(routine.group, prototype);
+    value_reader reader(objects_, from);
+    for (std::size_t i = 0; i < count_; ++i) {
+        const declared_place place = declared_place::of_parameter(routine.group, parameters[i]);
+        const bool is_read =
+            parameters[i].mode() == pass_reference
+                ? read_reference(from, i, place, !is_out(routine, parameters[i]))
+                : parameters[i].mode() != pass_variable && reader.read(&arguments_[i], place);
+        if (!is_read) return false;
+    }
+    if (!called_.tells_nulls) return true;
+    nulls_.emplace(session_, count_);
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < count_; ++i)
+        nulls_->expect(i + 1, arguments_[i].is_packet() ? references_[next++].variable : arguments_[i]);
+    nulls_->read(from);
+    return from.status() == orb::failure::none;
+}
+
+bool hosted_call::read_reference(orb::stream& from, std::size_t number, const declared_place& place,
+                                 bool comes) {
+    reference& made = references_.emplace_back(reference{number, place});
+    value_record& variable = made.variable;
+    if (comes ? !value_reader(objects_, from).read(&variable, place)
+              : !make_first_value(session_, &variable, place))
+        return false;
+    std::uint16_t class_group = session_->system_typedef_group_id;
+    if (variable.is_array()) {
+        class_group = variable.pointer<ob_array>()->item_group;
+    } else if (is_class_type(place.type)) {
+        // The routine may put in whatever the declared class allows.
+        const ob_class_hndl declared = class_declared(session_, place.group, place.type);
+        variable.type = class_of(declared);
+        class_group = group_of(declared);
+    }
+    made.packet = refer_to(session_, &arguments_[number], &variable, class_group);
+    return made.packet;
+}
+
+template <typename Request, typename... Arguments>
+static void perform(COB_THIS* session, hosted_call* call, Arguments... arguments) {
+    const slots::counted<Request> request(slots::make<Request>(call, arguments...));
+    // It has answered, however it went.
+    if (request) static_cast<void>(request->execute(session));
+}
+
+void hosted_call::run() {
+    outcome.status = orb::failure::internal;  // until there is an answer
+    switch (called_.kind) {
+        case member::routine: return perform<OB_OREQ_INVOKE>(session_, this, 1u);
+        case member::read: return perform<OB_OREQ_GET_PROP>(session_, this);
+        case member::write: return perform<OB_OREQ_SET_PROP>(session_, this);
+    }
+}
+
+// ---- the answer
+
+bool hosted_call::write(value_record* result) {
+    value_writer writer(session_, reply);
+    if (result && result_place_.type != type_void) {
+        // An array that a function gives has bounds of its own, which nobody knows at the other end.
+        declared_place own = result_place_;
+        if (const auto* const array = result->is_array() ? result->pointer<ob_array>() : nullptr;
+            array && !array->is_unbounded())
+            own.bounds = {array->bounds(), array->dimensions};
+        if (!fits_place(session_, own, *result) || !writer.write(*result, result_place_)) return false;
+    }
+    for (const reference& each : references_)
+        if (!writer.write(each.variable, each.place)) return false;
+    if (!nulls_) return true;
+    // Arguments by value keep what came with the request.
+    null_flags flags(session_, count_);
+    for (std::size_t i = 1; i <= count_; ++i) flags.set(i, nulls_->is_null(i));
+    if (result && result_place_.type != type_void) flags.tell(0, *result);
+    for (reference& each : references_) flags.tell(each.argument + 1, each.variable);
+    flags.write(reply);
+    return true;
+}
+
+ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_result) {
+    bool is_written;
+    if (called_.kind == member::routine && result_place_.type != type_void) {
+        // To write it may run scripts, which would end it.
+        value_record own{};
+        take_result(session_, &own);
+        if (own.bits && holds_object(own)) ob_add_reference_entry(own.pointer<OB_OBJECT>(), &own, 0);
+        is_written = write(&own);
+        ot_free_out_node(session_, &own);
+    } else {
+        is_written = write(result);
+    }
+    if (result && free_result) ot_free_out_node(session_, result);
+    if (!is_written) {
+        reply = {};
+        return status::fail;
+    }
+    outcome = {};
+    return status::ok;
+}
+
+ob_status hosted_call::writeError(const rt_error_record* record) {
+    const distrib::failure why = distrib::failure_of(record);
+    log_line(u"Runtime Error in OV Component: " + why.text);
+    outcome = {orb::failure::user_exception, std::string(script_error_id)};
+    reply = {};
+    reply.add_bytes<&orb::stream::write_string>(text_of_error(why));
+    return status::ok;
+}
+
+ob_status hosted_call::writeException(OB_OBJECT* exception) {
+    reply = {};
+    if (write_exception(session_, exception, module_, outcome, reply)) return status::ok;
+    reply = {};
+    return status::not_supported;
+}
+
+}  // namespace appserver

@@ -1,0 +1,89 @@
+// The component's half of a call.
+#pragma once
+
+#include "../binding/exceptions.h"
+#include "../binding/nullflags.h"
+#include "distrib/marshalerhalf.h"
+#include "members.h"
+#include "objmgr/crossing.h"
+
+struct ot_refpak;
+
+namespace appserver {
+
+class component_session;
+
+// For the thread that the component's session belongs to meanwhile. What is written lasts longer.
+class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
+  public:
+    // The module stands in the ids of exceptions.
+    hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
+                std::string module);
+    ~hosted_call();
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    [[nodiscard]] bool read(orb::stream& from);
+    void run();
+
+    orb::outcome outcome;
+    recording reply;
+
+    ob_status writeReply(value_record* result, std::uint32_t free_result) override;
+    ob_status writeError(const rt_error_record* error) override;
+    ob_status writeException(OB_OBJECT* exception) override;
+    ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) override {
+        *reference = target_;
+        target_->AddRef();
+        return status::ok;
+    }
+    ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) override {
+        *routine_id = called_.number;
+        *wants_reply = 1;
+        return status::ok;
+    }
+    ob_status getPropertyId(std::uint16_t* field) override {
+        *field = called_.number;
+        return status::ok;
+    }
+    ob_status getMemberName(const char16_t** name) override {
+        *name = name_.c_str();
+        return status::ok;
+    }
+    ob_status getArgumentCount(std::uint16_t* count) override {
+        *count = count_;
+        return status::ok;
+    }
+    ob_status getArguments(value_record** arguments) override {
+        *arguments = std::exchange(arguments_, nullptr);
+        return status::ok;
+    }
+
+  private:
+    // A variable for an argument by reference.
+    struct reference {
+        std::size_t argument;
+        objmgr::declared_place place;
+        value_record variable{};
+        ot_refpak* packet = nullptr;
+    };
+
+    [[nodiscard]] bool make_arguments(std::size_t count);
+    [[nodiscard]] bool read_routine(orb::stream& from);
+    [[nodiscard]] bool read_reference(orb::stream& from, std::size_t number,
+                                      const objmgr::declared_place& place, bool comes);
+    [[nodiscard]] bool write(value_record* result);
+
+    component_session& objects_;
+    COB_THIS* const session_;
+    OB_IREMOTE_REFERENCE* const target_;
+    const member called_;
+    const std::string module_;
+    std::u16string name_;
+    objmgr::declared_place result_place_{nullptr, type_void};
+    std::uint16_t count_ = 0;
+    value_record* arguments_ = nullptr;
+    std::vector<reference> references_;
+    std::optional<null_flags> nulls_;
+};
+
+}  // namespace appserver

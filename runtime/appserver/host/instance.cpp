@@ -1,0 +1,227 @@
+#include "instance.h"
+
+#include "app/serverhost.h"
+#include "distrib/servedobjects.h"
+#include "keywords.h"
+#include "log.h"
+#include "objmgr/callscopes.h"
+#include "objmgr/currentsession.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/prototypes.h"
+#include "objmgr/requestqueue.h"
+#include "server.h"
+#include "systemtypes.h"
+#include "values/convert.h"
+#include "win/utf8.h"
+
+namespace appserver {
+
+using std::chrono::steady_clock;
+
+std::string component::name() const { return application + "/" + win::to_utf8(class_name); }
+
+const component_members& component::members(COB_THIS* session, OB_OBJECT* instance) {
+    std::call_once(once_, [&] {
+        members_ = std::make_unique<component_members>(session, *ob_get_obinst_record(instance));
+    });
+    return *members_;
+}
+
+// ---- sessions
+
+static void give_to_thread(COB_THIS* session, std::uint32_t thread) {
+    const objmgr::session_lock lock(session);
+    session->thread->owner = thread;
+}
+
+thread_use::thread_use(COB_THIS* session) : session_(session), former_(rt_get_current_this()) {
+    shr_heap_adopt(session->heap);
+    give_to_thread(session, GetCurrentThreadId());
+    rt_set_current_this(session);
+}
+thread_use::~thread_use() {
+    rt_set_current_this(former_);
+    give_to_thread(session_, no_thread);
+}
+
+hosted_session hosted_session::make() {
+    OB_IPROCESS* manager;
+    OB_ILOCAL_SESSION* made = nullptr;
+    hosted_session session;
+    if (ob_get_process_mgr(&manager) >= 0 && manager->createSession(&made) >= 0)
+        session.session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
+    if (session) server_host::of_hosted(session.context()).host = server_host::kind::application_server;
+    return session;
+}
+
+hosted_session::~hosted_session() {
+    if (!*this) return;
+    const kept_current_session current;
+    shr_heap_adopt(context()->heap);
+    session_ = {};
+}
+
+// ---- objects
+
+hosted_object::hosted_object(component& made_of, hosted_session session)
+    : its_component(made_of), session_(std::move(session)) {}
+
+std::unique_ptr<hosted_object> hosted_object::make(component& made_of) {
+    hosted_session session = hosted_session::make();
+    if (!session) {
+        log_line(u"OV Unable to create session for " + made_of.class_name);
+        return nullptr;
+    }
+    std::unique_ptr<hosted_object> made(new hosted_object(made_of, std::move(session)));
+    return made->begin() ? std::move(made) : nullptr;
+}
+
+bool hosted_object::begin() {
+    const thread_use use(session());
+    const objmgr::nesting_scope nesting(session());
+    offer_keywords(session(), its_component.properties, win::from_utf8(its_component.name()));
+    OB_OBJECT* const object = distrib::make_for_others(session(), its_component.class_name, holder_);
+    const distrib::failure error = distrib::take_script_error(session());
+    OB_IREMOTE_REFERENCE* exported = nullptr;
+    objects_ = slots::counted<component_session>(slots::make<component_session>(session()));
+    if (error || !object || !objects_ ||
+        ob_get_local_session(session())->exportObject(object, &exported) < 0) {
+        log_line(u"The object can't be made: " + its_component.class_name + u" " + error.text);
+        return false;
+    }
+    reference_ = slots::counted<OB_IREMOTE_REFERENCE>::adopt(exported);
+    its_component.members(session(), object);
+    return true;
+}
+
+hosted_object::~hosted_object() {
+    const thread_use use(session());
+    {
+        const objmgr::nesting_scope nesting(session());
+        reference_ = {};
+        ot_free_out_node(session(), &holder_);
+    }
+    static_cast<void>(distrib::take_script_error(session()));
+    objects_ = {};
+}
+
+std::int32_t hosted_object::ask(question event) {
+    static constexpr std::uint16_t tokens[] = {ovm_component_activate, ovm_component_deactivate,
+                                               ovm_component_canbepooled};
+    OB_OBJECT* const object = reference_->getObject();
+    if (!object) return -1;
+    OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
+    const ob_class_hndl handle = class_handle(its_class->group->id, its_class->class_id);
+    const std::uint16_t slot = ob_get_event_id_from_token(session(), handle, tokens[event]);
+    if (slot == no_index || !ob_does_event_script_exist(session(), handle, slot)) return 0;
+    const objmgr::nesting_scope nesting(session());
+    value_record result{};
+    const ob_status done = object->invokeStatic(its_class, slot, 0, nullptr, &result);
+    const distrib::failure error = distrib::take_script_error(session());
+    const std::int32_t answer = ot_get_long_value(session(), &result);
+    ot_free_out_node(session(), &result);
+    if (error) log_line(u"Runtime Error in OV Component: " + error.text);
+    return done < 0 || error ? -1 : answer;
+}
+
+// ---- calls
+
+class instance_call final : public orb::incoming_call {
+  public:
+    instance_call(std::shared_ptr<instance> called, const member& operation, std::string chain)
+        : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
+    ~instance_call() override { leave(); }
+
+    void read_arguments(orb::stream& from) override {
+        lock_ = std::unique_lock(called_->lock_);
+        hosted_object* const object = called_->object_.get();
+        if (!object) return from.fail(orb::failure::object_not_exist);
+        use_.emplace(object->session());
+        object->session()->attached->get<call_chain>().instances = chain_ + called_->id_;
+        call_ = slots::counted<hosted_call>(slots::make<hosted_call>(
+            object->objects(), object->reference(), operation_, object->its_component.application));
+        if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
+    }
+    orb::outcome run() override {
+        call_->run();
+        const orb::outcome outcome = call_->outcome;
+        reply_ = std::move(call_->reply);
+        leave();
+        return outcome;
+    }
+    void write_reply(orb::stream& to) const override { reply_(to); }
+
+  private:
+    // The session is free for the next call while this one's answer is sent.
+    void leave() {
+        call_ = {};
+        use_.reset();
+        if (!lock_) return;
+        called_->last_use_ = steady_clock::now();
+        lock_.unlock();
+    }
+
+    const std::shared_ptr<instance> called_;
+    const member operation_;
+    const std::string chain_;
+    std::unique_lock<std::mutex> lock_;
+    std::optional<thread_use> use_;
+    slots::counted<hosted_call> call_;
+    recording reply_;
+};
+
+// Without arguments; it gives the instance back.
+class ending_call final : public orb::incoming_call {
+  public:
+    ending_call(server& owner, std::shared_ptr<instance> called)
+        : owner_(owner), called_(std::move(called)) {}
+    void read_arguments(orb::stream&) override {}
+    orb::outcome run() override {
+        owner_.end(*called_);
+        return {};
+    }
+    void write_reply(orb::stream&) const override {}
+
+  private:
+    server& owner_;
+    const std::shared_ptr<instance> called_;
+};
+
+// An operation that an instance refuses before it has its turn.
+class refused_call final : public orb::incoming_call {
+  public:
+    explicit refused_call(orb::failure why) : why_(why) {}
+    void read_arguments(orb::stream& from) override { from.fail(why_); }
+    orb::outcome run() override { return {why_}; }
+    void write_reply(orb::stream&) const override {}
+
+  private:
+    const orb::failure why_;
+};
+
+instance::instance(server& owner, std::unique_ptr<hosted_object> object)
+    : owner_(owner),
+      id_(random_id()),
+      component_(object->its_component),
+      object_(std::move(object)),
+      last_use_(steady_clock::now()) {}
+
+std::string instance::repository_id() const { return component_.repository_id(); }
+
+std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, const orb::caller& from) {
+    std::string chain = chain_in(from);
+    if (is_in_chain(chain, id_)) return std::make_unique<refused_call>(orb::failure::bad_inv_order);
+    if (operation == ending_operation) return std::make_unique<ending_call>(owner_, shared_from_this());
+    const std::optional<member> found = component_.find(operation);
+    if (!found) return nullptr;
+    return std::make_unique<instance_call>(shared_from_this(), *found, std::move(chain));
+}
+
+steady_clock::duration instance::idle_time() const { return steady_clock::now() - last_use_.load(); }
+
+std::unique_ptr<hosted_object> instance::take_object() {
+    const std::scoped_lock lock(lock_);
+    return std::move(object_);
+}
+
+}  // namespace appserver

@@ -1,0 +1,71 @@
+#include "keywords.h"
+
+#include <algorithm>
+
+#include "objmgr/arrays.h"
+#include "objmgr/context.h"
+#include "objmgr/objects.h"
+#include "reflect/interopobject.h"
+#include "shr/textview.h"
+#include "systemtypes.h"
+
+namespace appserver {
+
+namespace {
+
+constexpr OVIID IID_context{0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x07}},
+    IID_keywords{0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x08}};
+
+class component_context final : public interop::object<interop::answers<OB_ICONTEXT, IID_context>,
+                                                       interop::answers<OB_ICONTEXTKEYWD, IID_keywords>> {
+  public:
+    component_context(std::span<const component_property> properties, std::u16string name)
+        : properties_(properties), name_(std::move(name)) {}
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
+        using system_type::contextkeyword;
+        *object = nullptr;
+        if (!shr::same_name(name, u"Keyword") ||
+            !ob_instantiate_system_object(session, contextkeyword::id, object))
+            return status::fail;
+        ob_set_ptr_field(session, *object, contextkeyword::field::interface,
+                         static_cast<OB_ICONTEXTKEYWD*>(this));
+        AddRef();
+        return status::ok;
+    }
+
+    ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) override {
+        const std::u16string* const found = find(name);
+        ob_array* const made =
+            found ? ot_array_create_unbounded(session, class_handle(no_index, type_string), value_word::heap)
+                  : nullptr;
+        value_record* const item = made ? ot_array_index(session, made, 0) : nullptr;
+        if (!item) return status::fail;
+        ot_free_val_ptr(session, item);
+        item->set_pointer(ob_dup_string(session, found->c_str()));
+        *values = made;
+        return status::ok;
+    }
+
+  private:
+    const std::u16string* find(std::u16string_view name) const {
+        const auto found = std::ranges::find_if(
+            properties_, [&](const component_property& each) { return shr::same_name(each.name, name); });
+        if (found != properties_.end()) return &found->value;
+        return shr::same_name(name, name_keyword) ? &name_ : nullptr;
+    }
+
+    const std::span<const component_property> properties_;
+    const std::u16string name_;
+};
+
+}  // namespace
+
+void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name) {
+    // The session counts it.
+    const slots::counted<component_context> made(slots::make<component_context>(properties, std::move(name)));
+    if (made) ob_set_session_icontext(session, made.get());
+}
+
+}  // namespace appserver

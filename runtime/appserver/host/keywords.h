@@ -1,0 +1,16 @@
+// What scripts of a component read by keyword: the properties that the server was started with, and the
+// component's own name.
+#pragma once
+
+#include <span>
+
+#include "appserver/server.h"
+
+namespace appserver {
+
+inline constexpr char16_t name_keyword[] = u"com.dunmere.mirrel.component.name";
+
+// The properties last as long as the session.
+void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name);
+
+}  // namespace appserver

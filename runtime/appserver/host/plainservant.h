@@ -1,0 +1,56 @@
+// Objects whose few operations take texts and give a reference, a text or nothing.
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "../binding/recording.h"
+
+namespace appserver {
+
+struct plain_answer {
+    recording values;
+    void give_object(held_reference object) { values.add_object(object.get()); }
+    void give_text(std::string_view text) { values.add_bytes<&orb::stream::write_string>(text); }
+};
+
+struct plain_operation {
+    std::string name;
+    std::size_t texts;
+    std::function<orb::outcome(std::span<const std::string> texts, plain_answer& answer)> run;
+};
+
+class plain_servant : public orb::servant {
+  public:
+    plain_servant(std::string repository_id, std::vector<plain_operation> operations)
+        : repository_id_(std::move(repository_id)), operations_(std::move(operations)) {}
+
+    std::string repository_id() const override { return repository_id_; }
+    std::unique_ptr<orb::incoming_call> begin(std::string_view operation, const orb::caller&) override {
+        for (const plain_operation& each : operations_)
+            if (each.name == operation) return std::make_unique<call>(each);
+        return nullptr;
+    }
+
+  private:
+    // The servant lasts as long as its calls.
+    class call final : public orb::incoming_call {
+      public:
+        explicit call(const plain_operation& operation) : operation_(operation) {}
+        void read_arguments(orb::stream& from) override {
+            while (texts_.size() < operation_.texts) texts_.push_back(from.read_string());
+        }
+        orb::outcome run() override { return operation_.run(texts_, answer_); }
+        void write_reply(orb::stream& to) const override { answer_.values(to); }
+
+      private:
+        const plain_operation& operation_;
+        std::vector<std::string> texts_;
+        plain_answer answer_;
+    };
+
+    const std::string repository_id_;
+    const std::vector<plain_operation> operations_;
+};
+
+}  // namespace appserver

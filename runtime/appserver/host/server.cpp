@@ -1,0 +1,275 @@
+#include "server.h"
+
+#include <random>
+
+#include "../binding/exceptions.h"
+#include "distrib/servedobjects.h"
+#include "log.h"
+#include "objmgr/classes.h"
+#include "objmgr/libraryfiles.h"
+#include "objmgr/librarylist.h"
+#include "objmgr/processmanager.h"
+#include "objmgr/prototypes.h"
+#include "plainservant.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+
+namespace appserver {
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+
+namespace {
+
+constexpr auto longest_rest = 30min, time_between_looks = 1min;
+constexpr std::size_t most_in_pool = 16;  // of one component
+constexpr char server_version[] = "19.0";
+
+}  // namespace
+
+std::string random_id() {
+    std::random_device source;
+    std::string id;
+    while (id.size() < instance_id_size) id += static_cast<char>(source());
+    return id;
+}
+
+// ---- what clients find first
+
+class log_in final : public plain_servant {
+  public:
+    explicit log_in(server& owner)
+        : plain_servant(
+              "IDL:SessionManager/Session:1.0",
+              {{"lookup", 1, [this, &owner](std::span<const std::string> texts, plain_answer& answer) {
+                    last_use = steady_clock::now();
+                    held_reference found = owner.look_up(texts[0]);
+                    if (!found) return orb::outcome{orb::failure::bad_param};
+                    answer.give_object(std::move(found));
+                    return orb::outcome();
+                }}}) {}
+
+    std::atomic<steady_clock::time_point> last_use{steady_clock::now()};
+    held_reference own;
+};
+
+// Whoever logs in has proved who he is; who comes by the component's name has not.
+static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, bool must_log_in) {
+    const auto create = [&owner, &made_of, must_log_in](std::span<const std::string>, plain_answer& answer) {
+        if (must_log_in && !owner.admits({}, {})) return orb::outcome{orb::failure::no_permission};
+        held_reference made;
+        orb::outcome done = owner.create(made_of, made);
+        if (done) answer.give_object(std::move(made));
+        return done;
+    };
+    const auto stay = [](std::span<const std::string>, plain_answer&) { return orb::outcome(); };
+    return std::make_shared<plain_servant>(
+        "IDL:SessionManager/Factory:1.0",
+        std::vector<plain_operation>{{"create", 0, create}, {std::string(ending_operation), 0, stay}});
+}
+
+// ---- the server
+
+server::server(COB_THIS* session, serving wanted)
+    : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
+    asks_application_ = ob_does_event_script_exist(session, session->appl_class,
+                                                   system_type::application::slot::connectionbegin);
+    find_components(session);
+}
+
+// What functions declare to throw is no component, though it may look like one.
+void server::find_components(COB_THIS* session) {
+    std::set<std::u16string> names;
+    std::uint32_t count = 0;
+    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
+    for (std::uint32_t i = 0; i < count; ++i)
+        for (const std::u16string& entry :
+             libraries::entries_of(libraries::open(libraries.get()[i], SHR_LIB_READ).get(), nullptr))
+            names.insert(shr::folded(entry.substr(0, entry.rfind(u'.'))));
+    std::set<ob_class_hndl> thrown;
+    std::map<ob_class_hndl, std::u16string> found;
+    for (const std::u16string& name : names) {
+        const OB_RUNTIME_CLASS* const its_class =
+            ob_get_local_session(session)->getRuntimeClass(name.c_str());
+        if (!distrib::may_travel(session, its_class) || is_system_class(its_class->class_id)) continue;
+        found.emplace(class_handle(its_class->group->id, its_class->class_id), name);
+        for (std::uint16_t slot = 0; slot < its_class->record->ext->vtable_count; ++slot) {
+            const ob_called_routine routine = objmgr::find_routine(session, its_class, slot);
+            for (const ob_class_hndl each : classes_thrown(session, routine)) thrown.insert(each);
+        }
+    }
+    for (const auto& [handle, name] : found)
+        if (!thrown.contains(handle))
+            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), name, wanted_.application,
+                                    wanted_.properties);
+}
+
+bool server::start() {
+    const orb::outcome started = adapter_.start(wanted_.orb);
+    if (!started && started.status != orb::failure::bad_inv_order) return false;
+    const auto create_session = [this](std::span<const std::string> texts, plain_answer& answer) {
+        if (!admits(texts[0], texts[1])) return orb::outcome{orb::failure::no_permission};
+        answer.give_object(add_log_in());
+        return orb::outcome();
+    };
+    const auto add = [this](std::shared_ptr<orb::servant> made, const std::string& name) {
+        named_.emplace_back(adapter_.add(std::move(made), name));
+        return static_cast<bool>(named_.back());
+    };
+    if (!add(std::make_shared<plain_servant>(
+                 "IDL:SessionManager/Manager:1.0",
+                 std::vector<plain_operation>{{"createSession", 2, create_session}}),
+             "SessionManager"))
+        return false;
+    if (!wanted_.names.empty() && !names_.begin(wanted_.names, wanted_.application)) return false;
+    for (auto& [name, each] : components_) {
+        if (!add(make_factory(*this, each, true), name)) return false;
+        if (!wanted_.names.empty() && !names_.bind(win::to_utf8(each.class_name), named_.back().get()))
+            return false;
+    }
+    const auto tell_version = [](std::span<const std::string>, plain_answer& answer) {
+        answer.give_text(server_version);
+        return orb::outcome();
+    };
+    management_ = held_reference(adapter_.add(std::make_shared<plain_servant>(
+        "IDL:Mirrel/Management:1.0", std::vector<plain_operation>{{"getServerVersion", 0, tell_version}})));
+    cleaner_ = std::thread([this] {
+        std::unique_lock lock(lock_);
+        while (!ends_.wait_for(lock, time_between_looks, [this] { return is_ending_; })) {
+            lock.unlock();
+            end_idle_ones();
+            lock.lock();
+        }
+    });
+    return true;
+}
+
+server::~server() {
+    adapter_.stop_serving();
+    {
+        const std::scoped_lock lock(lock_);
+        is_ending_ = true;
+    }
+    ends_.notify_all();
+    if (cleaner_.joinable()) cleaner_.join();
+    for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) {
+        adapter_.remove(each->own_reference());
+        adapter_.release(each->own_reference());
+        each->take_object();
+    }
+    for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
+    for (const auto& [of, each] : factories_) adapter_.remove(each.get());
+    for (const held_reference& each : named_) adapter_.remove(each.get());
+    adapter_.remove(management_.get());
+}
+
+held_reference server::look_up(std::string_view name) {
+    if (name == "Mirrel/Management") return held_reference::copy_of(management_.get());
+    const auto found = components_.find(name);
+    return found == components_.end() ? held_reference() : factory_of(found->second);
+}
+
+// In a session of its own, which ends with the answer.
+bool server::admits(const std::string& user, const std::string& password) {
+    if (!asks_application_) return true;
+    const hosted_session session = hosted_session::make();
+    if (!session) return false;
+    const thread_use use(session.context());
+    std::uint16_t granted = 1;
+    const distrib::failure error =
+        distrib::fire_connection_event(session.context(), system_type::application::slot::connectionbegin,
+                                       {win::from_utf8(user), win::from_utf8(password), {}}, granted);
+    if (error) log_line(u"Runtime Error in OV Component: " + error.text);
+    return !error && granted;
+}
+
+held_reference server::add_log_in() {
+    const auto made = std::make_shared<log_in>(*this);
+    held_reference own(adapter_.add(made));
+    made->own = held_reference::copy_of(own.get());
+    const std::scoped_lock lock(lock_);
+    log_ins_.insert(made);
+    return own;
+}
+
+held_reference server::factory_of(component& made_of) {
+    const std::scoped_lock lock(lock_);
+    held_reference& known = factories_[&made_of];
+    if (!known) known = held_reference(adapter_.add(make_factory(*this, made_of, false)));
+    return held_reference::copy_of(known.get());
+}
+
+// ---- instances
+
+orb::outcome server::create(component& made_of, held_reference& made) {
+    std::unique_ptr<hosted_object> object;
+    {
+        const std::scoped_lock lock(lock_);
+        if (const auto found = pool_.find(&made_of); found != pool_.end())
+            object = std::move(pool_.extract(found).mapped());
+    }
+    if (!object) object = hosted_object::make(made_of);
+    if (!object) return {orb::failure::no_resources};
+    bool is_active;
+    {
+        const thread_use use(object->session());
+        is_active = object->activate();
+    }
+    if (!is_active) return {orb::failure::no_resources};
+    const auto served = std::make_shared<instance>(*this, std::move(object));
+    made = held_reference(adapter_.add(served));
+    if (!made) return {orb::failure::no_resources};
+    served->set_own_reference(adapter_.duplicate(made.get()));
+    const std::scoped_lock lock(lock_);
+    instances_.insert(served);
+    return {};
+}
+
+void server::end(instance& ended) {
+    {
+        const std::scoped_lock lock(lock_);
+        if (!instances_.erase(ended.shared_from_this())) return;
+    }
+    let_go(ended.shared_from_this());
+}
+
+// A script that fails, or says no, has its object end.
+void server::let_go(std::shared_ptr<instance> ended) {
+    adapter_.remove(ended->own_reference());
+    adapter_.release(ended->own_reference());
+    std::unique_ptr<hosted_object> object = ended->take_object();
+    if (!object) return;
+    bool can_serve_again;
+    {
+        const thread_use use(object->session());
+        can_serve_again = object->deactivate() && object->may_be_pooled();
+    }
+    const component* const made_of = &object->its_component;
+    const std::scoped_lock lock(lock_);
+    if (can_serve_again && !is_ending_ && pool_.count(made_of) < most_in_pool)
+        pool_.emplace(made_of, std::move(object));
+}
+
+void server::end_idle_ones() {
+    std::vector<std::shared_ptr<instance>> idle;
+    std::vector<std::shared_ptr<log_in>> forgotten;
+    {
+        const std::scoped_lock lock(lock_);
+        for (const std::shared_ptr<instance>& each : instances_)
+            if (each->idle_time() > longest_rest) idle.push_back(each);
+        for (const std::shared_ptr<log_in>& each : log_ins_)
+            if (steady_clock::now() - each->last_use.load() > longest_rest) forgotten.push_back(each);
+        for (const auto& each : idle) instances_.erase(each);
+        for (const auto& each : forgotten) log_ins_.erase(each);
+    }
+    for (const auto& each : idle) let_go(each);
+    for (const auto& each : forgotten) adapter_.remove(each->own.get());
+}
+
+std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted) {
+    if (!orb::open_adapter()) return nullptr;
+    auto made = std::make_unique<server>(session, std::move(wanted));
+    return made->start() ? std::move(made) : nullptr;
+}
+
+}  // namespace appserver

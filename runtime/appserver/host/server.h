@@ -1,0 +1,73 @@
+// The server: its log-ins, its components, and the instances that clients have.
+//
+// Clients find the object "SessionManager", which gives a log-in for a user and a password. That looks up
+// components as APPLICATION/CLASS, and each of these makes instances. A component is also found under its
+// name at once; who makes an instance there has logged in without user and password.
+//
+//     module SessionManager {
+//         interface Factory { Object create(); void remove(); };
+//         interface Session { Object lookup(in string name); };
+//         interface Manager { Session createSession(in string user, in string password); };
+//     };
+//
+// Nobody says good-bye: what is not used for half an hour ends.
+#pragma once
+
+#include <condition_variable>
+#include <map>
+#include <set>
+#include <thread>
+
+#include "appserver/server.h"
+#include "instance.h"
+#include "names.h"
+
+namespace appserver {
+
+std::string random_id();
+
+class log_in;
+
+class server final : public hosted_program {
+  public:
+    server(COB_THIS* session, serving wanted);
+    ~server() override;
+
+    [[nodiscard]] bool start();
+    std::string address() const override { return adapter_.listens_at(); }
+
+    // Whether the application's event "connectionbegin" lets them in.
+    bool admits(const std::string& user, const std::string& password);
+    // What makes instances of a component, or an object of the server itself. None for another name.
+    held_reference look_up(std::string_view name);
+    // A new instance, which is the client's.
+    orb::outcome create(component& made_of, held_reference& made);
+    // The client needs it no more.
+    void end(instance& ended);
+    held_reference add_log_in();
+
+  private:
+    void find_components(COB_THIS* session);
+    held_reference factory_of(component& made_of);
+    void end_idle_ones();
+    void let_go(std::shared_ptr<instance> ended);
+
+    orb::adapter& adapter_;
+    const serving wanted_;
+    bool asks_application_ = false;
+    std::map<std::string, component, std::less<>> components_;
+    std::vector<held_reference> named_;
+    held_reference management_;
+    bound_names names_;
+
+    std::mutex lock_;  // for what follows; nothing is called under it
+    std::set<std::shared_ptr<instance>> instances_;
+    std::set<std::shared_ptr<log_in>> log_ins_;
+    std::multimap<const component*, std::unique_ptr<hosted_object>> pool_;
+    std::map<const component*, held_reference> factories_;
+    std::condition_variable ends_;
+    bool is_ending_ = false;
+    std::thread cleaner_;
+};
+
+}  // namespace appserver

@@ -1,0 +1,10 @@
+// Classes of proxies as programs had them before. Each of their functions leads to one of these.
+#include "engine/engine.h"
+
+constexpr std::uint32_t old_proxy = 20589;
+
+OV_EXPORT std::uint32_t OVOBJI_oldProxyError(COB_THIS* session, std::uint32_t) {
+    rt_error(session, old_proxy);
+    return 0;
+}
+OV_EXPORT std::uint32_t OVOBJI_oldProxyIgnore(COB_THIS*, std::uint32_t) { return 1; }

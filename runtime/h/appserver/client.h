@@ -1,0 +1,18 @@
+// Components of an application server, as the class `connection` reaches them.
+#pragma once
+
+#include <memory>
+
+#include "distrib/servers.h"
+
+namespace appserver {
+
+// Whether the name of a driver leads here.
+bool is_driver(std::u16string_view name);
+// Null after a failure. Failures of later calls are told to the handler.
+std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
+                                              std::weak_ptr<distrib::failure_handler> handler,
+                                              const distrib::connect_properties& properties,
+                                              distrib::failure& error);
+
+}  // namespace appserver

@@ -1,0 +1,34 @@
+// Hosts the classes of a program for all who speak CORBA.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "objmgr/session.h"
+#include "orb/orb.h"
+
+namespace appserver {
+
+struct component_property {
+    std::u16string name, value;
+};
+struct serving {
+    std::string application;  // the first part of the names of components
+    orb::settings orb;
+    std::vector<component_property> properties;  // scripts read them by keyword
+    std::string names = {};                      // a name service that is to know the components, HOST:PORT
+};
+
+class hosted_program {
+  public:
+    virtual ~hosted_program() = default;
+    // Where clients find it, HOST:PORT.
+    virtual std::string address() const = 0;
+};
+
+// The session is the first one of the process; its application's events are not run. It serves until the
+// result ends, which lets running calls end first. Null when nothing can listen there, or no name service
+// answers.
+std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
+
+}  // namespace appserver

@@ -1,0 +1,44 @@
+// What the class `connection` has in common for all servers, whatever they speak.
+#pragma once
+
+#include <string>
+
+#include "distrib/connectproperties.h"
+#include "distrib/failures.h"
+#include "objmgr/objects.h"
+#include "values/value.h"
+
+namespace distrib {
+
+// Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
+class failure_handler {
+  public:
+    virtual ~failure_handler() = default;
+    // status::ok to go on with the value, status::send_again, or a failure when the error has been raised:
+    // the exception, if there is one.
+    virtual ob_status handle(const failure& why, value_record* substitute,
+                             OB_OBJECT* exception = nullptr) = 0;
+    // False when handle() never answers status::send_again.
+    virtual bool may_send_again() const = 0;
+    // The other end has gone, or wants no more.
+    virtual void disconnected(const failure& why) = 0;
+};
+
+// Makes a failure the runtime error that scripts know, or raises the exception that tells it.
+void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception = nullptr);
+
+// A log-in at a server that speaks otherwise than this system's own ones. It ends with this.
+class other_server {
+  public:
+    virtual ~other_server() = default;
+    // A proxy that nobody holds yet. The class here is that of the first name that the session knows; the
+    // second may be empty.
+    virtual failure create_instance(const std::u16string& name, const std::u16string& local_class,
+                                    OB_OBJECT*& made) = 0;
+    // What makes the component's instances, or another object that has its name. Without a name the class
+    // tells it. The home is the interface that the object must have, if one is told.
+    virtual failure look_up(const std::u16string& component, const std::u16string& local_class,
+                            const std::u16string& home, OB_OBJECT*& found) = 0;
+};
+
+}  // namespace distrib

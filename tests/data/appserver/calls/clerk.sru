@@ -1,0 +1,16 @@
+// Serves two clients, one after the other, and refuses the third.
+global type clerk from nonvisualobject
+    long customers
+    event begins ovm_component_activate
+    event rests ovm_component_canbepooled
+end type
+
+event begins
+    if customers = 2 then return -1
+    customers++
+    return 0
+end event
+
+event rests
+    return 1
+end event

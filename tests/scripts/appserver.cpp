@@ -1,0 +1,227 @@
+// Components and those who call them, in one process and in two.
+#include <unistd.h>
+
+#include <random>
+#include <thread>
+
+#include "appserver/server.h"
+#include "memoryorb.h"
+#include "objmgr/processmanager.h"
+#include "script.h"
+#include "shr/watchedprogram.h"
+
+namespace {
+
+// The program calls what it serves.
+void run_served(const char* program, const script_program::replacements& replaced) {
+    const script_program compiled(program, replaced);
+    for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
+        memory_orb adapter;
+        orb::use_adapter(&adapter);
+        {
+            script_run run(compiled, loop);
+            ASSERT_TRUE(run);
+            ASSERT_TRUE(ob_register_session_with_process(run.session()));
+            auto served = appserver::serve(
+                run.session(), {.application = "shop", .orb = {}, .properties = {{u"colour", u"green"}}});
+            ASSERT_TRUE(served);
+            run.run_tests();
+            served = nullptr;
+            EXPECT_TRUE(ob_leave_process(run.session()));
+        }
+        EXPECT_EQ(0u, adapter.handles());
+        orb::use_adapter(nullptr);
+        if (testing::Test::HasFailure()) return;
+    }
+}
+
+// Calls a component by hand.
+class by_hand {
+  public:
+    by_hand(orb::adapter& adapter, const std::string& name) : adapter_(adapter) {
+        orb::handle factory = 0;
+        EXPECT_TRUE(adapter_.find("iiop://0:0/" + name, factory, {}));
+        object_ = ask_for_object(factory, "create");
+        adapter_.release(factory);
+    }
+    ~by_hand() { adapter_.release(object_); }
+
+    orb::handle ask_for_object(orb::handle target, const char* operation) {
+        orb::handle answer = 0;
+        const auto read = [&](const orb::outcome& done, orb::stream& from) {
+            if (done) answer = from.read_object();
+        };
+        static_cast<void>(adapter_.invoke(target, {.operation = operation, .reply = read}));
+        return answer;
+    }
+    orb::outcome add(std::int32_t a, std::int32_t b, std::int32_t& sum) {
+        return adapter_.invoke(object_,
+                               {.operation = "add__LLL",
+                                .arguments = [=](orb::stream& to) { to.write_long(a), to.write_long(b); },
+                                .reply =
+                                    [&](const orb::outcome& done, orb::stream& from) {
+                                        if (done) sum = from.read_long();
+                                    }});
+    }
+    orb::outcome end() { return adapter_.invoke(object_, {.operation = "remove"}); }
+
+  private:
+    orb::adapter& adapter_;
+    orb::handle object_ = 0;
+};
+
+// Each thread of the ORB may serve any instance.
+TEST(AppServerThreads, ManyClientsAtOnce) {
+    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program);
+        ASSERT_TRUE(ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(run.session(), {.application = "shop", .orb = {}, .properties = {}});
+        ASSERT_TRUE(served);
+        by_hand common(adapter, "shop/worker");
+        std::vector<std::thread> clients;
+        for (int i = 0; i < 8; ++i)
+            clients.emplace_back([&, i] {
+                for (int round = 0; round < 3; ++round) {
+                    by_hand own(adapter, "shop/worker");
+                    for (int k = 0; k < 50; ++k) {
+                        std::int32_t sum = 0;
+                        EXPECT_TRUE((k % 2 ? own : common).add(i, k, sum));
+                        EXPECT_EQ(i + k, sum);
+                    }
+                    EXPECT_TRUE(own.end());
+                    std::int32_t sum;
+                    EXPECT_EQ(orb::failure::object_not_exist, own.add(1, 1, sum).status);
+                }
+            });
+        for (std::thread& each : clients) each.join();
+        served = nullptr;
+        EXPECT_TRUE(ob_leave_process(run.session()));
+    }
+    EXPECT_EQ(0u, adapter.handles());
+    orb::use_adapter(nullptr);
+}
+
+TEST(AppServer, DamagedMessagesAreRefused) {
+    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program);
+        ASSERT_TRUE(ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(run.session(), {.application = "shop", .orb = {}, .properties = {}});
+        ASSERT_TRUE(served);
+        run.call("test_start");
+        std::minstd_rand random;
+        const auto damage = [&](std::string& message, bool) {
+            if (message.empty() || random() % 2) return;
+            if (random() % 4 == 0) message.resize(random() % message.size());
+            for (std::size_t changes = random() % 4; changes && !message.empty(); --changes)
+                message[random() % message.size()] =
+                    static_cast<char>(random() % 3 ? random() % 8 : random());
+        };
+        for (const char* const calls : {"damaged_structures", "damaged_results", "damaged_unions",
+                                        "damaged_nulls", "damaged_exceptions", "damaged_errors"}) {
+            run.call(calls);
+            adapter.tamper = damage;
+            int refused = 0;
+            for (int i = 0; i < 500; ++i) refused += run.call(calls).starts_with("error");
+            adapter.tamper = nullptr;
+            EXPECT_GT(refused, 100) << calls;
+        }
+        EXPECT_EQ("", run.call("test_overloads"));
+        served = nullptr;
+        EXPECT_TRUE(ob_leave_process(run.session()));
+    }
+    EXPECT_EQ(0u, adapter.handles());
+    orb::use_adapter(nullptr);
+}
+
+TEST(AppServer, CallsDoWhatTheyDoInOneProgram) {
+    run_served("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+}
+
+// A program whose classes are hosted, as people start it.
+class served_program {
+  public:
+    explicit served_program(const char* data, std::vector<std::string> options = {}) {
+        const std::filesystem::path source = folder_.path() / "served";
+        std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
+        std::filesystem::remove(source / "calls.sru");  // the client's, with lines that are no statements
+        std::vector<std::string> words = {
+            std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
+            "at=127.0.0.1:0"};
+        words.insert(words.end(), options.begin(), options.end());
+        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 60'000});
+        std::string line;
+        for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
+            line += next;
+        address = line.substr(line.rfind(' ') + 1);
+    }
+
+    // Its exit code.
+    int stop() {
+        process_->ask_to_end();
+        const auto end = process_->wait(20'000);
+        return end && end->how == shr::program_end::reason::exited ? end->code : -1;
+    }
+
+    std::string address;  // empty when it serves nothing
+
+  private:
+    temporary_folder folder_;
+    std::unique_ptr<shr::watched_program> process_;
+};
+
+TEST(AppServer, CallsDoTheSameOverTheNetwork) {
+    served_program served("appserver/calls", {"colour=green"});
+    ASSERT_NE("", served.address);
+    script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, NameServicesKnowComponents) {
+    const temporary_folder folder;
+    const std::string names = "127.0.0.1:" + std::to_string(30'000 + getpid() % 2'000);
+    const auto service = shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
+                                                       "giop:tcp:" + names, "-logdir", folder.path()},
+                                                      {},
+                                                      "",
+                                                      {},
+                                                      60'000});
+    ASSERT_TRUE(service);
+    orb::adapter& adapter = *orb::open_adapter();
+    orb::handle root = 0, found = 0;
+    ASSERT_TRUE(adapter.find("corbaloc::1.2@" + names + "/NameService", root));
+    bool is_so = false;
+    for (int i = 0; i < 200 && !is_so; ++i, usleep(50'000))
+        static_cast<void>(adapter.is_a(root, "IDL:omg.org/CosNaming/NamingContext:1.0", is_so));
+    adapter.release(root);
+
+    served_program served("appserver/calls", {"names=" + names});
+    ASSERT_NE("", served.address);
+    const std::string name = "corbaname::1.2@" + names + "#shop/worker";
+    EXPECT_TRUE(adapter.find(name, found));
+    EXPECT_TRUE(adapter.is_a(found, "IDL:SessionManager/Factory:1.0", is_so) && is_so);
+    adapter.release(found);
+    EXPECT_EQ(0, served.stop());
+    EXPECT_FALSE(adapter.find(name, found));
+}
+
+TEST(AppServer, ProgramsOfOthersCallComponents) {
+    served_program served("appserver/calls");
+    ASSERT_NE("", served.address);
+    const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    const auto process = shr::watched_program::start(
+        {{client, served.address, "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8"},
+         {},
+         "",
+         {STDOUT_FILENO},
+         30'000});
+    ASSERT_TRUE(process);
+    EXPECT_EQ("done\n", process->read_rest(STDOUT_FILENO));
+}
+
+}  // namespace
