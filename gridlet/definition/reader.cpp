@@ -175,9 +175,18 @@ void reader::read_select() {
     made_.select = select;
 }
 
+// Its lines stand in the definition as far to the right as the first one.
 void reader::read_document() {
     if (!made_.document.empty()) return fail(message::declared_twice, {u"document"});
-    made_.document = take_lines(u"document", scanner_.taken_line());
+    std::u16string_view lines = take_lines(u"document", scanner_.taken_line());
+    const std::size_t start = lines.empty() ? 0 : static_cast<std::size_t>(lines.data() - text_.data()),
+                      before = start - (text_.rfind(u'\n', start) + 1);
+    while (!lines.empty()) {
+        const std::size_t end = std::min(lines.find(u'\n'), lines.size() - 1) + 1;
+        made_.document += lines.substr(0, end);
+        lines.remove_prefix(end);
+        lines.remove_prefix(std::min({before, lines.find_first_not_of(u" \t"), lines.size()}));
+    }
 }
 
 // What follows is no text of the language, but the database's or a letter's: it is taken as it stands, up to

@@ -23,11 +23,11 @@ int old_colours(const draw::picture& picture, const draw::rectangle& but) {
     return count;
 }
 
-draw::rectangle place_in(HWND window, HWND control) {
-    RECT place{}, own{};
-    GetWindowRect(window, &own);
+// Of a picture that begins there on the screen.
+draw::rectangle place_in(draw::point picture, HWND control) {
+    RECT place{};
     GetWindowRect(control, &place);
-    return {place.left - own.left, place.top - own.top, place.right - own.left, place.bottom - own.top};
+    return draw::rectangle{place.left, place.top, place.right, place.bottom}.moved(-picture.x, -picture.y);
 }
 
 // What other threads do until then takes its time.
@@ -75,7 +75,9 @@ TEST(Themes, ChangeOpenWindowsAndLeaveNothingBehind) {
         user.click(u"Dark");
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::colours().face; });
         const std::vector<draw::picture> dark = look("dark");
-        EXPECT_EQ(old_colours(dark[1], place_in(window, user.find(u"As before"))), 0);
+        RECT outer{};
+        GetWindowRect(window, &outer);
+        EXPECT_EQ(old_colours(dark[1], place_in({outer.left, outer.top}, user.find(u"As before"))), 0);
         EXPECT_EQ(old_colours(dark[0], {}), 0);
         user.click(u"Usual");
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::built_in_colours().face; });
@@ -172,18 +174,14 @@ TEST(ThemeThreads, ProgramsChangeTheColoursOfAllWindowsAtOnce) {
 
     gui::memory_screen& screen = *gui::memory_screen::get();
     wait_until([&] { return screen.windows().size() == 5; }, "all are open");
-    std::vector<HWND> all, buttons;
+    std::vector<HWND> all, asked;
     for (const auto& each : screen.windows()) {
         all.push_back(each.window);
-        if (each.title != u"More") continue;
-        constexpr int night = 1001, day = 1002;
-        buttons.insert(buttons.end(), {GetDlgItem(each.window, night), GetDlgItem(each.window, day)});
+        if (each.title == u"More") asked.push_back(each.window);
     }
-    ASSERT_EQ(buttons.size(), 4u);
-    const auto press = [&](int which) {
-        PostMessageW(buttons[static_cast<std::size_t>(which)], BM_CLICK, 0, 0);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    };
+    ASSERT_EQ(asked.size(), 2u);
+    enum event : std::uint32_t { night = 1024, day };
+    const auto ask = [&](int which, event wanted) { PostMessageW(asked[which], wanted, 0, 0); };
     const auto look = [&] {
         std::vector<std::vector<std::uint32_t>> pixels;
         for (const HWND each : all) {
@@ -196,21 +194,24 @@ TEST(ThemeThreads, ProgramsChangeTheColoursOfAllWindowsAtOnce) {
         return std::ranges::all_of(all, [&](HWND each) {
             const HWND keeps_its_look = GetDlgItem(each, 1002);
             const bool has_one = tests::text_of(keeps_its_look) == u"As before";
-            return old_colours(screen.picture(each),
-                               has_one ? place_in(each, keeps_its_look) : draw::rectangle()) == 0;
+            POINT inner{};
+            ClientToScreen(each, &inner);
+            return old_colours(screen.picture(each), has_one ? place_in({inner.x, inner.y}, keeps_its_look)
+                                                             : draw::rectangle()) == 0;
         });
     };
-    press(0);
+    ask(0, night);
     wait_until(is_dark, "all are dark");
-    press(1);
+    ask(1, day);
     auto before = look();
     wait_until([&] { return !is_dark() && std::exchange(before, look()) == before; }, "all are as usual");
-    for (int round = 0; round < 100; ++round) press(round * 3 % 4);
-    press(0);
-    press(2);
+    for (int round = 0; round < 100; ++round, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+        ask(round % 2, round % 3 ? night : day);
+    ask(0, night);
+    ask(1, night);
     wait_until(is_dark, "all are dark after many changes");
-    press(1);
-    press(3);
+    ask(0, day);
+    ask(1, day);
     wait_until([&] { return look() == before; }, "all are as before");
     for (const HWND each : all) screen.close(each);
     threads.clear();

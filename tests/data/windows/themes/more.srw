@@ -1,9 +1,19 @@
-// What the first window has no room for. Its buttons only change the colours: other programs may do so, too.
+// What the first window has no room for. Others change the colours by its events.
 global type more from window
     title = "More"
     width = 2743, height = 1900
     menuname = "m_more"
+    event night ovm_custom01
+    event day ovm_custom02
 end type
+
+event night
+    ApplyTheme("@THEMES@/dark")
+end event
+
+event day
+    ApplyTheme("Do Not Use Themes")
+end event
 
 event open
     Send(bar.handle, 12, 0, "Ready")
@@ -22,26 +32,8 @@ type ribbon from ribbonbar within more
     width = 2743
 end type
 
-type night from commandbutton within more
-    x = 40, y = 560, width = 420, height = 100
-    text = "Night"
-end type
-
-event clicked
-    ApplyTheme("@THEMES@/dark")
-end event
-
-type day from commandbutton within more
-    x = 500, y = 560, width = 420, height = 100
-    text = "Day"
-end type
-
-event clicked
-    ApplyTheme("Do Not Use Themes")
-end event
-
 type note from richtextedit within more
-    x = 40, y = 700, width = 1500, height = 500
+    x = 40, y = 560, width = 1500, height = 640
     toolbar = true, rulerbar = true, statusbar = true
 end type
 
