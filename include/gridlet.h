@@ -188,6 +188,8 @@ struct semantic_functions {
 
     // A window of the kind `ovgt190` shows it from now on, or no window.
     virtual void show_in(HWND window) = 0;
+    // The rich text that a letter shows there; null for others.
+    virtual HWND letter() const = 0;
     // What lies under the pointer there.
     virtual pointed_place under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;

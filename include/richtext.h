@@ -17,20 +17,23 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "draw/colour.h"
 #include "draw/font.h"
+#include "draw/geometry.h"
 #include "export.h"
 #include "win/com.h"
 #include "win/types.h"
 
 namespace draw {
 class painter;
-struct rectangle;
+struct print_settings;
 }  // namespace draw
 
 namespace rich_text {
@@ -250,6 +253,22 @@ class shown_text {
     virtual void paint(draw::painter& on, const draw::rectangle& area, draw::colour ink) const = 0;
 };
 
+// A letter for each row, one behind the other as they are printed. Pixels are 96 to the inch.
+class row_letters {
+  public:
+    virtual ~row_letters() = default;
+    virtual std::int32_t pages() = 0;  // of all letters
+    virtual draw::size paper() const = 0;
+    virtual void choose_paper(draw::print_settings& settings) const = 0;
+    // From 1. The painter's origin is the corner of the paper.
+    virtual void paint(draw::painter& on, std::int32_t page) = 0;
+};
+
+struct field_place {
+    std::u16string name;
+    draw::rectangle area;  // in pixels from the window's corner; an empty field has no width
+};
+
 class engine {
   public:
     // RTF or plain text. The font is for what names none.
@@ -258,6 +277,16 @@ class engine {
     // Of what is selected in a window of a Gridlet; one of `alignments`. All else has messages.
     virtual std::int32_t alignment(HWND window) = 0;
     virtual std::int32_t set_alignment(HWND window, std::int32_t wanted) = 0;
+
+    // For Gridlets that are letters: a window of the usual kind that shows the document on its papers, with
+    // the current row in it. People only read there. What is to be seen above the text is painted from the
+    // window's corner on. Null when there can't be a window.
+    using painting = std::function<void(draw::painter&)>;
+    virtual HWND open_letter(HWND over, std::u16string_view document, rows& from, painting above) = 0;
+    // In reading order, as far as they stand in the body or on the first page.
+    virtual std::vector<field_place> fields(HWND letter) = 0;
+    virtual void scroll_to_field(HWND letter, std::u16string_view name) = 0;
+    virtual std::unique_ptr<row_letters> letters(std::u16string_view document, rows& from) = 0;
 
   protected:
     ~engine() = default;

@@ -69,8 +69,9 @@ struct crosstab {
 
 struct definition {
     element whole{kinds::whole, u"gridlet", {}};
-    std::u16string table;   // where changes go
-    std::u16string select;  // without semicolon
+    std::u16string table;     // where changes go
+    std::u16string select;    // without semicolon
+    std::u16string document;  // of a letter: RTF or plain text
     std::vector<argument> arguments;
     std::vector<element> elements;
     std::vector<std::u16string> groups;  // columns, the highest level first

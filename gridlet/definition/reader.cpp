@@ -19,12 +19,11 @@ bool is_band(std::u16string_view word) {
     return word == u"header" || word == u"detail" || word == u"summary" || word == u"footer";
 }
 
-// Whether this is the line "end retrieve". A comment may follow.
-bool ends_select(std::u16string_view line) {
+// Whether this is the line "end retrieve", or that of another word. A comment may follow.
+bool ends_text(std::u16string_view line, std::u16string_view word) {
     line = shr::trimmed(line);
     if (!same_name(line.substr(0, 3), u"end")) return false;
     const std::u16string_view rest = shr::trimmed(line.substr(3));
-    constexpr std::u16string_view word = u"retrieve";
     return rest.size() + 3 < line.size() && same_name(rest.substr(0, word.size()), word) &&
            (rest.size() == word.size() || !quillon::continues_name(rest[word.size()]));
 }
@@ -147,6 +146,7 @@ void reader::read_line() {
     if (is_band(peek().word->text)) return read_band();
     if (take(u"update")) return read_table();
     if (take(u"retrieve")) return read_select();
+    if (take(u"document")) return read_document();
     if (take(u"group")) return read_group();
     if (take(u"crosstab")) return read_crosstab();
     if (take(u"gridlet")) return read_properties(made_.whole);
@@ -165,29 +165,50 @@ void reader::read_table() {
     if (!failed_) made_.table = text_.substr(start, scanner_.taken_end() - start);
 }
 
-// The select is the database's text: it is taken as it stands, up to the line "end retrieve".
 void reader::read_select() {
     const std::uint32_t first = peek().line;
     if (!made_.select.empty()) fail(message::declared_twice, {u"retrieve"});
     if (at(token_kind::open_parenthesis)) read_arguments();
     if (failed_) return;
+    std::u16string_view select = take_lines(u"retrieve", first);
+    if (select.ends_with(u';')) select = shr::trimmed(select.substr(0, select.size() - 1));
+    made_.select = select;
+}
+
+// Its lines stand in the definition as far to the right as the first one.
+void reader::read_document() {
+    if (!made_.document.empty()) return fail(message::declared_twice, {u"document"});
+    std::u16string_view lines = take_lines(u"document", scanner_.taken_line());
+    const std::size_t start = lines.empty() ? 0 : static_cast<std::size_t>(lines.data() - text_.data()),
+                      before = start - (text_.rfind(u'\n', start) + 1);
+    while (!lines.empty()) {
+        const std::size_t end = std::min(lines.find(u'\n'), lines.size() - 1) + 1;
+        made_.document += lines.substr(0, end);
+        lines.remove_prefix(end);
+        lines.remove_prefix(std::min({before, lines.find_first_not_of(u" \t"), lines.size()}));
+    }
+}
+
+// What follows is no text of the language, but the database's or a letter's: it is taken as it stands, up to
+// the line "end WORD".
+std::u16string_view reader::take_lines(std::u16string_view word, std::uint32_t first) {
     const std::uint32_t start = scanner_.taken_end();
     std::uint32_t line = scanner_.taken_line();
     for (std::size_t place = start; place < text_.size(); ++line) {
         const std::size_t end = std::min(text_.find(u'\n', place), text_.size());
-        if (ends_select(text_.substr(place, end - place))) {
-            std::u16string_view select = shr::trimmed(text_.substr(start, place - start));
-            if (select.ends_with(u';')) select = shr::trimmed(select.substr(0, select.size() - 1));
-            made_.select = select;
+        if (ends_text(text_.substr(place, end - place), word)) {
             scanner_.move_to(static_cast<std::uint32_t>(place), line);
             scanner_.next();
             scanner_.next();
-            return;
+            return shr::trimmed(text_.substr(start, place - start));
         }
         place = end + 1;
     }
-    mistakes_.add(first, message::not_closed, {u"\"retrieve\"", quillon::digits(first), u"\"end retrieve\""});
+    mistakes_.add(first, message::not_closed,
+                  {u"\"" + std::u16string(word) + u"\"", quillon::digits(first),
+                   u"\"end " + std::u16string(word) + u"\""});
     scanner_.move_to(static_cast<std::uint32_t>(text_.size()), line);
+    return {};
 }
 
 // ( TYPE NAME [ "[]" ], ... )

@@ -42,6 +42,8 @@ class reader {
     void read_line();
     void read_table();
     void read_select();
+    void read_document();
+    std::u16string_view take_lines(std::u16string_view word, std::uint32_t first);
     void read_arguments();
     void read_group();
     void read_crosstab();

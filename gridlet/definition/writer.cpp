@@ -106,6 +106,7 @@ std::u16string write(const definition& given) {
     if (const auto& cross = given.crosstab)
         text += u"crosstab " + cross->row + u" by " + cross->column + u" " + cross->expression + u"\n";
     for (const band& each : given.bands) write_band(text, given, each);
+    if (!given.document.empty()) text += u"\ndocument\n" + given.document + u"\nend document\n";
     return text;
 }
 
@@ -123,6 +124,7 @@ std::optional<std::u16string> describe(const definition& given, std::u16string_v
     if (what.empty()) return whole_line_of(*found);
     if (is_whole && same_name(what, u"select")) return given.select;
     if (is_whole && same_name(what, u"table")) return given.table;
+    if (is_whole && same_name(what, u"document")) return given.document;
     if (found->kind == kinds::column && same_name(what, u"type")) return name_of(found->type);
     std::u16string small(what);
     std::ranges::transform(small, small.begin(), shr_fold_case);

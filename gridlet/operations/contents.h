@@ -42,6 +42,8 @@ class contents : public semantic_functions {
     bool has_ended() const { return has_ended_; }
     // Whether there is a database to retrieve from.
     virtual bool is_connected() const = 0;
+    // Of a letter, as it is now.
+    virtual std::u16string document() const = 0;
     // What the script answers. It may have destroyed the Gridlet.
     std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
         return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});

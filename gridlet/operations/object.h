@@ -31,6 +31,7 @@ class object final : public contents {
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
     bool is_connected() const override { return database_.is_connected(); }
+    std::u16string document() const override;
 
     gridlet::looks& looks() { return looks_; }
     gridlet::layout& layout() { return looks_.layout(); }
@@ -86,6 +87,7 @@ class object final : public contents {
     std::int32_t get_pdf(std::string& pdf) override;
 
     std::shared_ptr<rich_text::rows> share_rows() override;
+    HWND letter() const override;
     void show_in(HWND window) override;
     pointed_place under_pointer() override;
     void mark_current_row(const row_mark& mark) override;

@@ -15,6 +15,21 @@ void object::show_in(HWND window) {
     with_view([this](view_control& view) { view.show(find_gridlet(number_)); });
 }
 
+HWND object::letter() const {
+    HWND found = nullptr;
+    with_view([&](view_control& view) { found = view.letter().window(); });
+    return found;
+}
+
+// Scripts may have changed it in the window.
+std::u16string object::document() const {
+    std::u16string found = definition_.document;
+    with_view([&](view_control& view) {
+        if (const letter_window& shown = view.letter()) found = shown.document();
+    });
+    return found;
+}
+
 void object::note_click(std::int32_t row, std::int32_t column) {
     clicked_row_ = row;
     clicked_column_ = column;

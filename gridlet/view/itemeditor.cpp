@@ -8,10 +8,9 @@
 
 namespace gridlet {
 
-namespace {
-
-bool is_open(HWND editor) {
-    return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
+void use_procedure(HWND window, WNDPROC procedure) {
+    SetWindowLongPtrW(window, GWLP_USERDATA, GetWindowLongPtrW(window, GWLP_WNDPROC));
+    SetWindowLongPtrW(window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure));
 }
 
 WNDPROC usual_procedure(HWND editor) {
@@ -19,7 +18,7 @@ WNDPROC usual_procedure(HWND editor) {
 }
 
 // As messages of the pointer have it.
-LPARAM pack(POINT place) {
+static LPARAM pack(POINT place) {
     return static_cast<LPARAM>(static_cast<std::uint32_t>(place.y) << 16 |
                                (static_cast<std::uint32_t>(place.x) & 0xFFFF));
 }
@@ -28,6 +27,12 @@ LPARAM place_in(HWND to, HWND from, LPARAM place) {
     POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
     MapWindowPoints(from, to, &point, 1);
     return pack(point);
+}
+
+namespace {
+
+bool is_open(HWND editor) {
+    return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
 }
 
 bool is_of_pointer(std::uint32_t message) {
@@ -75,8 +80,7 @@ bool item_editor::open(HWND view, const placed_item& over, const std::u16string&
         gui::set_look(made, {.font = draw::find_font(over.at.font),
                              .text = gui::theme::colours().text,
                              .background = gui::theme::colours().window});
-        SetWindowLongPtrW(made, GWLP_USERDATA, GetWindowLongPtrW(made, GWLP_WNDPROC));
-        SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure));
+        use_procedure(made, procedure);
     }
     window_ = made;
     if (window_) set_text(text);

@@ -9,6 +9,12 @@
 
 namespace gridlet {
 
+// Windows in a view whose messages go through a procedure of the engine first, and then to their usual one.
+void use_procedure(HWND window, WNDPROC procedure);
+WNDPROC usual_procedure(HWND window);
+// The place of a message of the pointer, for another window.
+LPARAM place_in(HWND to, HWND from, LPARAM place);
+
 class item_editor {
   public:
     // False when there can't be a window.

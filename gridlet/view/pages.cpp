@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "draw/papers.h"
+#include "letterpages.h"
 #include "looks.h"
 
 namespace gridlet {
@@ -16,6 +17,11 @@ std::int64_t total_of(std::span<const band_place> bands) {
 }
 
 }  // namespace
+
+std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room) {
+    if (auto letters = letters_of(of)) return std::make_unique<letter_pages>(std::move(letters), room);
+    return std::make_unique<pages>(of, room);
+}
 
 pages::pages(looks& of, draw::size room) : of_(of) {
     layout& layout = of.layout();

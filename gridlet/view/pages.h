@@ -8,13 +8,21 @@
 
 namespace gridlet {
 
-class pages {
+struct printed_pages {
+    virtual ~printed_pages() = default;
+    virtual std::int32_t count() = 0;
+    // From 1. The corner of the room is the painter's origin.
+    virtual void paint(draw::painter& on, std::int32_t page) = 0;
+};
+// Those of the style: a letter has its own.
+std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room);
+
+class pages final : public printed_pages {
   public:
     pages(looks& of, draw::size room);
 
-    std::int32_t count() const { return static_cast<std::int32_t>(starts_.size()) - 1; }
-    // From 1. The corner of the room is the painter's origin.
-    void paint(draw::painter& on, std::int32_t page);
+    std::int32_t count() override { return static_cast<std::int32_t>(starts_.size()) - 1; }
+    void paint(draw::painter& on, std::int32_t page) override;
 
   private:
     std::int64_t find_end(std::int64_t start) const;

@@ -2,7 +2,7 @@
 
 #include "gui/dialogs.h"
 #include "gui/theme/theme.h"
-#include "pages.h"
+#include "letterpages.h"
 
 namespace gridlet {
 
@@ -15,8 +15,8 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
     of_.offered().retrieve_all();
     contents& printed = of_.of();
     const row_lock lock = printed.lock_rows();
-    pages all(of_, room);
-    if (last < first || last > all.count()) last = all.count();
+    const std::unique_ptr<printed_pages> all = pages_of(of_, room);
+    if (last < first || last > all->count()) last = all->count();
     std::int32_t done = 0;
     const std::int32_t count = std::max(last - first + 1, 0);
     const auto goes_on = [&] { return !printed.has_ended() && !is_cancelled_; };
@@ -28,7 +28,7 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
         if (!on) break;
         {
             const gui::theme::with_colours on_paper(&gui::theme::built_in_colours());
-            all.paint(*on, page);
+            all->paint(*on, page);
         }
         ++done;
     }
@@ -39,9 +39,13 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
 
 std::int32_t printing::print_job(std::u16string_view title, const gui::printer_choice& choice,
                                  HWND dialog_over) {
-    const auto job = draw::print_job::open(title, choice.settings);
+    draw::print_settings settings = choice.settings;
+    const auto letters = letters_of(of_);
+    if (letters) letters->choose_paper(settings);
+    const auto job = draw::print_job::open(title, settings);
     if (!job) return answer::failed;
-    const draw::rectangle room = room_of(of_.of().shown_definition(), *job);
+    const draw::rectangle room =
+        letters ? draw::rectangle::at({}, job->page_size()) : room_of(of_.of().shown_definition(), *job);
     std::optional<draw::painter::scope> inside;
     const auto next = [&, is_first = true]() mutable {
         inside.reset();

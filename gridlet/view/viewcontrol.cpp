@@ -62,6 +62,7 @@ view_control::~view_control() = default;
 
 void view_control::show(std::shared_ptr<object> shown) {
     editor_.close();
+    letter_.close();
     of_ = std::move(shown);
     down_ = across_ = 0;
     seen_ = 0;
@@ -72,13 +73,27 @@ void view_control::show(std::shared_ptr<object> shown) {
 
 void view_control::changed() {
     if (is_lost()) return;
+    letter().place(area());
     of_->layout().set_room(rows_area().height());
     update_bars();
     if (!is_lost()) place_editor();
 }
 
+const letter_window& view_control::letter() {
+    const bool was_open = static_cast<bool>(letter_);
+    if (!is_lost()) letter_.follow(window(), *of_, [this](draw::painter& on) { paint_on_letter(on); });
+    if (!was_open) letter_.place(area());
+    return letter_;
+}
+
+void view_control::invalidate() {
+    control::invalidate();
+    letter_.invalidate();
+}
+
 draw::rectangle view_control::rows_area() {
     draw::rectangle room = area();
+    if (letter_) return room;
     room.top = std::min(room.bottom, of_->layout().fixed_band(band_kind::header).height);
     room.bottom = std::max(room.top, room.bottom - of_->layout().fixed_band(band_kind::footer).height);
     return room;
@@ -86,7 +101,9 @@ draw::rectangle view_control::rows_area() {
 
 std::int32_t view_control::line_height() { return std::max(of_->layout().band_of(1).height, 16); }
 
-std::int32_t view_control::rows_in_page() { return std::max(rows_area().height() / line_height() - 1, 1); }
+std::int32_t view_control::rows_in_page() {
+    return letter_ ? 1 : std::max(rows_area().height() / line_height() - 1, 1);
+}
 
 // A bar that comes or goes changes the room, which leads here again. Two that only make room for each other
 // go.
@@ -94,14 +111,16 @@ void view_control::update_bars() {
     if (std::exchange(updates_, true)) return;
     for (int turn = 0; turn < 2 && !is_lost(); ++turn) {
         draw::rectangle room = rows_area();
-        layout& shown = of_->layout();
+        // A letter has bars of its own.
+        const std::int32_t width = letter_ ? 0 : of_->layout().width();
+        const std::int64_t height = letter_ ? 0 : of_->layout().height();
         const draw::size bars = gui::room_of_bars(window());
-        if (shown.width() <= room.width() + bars.width && shown.height() <= room.height() + bars.height)
+        if (width <= room.width() + bars.width && height <= room.height() + bars.height)
             room.right += bars.width, room.bottom += bars.height;
-        down_ = std::clamp<std::int64_t>(down_, 0, std::max<std::int64_t>(shown.height() - room.height(), 0));
-        across_ = std::clamp<std::int64_t>(across_, 0, std::max(shown.width() - room.width(), 0));
-        gui::tell_bar(window(), SB_VERT, shown.height(), room.height(), down_);
-        if (!gone()) gui::tell_bar(window(), SB_HORZ, shown.width(), room.width(), across_);
+        down_ = std::clamp<std::int64_t>(down_, 0, std::max<std::int64_t>(height - room.height(), 0));
+        across_ = std::clamp<std::int64_t>(across_, 0, std::max(width - room.width(), 0));
+        gui::tell_bar(window(), SB_VERT, height, room.height(), down_);
+        if (!gone()) gui::tell_bar(window(), SB_HORZ, width, room.width(), across_);
     }
     updates_ = false;
 }
@@ -125,6 +144,10 @@ std::intptr_t view_control::answer_scroll(bool upright, std::uintptr_t what) {
 }
 
 void view_control::reveal(std::int32_t row) {
+    if (letter_) {
+        letter_.scroll_to(of_->get_column_name());
+        return place_editor();
+    }
     const band_place band = of_->layout().band_of(row);
     const auto item = item_of(of_->get_column());
     if (is_lost() || !band.height) return;
@@ -146,6 +169,7 @@ void view_control::reveal(std::int32_t row) {
 std::vector<element_place> view_control::items() {
     std::vector<element_place> found = of_->layout().elements({band_kind::detail, 0, 1});
     std::erase_if(found, [](const element_place& each) { return !each.column || each.is_heading; });
+    if (letter_) return letter_.items(found);
     std::ranges::stable_sort(
         found, {}, [](const element_place& each) { return std::pair(each.area.top, each.area.left); });
     return found;
@@ -170,6 +194,7 @@ void view_control::choose_item() {
 }
 
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
+    if (letter_) return item.area.shrunk(-2);
     const band_place band = of_->layout().band_of(row);
     return item.framed().moved(static_cast<int>(-across_),
                                static_cast<int>(rows_area().top + band.top - down_));
@@ -208,6 +233,7 @@ bool view_control::go_to(std::int32_t row, std::int32_t column) {
 void view_control::look_again() {
     if (of_ && of_->has_ended()) {
         editor_.close();
+        letter_.close();
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
@@ -218,6 +244,7 @@ void view_control::look_again() {
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
     if (std::exchange(seen_, version) != version || is_other_item) {
         row_ = row, column_ = column;
+        letter();
         invalidate();
         update_bars();
         documents_look_again();
@@ -280,6 +307,8 @@ void view_control::place_editor() {
     if (!item || !row) return end_edit();
     draw::rectangle place = place_of_item(row, *item);
     const draw::rectangle room = rows_area();
+    constexpr int least_in_letter = 160;  // where the field is only as wide as its text
+    if (letter_) place.right = std::max(place.right, place.left + least_in_letter);
     if (place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
     editor_.place(place, room);
 }
@@ -363,6 +392,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_COMMAND:
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
                 return answer_editor(static_cast<std::uint16_t>(first >> 16)), 0;
+            if (letter_ && reinterpret_cast<HWND>(second) == letter_.window()) return place_editor(), 0;
             break;
         case BM_CLICK: press_cell(static_cast<std::int32_t>(first)); return 0;
         case WM_GETOBJECT:

@@ -16,6 +16,7 @@
 #include "gui/control.h"
 #include "gui/theme/theme.h"
 #include "itemeditor.h"
+#include "letterwindow.h"
 
 namespace gui {
 struct accessible;
@@ -44,9 +45,11 @@ class view_control : public gui::control, private screen_look {
     spot spot_at(draw::point place);
     spot spot_under_pointer();
     HWND editor() const { return editor_.window(); }  // null while no item is edited
+    const letter_window& letter();                    // of a Gridlet that is one
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
 
   protected:
+    void invalidate();  // with the letter
     void paint(draw::painter& on) override;
     void changed() override;
 
@@ -141,6 +144,7 @@ class view_control : public gui::control, private screen_look {
     void paint_button(draw::painter& on, const band_place& band, const element_place& element,
                       std::u16string_view text);
     void paint_refusal(draw::painter& on);
+    void paint_on_letter(draw::painter& on);
     bool is_current(const band_place& band, const element_place& element);
 
     std::shared_ptr<object> of_;  // stays when it has ended, since its own calls may be running
@@ -151,6 +155,7 @@ class view_control : public gui::control, private screen_look {
     std::u16string refusal_;  // that was shown last
     bool updates_ = false;
 
+    letter_window letter_;
     item_editor editor_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;

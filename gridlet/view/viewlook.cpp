@@ -125,6 +125,16 @@ void view_control::paint_refusal(draw::painter& on) {
              colours.on_tip, options);
 }
 
+void view_control::paint_on_letter(draw::painter& on) {
+    if (is_lost()) return;
+    const std::shared_ptr<object> held = of_;
+    const auto item = item_of(held->get_column());
+    if (item && held->get_row() && has_focus())
+        gui::theme::paint(on, part::focus, gui::theme::when(!enabled(), state::disabled),
+                          place_of_item(held->get_row(), *item));
+    paint_refusal(on);
+}
+
 // A form is a part of its window, which shows between the fields.
 draw::colour view_control::ground() {
     if (is_lost()) return gui::theme::colours().window;
@@ -136,7 +146,7 @@ draw::colour view_control::ground() {
 
 void view_control::paint(draw::painter& on) {
     on.fill(on.clipped(), ground());
-    if (is_lost()) return;
+    if (is_lost() || letter_) return;
     const std::shared_ptr<object> held = of_;
     layout& shown = held->layout();
     const draw::rectangle room = rows_area(), whole = area();

@@ -18,6 +18,13 @@ view_control::spot view_control::spot_at(draw::point place) {
     const draw::rectangle room = rows_area();
     layout& shown = of_->layout();
     if (!area().contains(place)) return found;
+    if (letter_) {
+        found.band = shown.band_of(of_->get_row());
+        found.is_inside = true;
+        for (element_place& each : items())
+            if (each.area.contains(place)) found.element = std::move(each);
+        return found;
+    }
     if (!room.contains(place)) {
         const bool is_above = place.y < room.top;
         found.band = shown.fixed_band(is_above ? band_kind::header : band_kind::footer);
@@ -123,6 +130,7 @@ void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
+    if (letter_) letter_.press(place);
     const spot where = spot_at(place);
     of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
                     where.element ? where.element->column : 0);

@@ -1,8 +1,9 @@
 #include "draw/clip.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string_view>
+
+#include "draw/littleendian.h"
 
 namespace draw {
 
@@ -12,14 +13,6 @@ using bytes = std::span<const std::byte>;
 
 constexpr std::uint32_t opaque = 0xFF000000;
 constexpr std::int64_t most_pixels = 1 << 24;
-
-// 0 beyond the end.
-template <typename Number = std::uint32_t>
-Number number_at(bytes data, std::size_t place) {
-    Number number = 0;
-    if (place + sizeof number <= data.size()) std::memcpy(&number, data.data() + place, sizeof number);
-    return number;
-}
 
 bytes part(const std::string& file, std::size_t begin, std::size_t length) {
     return std::as_bytes(std::span(file)).subspan(begin, length);
@@ -55,7 +48,7 @@ class clip_reader {
         while (from + head <= end && depth < deepest) {
             const std::size_t begin = from + head;
             const std::size_t length =
-                std::min<std::size_t>(number_at(part(file_, from, head), 4), end - begin);
+                std::min<std::size_t>(number(part(file_, from, head), 4, 4), end - begin);
             if (is(from, "LIST"))
                 read_list(begin + 4, begin + length, depth + 1);
             else
@@ -67,8 +60,8 @@ class clip_reader {
     void read_chunk(std::size_t name, clip::chunk chunk) {
         const bytes data = part(file_, chunk.begin, chunk.length);
         if (is(name, "avih")) {
-            delay_ = static_cast<int>(number_at(data, 0) / 1000);
-            streams_ = number_at(data, 24);
+            delay_ = static_cast<int>(number(data, 0, 4) / 1000);
+            streams_ = number(data, 24, 4);
         } else if (is(name, "strf")) {
             read_format(data);
         } else if (is(name, "00db") || is(name, "00dc")) {
@@ -77,16 +70,16 @@ class clip_reader {
     }
 
     void read_format(bytes data) {
-        const std::size_t head = number_at(data, 0);
-        width_ = number_at<std::int32_t>(data, 4);
-        height_ = number_at<std::int32_t>(data, 8);
+        const std::size_t head = number(data, 0, 4);
+        width_ = static_cast<std::int32_t>(number(data, 4, 4));
+        height_ = static_cast<std::int32_t>(number(data, 8, 4));
         format_.from_top = height_ < 0;
-        format_.bits = number_at<std::uint16_t>(data, 14);
-        packing_ = number_at(data, 16);
+        format_.bits = number(data, 14, 2);
+        packing_ = number(data, 16, 4);
         format_.packed = packing_ == run_lengths;
         format_.colours.assign(256, opaque);
         for (std::size_t place = 0; place < 256 && head + place * 4 + 4 <= data.size(); ++place)
-            format_.colours[place] = number_at(data, head + place * 4) | opaque;
+            format_.colours[place] = number(data, head + place * 4, 4) | opaque;
     }
 
     bool is_known() const {
@@ -119,14 +112,12 @@ std::uint32_t clip::pixel(bytes row, int place) const {
     switch (format_.bits) {
         case 8: return format_.colours[static_cast<std::uint8_t>(row[at])];
         case 16: {
-            const std::uint32_t packed = number_at<std::uint16_t>(row, at * 2);
+            const std::uint32_t packed = number(row, at * 2, 2);
             const auto widen = [](std::uint32_t five) { return (five & 31) * 255 / 31; };
             return opaque | widen(packed >> 10) << 16 | widen(packed >> 5) << 8 | widen(packed);
         }
-        case 24:
-            return opaque | number_at<std::uint16_t>(row, at * 3) |
-                   std::to_integer<std::uint32_t>(row[at * 3 + 2]) << 16;
-        default: return opaque | number_at(row, at * 4);
+        case 24: return opaque | number(row, at * 3, 3);
+        default: return opaque | number(row, at * 4, 4);
     }
 }
 

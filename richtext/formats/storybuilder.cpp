@@ -42,8 +42,9 @@ std::u16string clean_name(std::u16string_view name) {
 
 }  // namespace
 
-face_name clean_face(std::u16string_view name) {
-    return face_name(clean_name(name.substr(0, name.find(u';'))));
+face_name clean_face(std::u16string_view name, const face_name& usual) {
+    const std::u16string clean = clean_name(name.substr(0, name.find(u';')));
+    return clean.empty() ? usual : face_name(clean);
 }
 
 contents finished(contents read, const reading& how) {

@@ -10,8 +10,8 @@ namespace rich_text {
 
 inline constexpr std::int32_t longest_length = 1'000'000;  // 3.5 m
 
-// Names of fonts without what would end them elsewhere.
-face_name clean_face(std::u16string_view name);
+// Names of fonts without what would end them elsewhere; the other one where nothing is left.
+face_name clean_face(std::u16string_view name, const face_name& usual);
 
 // The usual paper takes the place of one that has no room for text, and bands of the first page go when that
 // has none of its own.

@@ -6,16 +6,20 @@
 
 namespace rich_text {
 
-namespace {
-
 // Papers count in 1/100 mm, and upright.
-draw::print_settings on_paper(const page_setup& page, draw::print_settings settings) {
+void choose_paper(const page_setup& page, draw::print_settings& settings) {
     const auto hundredths = [](std::int32_t length) {
         return static_cast<int>((std::int64_t{length} * 2540 + units_per_inch / 2) / units_per_inch);
     };
     settings.landscape = page.width > page.height;
     settings.width = hundredths(std::min(page.width, page.height));
     settings.height = hundredths(std::max(page.width, page.height));
+}
+
+namespace {
+
+draw::print_settings on_paper(const page_setup& page, draw::print_settings settings) {
+    choose_paper(page, settings);
     settings.units = units_per_inch;
     return settings;
 }

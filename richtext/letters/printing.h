@@ -17,6 +17,9 @@
 
 namespace rich_text {
 
+// That of the document, for a job.
+void choose_paper(const page_setup& page, draw::print_settings& settings);
+
 struct print_choice {
     std::u16string title;
     draw::print_settings settings;  // the paper is that of the document

@@ -2,8 +2,10 @@
 #include "../document/texts.h"
 #include "../formats/storedtext.h"
 #include "../layout/layout.h"
+#include "../letters/rowletters.h"
 #include "../view/letterformat.h"
-#include "richtext.h"
+#include "control.h"
+#include "gui/theme/theme.h"
 
 namespace rich_text {
 
@@ -54,6 +56,33 @@ class library_engine final : public engine {
     std::int32_t alignment(HWND window) override { return RTC_GetAlignment(window); }
     std::int32_t set_alignment(HWND window, std::int32_t wanted) override {
         return RTC_SetAlignment(window, wanted);
+    }
+
+    HWND open_letter(HWND over, std::u16string_view document, rows& from, painting above) override {
+        creation_block how;
+        set_usual(how);
+        how.is_read_only = how.headers_and_footers = how.horizontal_scroll_bar = 1;
+        how.pop_up_menu = 0;
+        const HWND made = CreateWindowExW(0, control_kind, u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, over,
+                                          nullptr, nullptr, &how);
+        if (rich_control* const control = control_of(made)) {
+            control->replace_all(read_stored(document, {.usual = control->edited().usual()}));
+            control->letters().share(from.shared_from_this());
+            control->paint_above(std::move(above));
+        }
+        return made;
+    }
+    std::vector<field_place> fields(HWND letter) override {
+        const rich_control* const control = control_of(letter);
+        return control ? control->fields() : std::vector<field_place>();
+    }
+    void scroll_to_field(HWND letter, std::u16string_view name) override {
+        if (rich_control* const control = control_of(letter)) control->scroll_to_field(name);
+    }
+    std::unique_ptr<row_letters> letters(std::u16string_view document, rows& from) override {
+        const text_format usual = with_font({}, *gui::theme::usual_font());
+        return std::make_unique<laid_out_letters>(read_stored(document, {.usual = usual}),
+                                                  from.shared_from_this());
     }
 };
 

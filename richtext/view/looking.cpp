@@ -228,9 +228,14 @@ void rich_control::paint(draw::painter& on) {
             on, gui::theme::part::scroll_corner, gui::theme::state::normal,
             {room.right, room.bottom, area().right, room.bottom + GetSystemMetrics(SM_CYHSCROLL)});
     const auto inside = on.clip(room);
-    const draw::point from = origin();
     const draw::rectangle seen = on.clipped();
     if (shows_papers()) paint_papers(on, seen);
+    paint_document(on, seen);
+    if (paints_above_) paints_above_(on);
+}
+
+void rich_control::paint_document(draw::painter& on, const draw::rectangle& seen) const {
+    const draw::point from = origin();
 
     const gui::theme::state how = gui::theme::when(!focused(), gui::theme::state::inactive);
     const gui::theme::palette& colours = gui::theme::colours();

@@ -10,6 +10,7 @@
 //     messages.cpp      its own messages
 //     finding.cpp       searching, and input fields
 //     counting.cpp      lines, characters and positions, as scripts count them
+//     fieldplaces.cpp   where input fields stand
 //     reading.cpp       what screen readers are told
 //
 // The document can be changed at any time and by anybody: the control follows.
@@ -93,6 +94,11 @@ class rich_control : public gui::text_control<place> {
 
     // The answer of whoever listens.
     std::intptr_t tell(told what, const void* arguments = nullptr);
+
+    // For a Gridlet that is this letter (fieldplaces.cpp).
+    std::vector<field_place> fields() const;
+    void scroll_to_field(std::u16string_view name);
+    void paint_above(engine::painting above) { paints_above_ = std::move(above); }
 
     const layout& on_papers();  // with all bands, for what counts pages
     const shown_document& shown() const { return shown_; }
@@ -227,6 +233,9 @@ class rich_control : public gui::text_control<place> {
     void invalidate_between(place one, place other);
     bool shows_selection() const { return focused(); }
     void paint_papers(draw::painter& on, const draw::rectangle& seen) const;
+    void paint_document(draw::painter& on, const draw::rectangle& seen) const;
+
+    draw::rectangle area_of_field(const found_field& which) const;  // fieldplaces.cpp
 
     // reading.cpp
     void describe(gui::accessible& what, std::intptr_t part) const;
@@ -251,6 +260,7 @@ class rich_control : public gui::text_control<place> {
          was_typed_ = false;  // since it was read or saved; since the last event `modified`
     bool has_untold_change_ = false;
     const void* told_arguments_ = nullptr;
+    engine::painting paints_above_;
 };
 
 // Bands as scripts know them; the first page's count as the usual ones.

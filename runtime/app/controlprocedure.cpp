@@ -9,6 +9,7 @@
 #include "gui/keys.h"
 #include "procedures.h"
 #include "sysfunc/units.h"
+#include "systemtypes.h"
 #include "windows/windows.h"
 
 namespace app {
@@ -149,9 +150,10 @@ LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uin
         describe(*record, wparam, lparam);
     } else if (record) {
         const control_kind* kind = record->its_class.kind;
-        const std::uint16_t event = message < first_own ? event_of_message(message)
-                                    : kind              ? kind->event_of_message(message)
-                                                        : no_event;
+        const bool has_no_own = record->as_window || record->class_id() == system_type::userobject::id;
+        const std::uint16_t event = message < first_own || has_no_own ? event_of_message(message)
+                                    : kind                            ? kind->event_of_message(message)
+                                                                      : no_event;
         bool handled;
         const LRESULT answer = FN_EvtDispatchMessage(record.get(), message, wparam, lparam, event, &handled);
         if (handled) return answer;

@@ -7,8 +7,8 @@
 //     singlelineedit                    all of its kind
 #include "elements.h"
 #include "objmgr/group.h"
+#include "objmgr/names.h"
 #include "objmgr/objects.h"
-#include "shr/text.h"
 #include "systemtypes.h"
 
 namespace {
@@ -36,12 +36,20 @@ bool is_page(const FN_CTLDATA& control) {
     return control.class_id() == userobject::id && control.holder && control.holder->class_id() == tab::id;
 }
 
+// A page looks as its tab does, the place of sheets as its frame.
+const FN_CTLDATA& looks_like(const FN_CTLDATA& control) {
+    return is_page(control) || (control.class_id() == mdiclient::id && control.holder) ? *control.holder
+                                                                                       : control;
+}
+
 // Of an area that was declared in its window: the classes it inherits from. One with a source of its own has
 // its name.
 std::vector<std::u16string> ancestors_of(const FN_CTLDATA& area) {
     std::vector<std::u16string> names;
     const OB_RUNTIME_CLASS* each = ob_get_obinst_record(area.object);
-    if (area.class_id() != userobject::id || shr_text_same_name(each->class_name, each->group->entry_name))
+    const std::u16string_view entry = objmgr::name_part(each->group->entry_name);
+    if (area.class_id() != userobject::id ||
+        objmgr::name_equal()(each->class_name, objmgr::without_namespace(entry)))
         return names;
     while (each->class_id != userobject::id && (each = each->ancestor)) names.emplace_back(each->class_name);
     return names;
@@ -52,14 +60,16 @@ class look_up {
     explicit look_up(const gui::theme::theme_file& in) : in_(in) {}
 
     const element* find(const FN_CTLDATA& control) const {
-        const std::u16string kind = system_class_of(is_page(control) ? *control.holder : control)->class_name;
+        const FN_CTLDATA& shown = looks_like(control);
+        const std::u16string kind = system_class_of(shown)->class_name;
         std::vector<std::u16string> path;
-        for (const FN_CTLDATA* each = &control; each && each->object; each = each->holder)
+        for (const FN_CTLDATA* each = &shown; each && each->object; each = each->holder)
             path.insert(path.begin(), name_of(*each));
-        if (is_page(control)) path.pop_back();
         if (const element* found = by_name(join(path), kind)) return found;
-        if (const element* found = by_ancestors(control, path, kind)) return found;
-        if (const element* found = control.as_window ? nullptr : by_name(path.front() + u"$" + kind, kind))
+        for (const std::u16string& each : ancestors_of(control))
+            if (const element* found = by_name(each, kind)) return found;
+        if (const element* found = by_area(shown, path, kind)) return found;
+        if (const element* found = shown.as_window ? nullptr : by_name(path.front() + u"$" + kind, kind))
             return found;
         return in_.find(kind);
     }
@@ -76,11 +86,9 @@ class look_up {
         return found ? found : in_.find(name + u"$" + kind);
     }
 
-    const element* by_ancestors(const FN_CTLDATA& control, std::vector<std::u16string> path,
-                                const std::u16string& kind) const {
-        for (const std::u16string& each : ancestors_of(control))
-            if (const element* found = by_name(each, kind)) return found;
-        // The nearest area around it that is no page of a tab.
+    // By what the nearest area around it that is no page inherits from.
+    const element* by_area(const FN_CTLDATA& control, std::vector<std::u16string> path,
+                           const std::u16string& kind) const {
         std::size_t place = path.size() - 1;
         const FN_CTLDATA* area = control.holder;
         while (area && (area->class_id() != userobject::id || is_page(*area))) {

@@ -24,8 +24,15 @@ namespace {
 using field = system_type::ribbonbar::field;
 namespace gr = gui::ribbon;
 
-constexpr value_record argument_of(std::int32_t number) {
-    return {static_cast<std::uint32_t>(number), value_word::inline32, type_long};
+std::vector<value_record> arguments_of(std::span<const int> numbers) {
+    std::vector<value_record> given;
+    for (const int each : numbers)
+        given.push_back({static_cast<std::uint32_t>(each), value_word::inline32, type_long});
+    return given;
+}
+
+void tell_minimized(COB_THIS* session, OB_OBJECT* object, const gr::bar& bar) {
+    ob_set_int_field(session, object, field::minimized, bar.minimized());
 }
 
 // Runs the scripts of one ribbon bar. It may outlive the bar's object, and then does nothing.
@@ -55,8 +62,7 @@ class scripts final : public gr::program {
         const bool fits = info.argument_count == numbers.size();
         rtRoutineInfoFree(session_, &info);
         if (!fits || FN_RtSuspended(session_)) return;
-        std::vector<value_record> given;
-        for (const int each : numbers) given.push_back(argument_of(each));
+        std::vector<value_record> given = arguments_of(numbers);
         rtRoutineExec(session_, &target, given.data(), static_cast<std::uint16_t>(given.size()), slot, 1, 0);
         rtReturnValFree(session_);
     }
@@ -85,13 +91,12 @@ class scripts final : public gr::program {
     // The object tells the new state by then; its height has come with the window's.
     void tell_page(std::uint16_t event, int category) {
         const auto shown = bar.lock();
-        if (object_ && shown) ob_set_int_field(session_, object_, field::minimized, shown->minimized());
+        if (object_ && shown) tell_minimized(session_, object_, *shown);
         fire(event, {&category, 1});
     }
     std::int32_t fire(std::uint16_t event, std::span<const int> numbers) {
         if (!object_) return 0;
-        std::vector<value_record> given;
-        for (const int each : numbers) given.push_back(argument_of(each));
+        std::vector<value_record> given = arguments_of(numbers);
         return FN_EvtFireWith(session_, object_, event, given).answer;
     }
 
@@ -132,10 +137,6 @@ void end_part(COB_THIS* session, OB_OBJECT* object) {
         ob_set_longptr_field(session, object, each, 0);
 }
 
-void set_minimized_field(const FN_CTLDATA& record, const gr::bar& bar) {
-    visible_fields(record).set(attribute::minimized, bar.minimized());
-}
-
 void take_settings(const FN_CTLDATA& record, gr::bar& bar) {
     const visible_fields fields(record);
     bar.items.settings = {fields.number(attribute::setting30), fields.number(attribute::setting31),
@@ -161,7 +162,7 @@ const struct : control_family {
         switch (changed) {
             case attribute::minimized:
                 bar->minimize(fields.is_true(changed));
-                if (control && record.object) set_minimized_field(record, *bar);
+                if (control && record.object) tell_minimized(record.session, record.object, *bar);
                 return;
             case attribute::autoheight: return bar->keep_height(fields.is_true(changed));
             // Negative ones are refused.
@@ -285,7 +286,7 @@ OV_EXPORT std::uint32_t fnRibbonBarSetMinimized(COB_THIS* session, std::uint32_t
     if (!bar) return sysfunc::give_success(session, false);
     const objmgr::object_in_use object(session, session->current_object);
     bar->minimize(minimized);
-    ob_set_int_field(session, object, field::minimized, bar->minimized());
+    tell_minimized(session, object, *bar);
     return sysfunc::give_success(session, true);
 }
 

@@ -1,5 +1,7 @@
 #include "answers.h"
 
+#include "gridlets/gridlets.h"
+
 std::uint32_t richtext::give(COB_THIS* session, answer what) {
     switch (what.type) {
         case type_long: return sysfunc::give_long(session, what.number);
@@ -13,5 +15,9 @@ std::uint32_t richtext::give(COB_THIS* session, answer what) {
 
 HWND richtext::current_control(COB_THIS* session) {
     const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
-    return record ? record->window : nullptr;
+    const HWND window = record ? record->window : nullptr;
+    if (!window || FN_RTCGetProps(window)) return window;
+    const auto gridlet = FN_GTFind(session, session->current_object);
+    const HWND letter = gridlet ? gridlet->letter() : nullptr;
+    return letter ? letter : window;
 }

@@ -36,7 +36,7 @@ struct answers {
 
 inline constexpr answers small_status{a_small_number(-1)}, long_status{a_number(-1)}, flag{a_truth(false)};
 
-// The control of the object whose function runs; null without one.
+// The control of the object whose function runs, or that of a Gridlet that is a letter; null without one.
 HWND current_control(COB_THIS* session);
 
 template <class Question>

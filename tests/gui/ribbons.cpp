@@ -2,6 +2,7 @@
 
 #include "gui/accessible.h"
 #include "gui/ribbon/workingbar.h"
+#include "gui/theme/themefile.h"
 #include "menuitems.h"
 #include "ribbonbar.h"
 
@@ -178,6 +179,10 @@ TEST(Ribbons, AMinimisedBarOpensItsPageBelowTheTabs) {
     shown.user.click(shown.at(minimise_part));
     EXPECT_EQ(shown.take(), "shown 1; ");
     EXPECT_FALSE(shown.bar->minimized());
+    gui::theme::apply(gui::theme::theme_file::read("{}"));
+    shown.user.double_click(shown.at(kind::category, u"Home"));
+    gui::theme::apply(nullptr);
+    EXPECT_FALSE(shown.bar->minimized()) << "under a theme two clicks are two";
 }
 
 TEST(Ribbons, APanelThatIsAButtonOpens) {

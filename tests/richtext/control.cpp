@@ -56,6 +56,14 @@ TEST(RichControl, KeysDoWhatTheyDoInEdits) {
     press_keys(control_kind, 0, std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}}));
 }
 
+TEST(RichControl, AFontWithoutANameIsTheUsualOne) {
+    written_text text(u"");
+    RTC_PasteRTF(text.control, u"{\\rtf1{\\fonttbl{\\f0 ;}}\\f0 a}", bands::body, 1);
+    letter_format format{.size = sizeof(letter_format)};
+    SendMessageW(text.control, message::get_letter_format, 0, reinterpret_cast<LPARAM>(&format));
+    EXPECT_EQ(std::u16string_view(format.face), u"Tahoma");
+}
+
 TEST(RichControl, KeysAndToolsChangeFormats) {
     written_text text(u"one two");
     set(text.control, RTC_Attr_ToolBar, 1);

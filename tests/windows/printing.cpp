@@ -5,6 +5,7 @@
 #include <sys/un.h>
 
 #include <chrono>
+#include <functional>
 
 #include "draw/printjob.h"
 #include "gui/user.h"
@@ -76,6 +77,53 @@ TEST(Printing, GivesGridletsPagesOfTheirOwn) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
+namespace {
+
+// Two pages for each customer, with page numbers that begin anew.
+void expect_letters(const std::string& pdf, const std::function<std::string(int row, int page)>& header) {
+    const std::string all = output_of("pdftotext -layout " + pdf + " -");
+    EXPECT_EQ(std::ranges::count(all, '\f'), 200);
+    std::size_t begin = 0;
+    for (int row = 1; row <= 100; ++row)
+        for (int page = 1; page <= 2; ++page) {
+            const std::size_t end = std::min(all.find('\f', begin), all.size());
+            const std::string text = all.substr(begin, end - begin);
+            begin = std::min(end + 1, all.size());
+            char amount[20];
+            std::snprintf(amount, sizeof amount, "1,%06.2f", row * 1.25);
+            const std::string name = "Dear Ada the " + std::to_string(row) + "th,";
+            std::vector<std::string> wanted{header(row, page), "Page " + std::to_string(page) + " of 2"};
+            if (page == 1) wanted.insert(wanted.end(), {name, amount});
+            for (const std::string& each : wanted)
+                ASSERT_NE(text.find(each), text.npos) << each << " in letter " << row << ":\n" << text;
+        }
+}
+
+}  // namespace
+
+TEST(Printing, SendsALetterToEachOfAHundredCustomers) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Letters");
+        user.click(u"Print");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"111");
+        const auto stamped = [](int row, int page) {
+            return "Sheet " + std::to_string(row) + "/" + std::to_string(page);
+        };
+        const std::string printed = server.next(), from_gridlet = server.next();
+        expect_letters(printed, stamped);
+        expect_letters("letters.pdf", stamped);
+        expect_letters(from_gridlet, [](int, int) { return "Furniture"; });
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/letters"), 0);
+    std::filesystem::current_path(before);
 }
 
 TEST(Printing, IsCancelledInItsDialog) {

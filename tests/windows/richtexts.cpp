@@ -3,13 +3,46 @@
 
 #include "compiler/commands.h"
 #include "gui/user.h"
+#include "postgres.h"
 #include "run.h"
+#include "win/utf8.h"
 
 namespace {
 
 void show(tests::user& user, const char* name) {
     if (const char* folder = std::getenv("OV_SHOW"))
         user.save_picture(std::string(folder) + "/richtext-" + name + ".png");
+}
+
+// The connection is written as a script.
+void use_items(const std::string& connection) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Notes"), result = GetDlgItem(window, 1002);
+        show(user, "items");
+        user.click(GetDlgItem(window, 1001));
+        user.press("Ctrl+Home F2 Ctrl+End");
+        user.type(u" and ");
+        user.press("F8");
+        user.type(u"more");
+        show(user, "item");
+        user.press("Ctrl+Home Ctrl+End");
+        EXPECT_EQ(tests::text_of(result), u"true 20 Tahoma true");
+        user.click(u"Save");
+        const std::u16string stored = tests::text_of(result);
+        EXPECT_EQ(stored.substr(0, 21), u"plain and more|{\\rtf1");
+
+        // Its formats take more room than the column has.
+        user.click(GetDlgItem(window, 1001));
+        user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
+        user.type(u"!");
+        user.press("Tab");
+        show(user, "too-long");
+        EXPECT_EQ(tests::text_of(result), u"too long in tag");
+        user.press("Escape Escape");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/notes", {{"sqlca.connecttext = \":memory:\"", connection}}), 0);
 }
 
 }  // namespace
@@ -50,34 +83,36 @@ TEST(RichTexts, AreWrittenByPeopleAndScripts) {
     EXPECT_EQ(tests::run("windows/notes"), 0);
 }
 
-TEST(RichTexts, StandInItemsOfGridlets) {
+TEST(RichTexts, StandInItemsOfGridlets) { use_items("sqlca.connecttext = \":memory:\""); }
+TEST(RichTexts, StandInItemsOfGridletsOnPostgresql) {
+    use_items(connection_lines(postgres_server::shared().new_database()));
+}
+
+TEST(RichTexts, AreWholeGridlets) {
     tests::user user;
     user.then([&] {
-        const HWND window = user.find(u"Notes"), result = GetDlgItem(window, 1002);
-        show(user, "items");
-        user.click(GetDlgItem(window, 1001));
-        user.press("Ctrl+Home F2 Ctrl+End");
-        user.type(u" and ");
-        user.press("F8");
-        user.type(u"more");
-        show(user, "item");
-        user.press("Ctrl+Home Ctrl+End");
-        EXPECT_EQ(tests::text_of(result), u"true 20 Tahoma true");
-        user.click(u"Save");
-        const std::u16string stored = tests::text_of(result);
-        EXPECT_EQ(stored.substr(0, 21), u"plain and more|{\\rtf1");
-
-        // Its formats take more room than the column has.
-        user.click(GetDlgItem(window, 1001));
-        user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
-        user.type(u"!");
+        const HWND window = user.find(u"Letters"), result = GetDlgItem(window, 1002);
+        show(user, "gridlet");
+        // The first field is the name above the letter, the next one the amount.
+        user.click(GetDlgItem(window, 1000));
+        user.press("F2 Ctrl+A");
+        user.type(u"Bob");
+        show(user, "gridlet-edited");
         user.press("Tab");
-        show(user, "too-long");
-        EXPECT_EQ(tests::text_of(result), u"too long in tag");
-        user.press("Escape Escape");
+        user.click(u"Words");
+        EXPECT_EQ(tests::text_of(result).substr(0, 10), u"1|5|{\\rtf1");
+        EXPECT_NE(tests::text_of(result).find(u"please\n}|Bob"), std::u16string::npos)
+            << win::to_utf8(tests::text_of(result));
+        user.click(GetDlgItem(window, 1000));
+        user.press("PageDown");
+        user.click(u"Change");
+        show(user, "gridlet-next");
+        user.click(u"Words");
+        EXPECT_EQ(tests::text_of(result).substr(0, 2), u"0|");
+        EXPECT_NE(tests::text_of(result).find(u"|Ada the 2th"), std::u16string::npos);
         user.close(window);
     });
-    EXPECT_EQ(tests::run("windows/notes"), 0);
+    EXPECT_EQ(tests::run("windows/letters"), 0);
 }
 
 TEST(RichTexts, AreLettersToTheCustomersOfTheExample) {

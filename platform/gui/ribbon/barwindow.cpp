@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/menus/openmenus.h"
 #include "gui/ribbon/pagewindow.h"
+#include "gui/theme/themefile.h"
 
 namespace gui::ribbon {
 
@@ -179,6 +180,8 @@ void bar_window::note_focus() {
 }
 
 void bar_window::give_back_focus() { SetFocus(IsWindow(before_field_) ? before_field_ : top_of(window())); }
+
+bool bar_window::knows_double_clicks() const { return !theme::current(); }
 
 std::intptr_t bar_window::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_ERASEBKGND) return 1;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 
+#include "gui/control.h"
 #include "gui/cursor.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
@@ -51,6 +52,11 @@ bool is_double(const input& what, HWND window) {
            std::abs(way.y) <= near_enough;
 }
 
+bool knows_double_clicks(HWND window) {
+    const control* const its = control_of(window);
+    return facts_of(window).class_style & double_clicks && (!its || its->knows_double_clicks());
+}
+
 // The message that a window gets, with the pointer at its present place in that window.
 MSG pointer_message(const input& what, const target& to) {
     MSG message{to.window, 0,
@@ -67,8 +73,7 @@ MSG pointer_message(const input& what, const target& to) {
     message.message = first;
     if (what.kind == input_kind::button_down) {
         held |= bit_of(what.button);
-        const bool twice =
-            (!inside || facts_of(to.window).class_style & double_clicks) && is_double(what, to.window);
+        const bool twice = is_double(what, to.window) && (!inside || knows_double_clicks(to.window));
         message.message = first + 1 + (what.button - 1) * 3 + (twice ? 2 : 0);
     } else if (what.kind == input_kind::button_up) {
         held &= ~bit_of(what.button);

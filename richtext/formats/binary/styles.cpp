@@ -17,7 +17,7 @@ std::string_view take_sized(std::string_view& from) {
 }  // namespace
 
 style_table::style_table(const file& from, const text_format& usual) {
-    read_faces(from.table_of(table::fonts));
+    read_faces(from.table_of(table::fonts), usual.face);
     std::string_view styles = from.table_of(table::styles);
     const std::string_view head = part_of(styles, 2, number_at(styles, 0, 2));
     const std::size_t face = number_at(head, 12, 2);
@@ -28,7 +28,7 @@ style_table::style_table(const file& from, const text_format& usual) {
     for (std::size_t number = 0; number < definitions.size(); ++number) resolve(definitions, number, 0);
 }
 
-void style_table::read_faces(std::string_view fonts) {
+void style_table::read_faces(std::string_view fonts, const face_name& usual) {
     constexpr std::size_t name_place = 40;
     const std::size_t count = number_at(fonts, 0, 2);
     fonts = part_of(fonts, 4, fonts.size());
@@ -38,7 +38,7 @@ void style_table::read_faces(std::string_view fonts) {
         std::u16string name;
         for (std::size_t place = name_place; const std::uint32_t unit = number_at(one, place, 2); place += 2)
             name += static_cast<char16_t>(unit);
-        faces_.push_back(clean_face(name));
+        faces_.push_back(clean_face(name, usual));
         fonts.remove_prefix(std::min(size, fonts.size()));
     }
 }

@@ -25,7 +25,7 @@ class style_table {
         bool is_read = false;
     };
 
-    void read_faces(std::string_view fonts);
+    void read_faces(std::string_view fonts, const face_name& usual);
     std::vector<definition> definitions_in(std::string_view styles) const;
     void resolve(std::vector<definition>& from, std::size_t number, int depth);
 

@@ -162,7 +162,7 @@ void reader::put(std::u16string_view text) {
         case target::fonts:
             font_name += text;
             if (text.find(u';') != text.npos)
-                fonts[told_font].face = clean_face(std::exchange(font_name, {}));
+                fonts[told_font].face = clean_face(std::exchange(font_name, {}), how.usual.face);
             return;
         case target::colours:
             for (auto ends = std::count(text.begin(), text.end(), u';'); ends > 0; --ends)

@@ -136,7 +136,10 @@ const visible_class* find_visible_class(std::uint16_t class_id) {
 }
 
 std::uint16_t event_of_message(std::uint32_t message) {
-    return message < message_events.size() ? message_events[message] : no_event;
+    if (message < message_events.size()) return message_events[message];
+    const std::size_t custom = message - message_events.size();
+    return custom <= ovm_custom75 - ovm_custom01 ? static_cast<std::uint16_t>(ovm_custom01 + custom)
+                                                 : no_event;
 }
 
 const char16_t* event_by_value(std::int16_t item) {

@@ -109,7 +109,8 @@ struct event_argument {
     argument_source source;
 };
 std::span<const event_argument> arguments_of_event(std::uint16_t token);
-// The event that a window message below 0x400 stands for.
+// The event that a window message stands for. From 0x400 on programs have 75 of their own, but for controls
+// these are messages that each kind knows by itself.
 std::uint16_t event_of_message(std::uint32_t message);
 // The name of the event that an item of `trigevent` means, in whatever class; null for no item.
 const char16_t* event_by_value(std::int16_t item);

@@ -87,5 +87,6 @@ event clicked
         return
     end if
     select remark into :stored from notes where id = 1;
+    list.Retrieve()
     result.text = list.GetItemFormattedString(1, "remark") + "|" + stored
 end event

@@ -3,5 +3,7 @@ end type
 
 event open
     form it
+    more other
+    Open(other)
     Open(it)
 end event

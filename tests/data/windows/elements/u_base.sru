@@ -1,0 +1,3 @@
+global type u_base from userobject
+    width = 800, height = 300
+end type
