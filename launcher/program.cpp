@@ -10,7 +10,8 @@
     "    .incbin \"" PARTS #name ".part\"\n" #name "_end:\n"
 
 asm("    .pushsection .rodata\n"  //
-    PART(screenx11) PART(access) PART(combus) PART(ovgte190) PART(ovrtc190) "    .popsection\n");
+    PART(screenx11) PART(access) PART(combus) PART(ovgte190) PART(ovrtc190)
+        PART(ovwebbrowser190) "    .popsection\n");
 
 #define DECLARE(name) extern "C" [[gnu::visibility("hidden")]] const std::byte name[], name##_end[]
 DECLARE(screenx11);
@@ -18,6 +19,7 @@ DECLARE(access);
 DECLARE(combus);
 DECLARE(ovgte190);
 DECLARE(ovrtc190);
+DECLARE(ovwebbrowser190);
 
 int main(int count, char** arguments) {
     win::register_module("screenx11.dll", {screenx11, screenx11_end});
@@ -25,5 +27,6 @@ int main(int count, char** arguments) {
     win::register_module("combus.dll", {combus, combus_end});
     win::register_module("ovgte190.dll", {ovgte190, ovgte190_end});
     win::register_module("ovrtc190.dll", {ovrtc190, ovrtc190_end});
+    win::register_module("ovwebbrowser190.dll", {ovwebbrowser190, ovwebbrowser190_end});
     return FN_RunOwnProgram(count - 1, arguments + 1);
 }
