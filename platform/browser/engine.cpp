@@ -43,7 +43,11 @@ class near_page final : public page {
     outcome go(int steps) override { return tell(&remote_page::go, steps); }
     outcome reload() override { return tell(&remote_page::reload); }
     outcome stop() override { return tell(&remote_page::stop); }
-    outcome zoom(int percent) override { return tell(&remote_page::zoom, percent); }
+    outcome zoom(int percent) override {
+        constexpr int usual = 100, least = 25;
+        told_->zoomed = percent == 0 ? usual : std::max(percent, least);
+        return tell(&remote_page::zoom);
+    }
     int zoomed() const override { return told_->zoomed; }
     bool can_go_back() const override { return told_->can_go_back; }
     bool can_go_forward() const override { return told_->can_go_forward; }

@@ -170,7 +170,7 @@ void remote_page::run_script(const std::string& code) {
 
 void remote_page::go(int steps) {
     when_open([this, steps] {
-        call("Page.getNavigationHistory", {}, [this, steps](const json* result) {
+        call("Page.getNavigationHistory", json::object(), [this, steps](const json* result) {
             const int place = result ? result->at("currentIndex").get<int>() + steps : -1;
             if (place < 0 || place >= static_cast<int>(result->at("entries").size())) return;
             call("Page.navigateToHistoryEntry",
@@ -258,6 +258,10 @@ void remote_page::choose_files(const std::vector<std::u16string>& files) {
 
 void remote_page::press_key(const gui::input& what) {
     const bool down = what.kind == gui::input_kind::key_down;
+    has_key_ = down;
+    // Dialogs are the engine's, and take no keys of pages.
+    if (has_dialog_ && (what.key == VK_RETURN || what.key == VK_ESCAPE))
+        return down ? call("Page.handleJavaScriptDialog", {{"accept", what.key == VK_RETURN}}) : void();
     if (program_.has_menu() && program_.screen()->press_key(what.key, down)) return;
     call("Input.dispatchKeyEvent", {{"type", down ? "rawKeyDown" : "keyUp"},
                                     {"windowsVirtualKeyCode", what.key},
@@ -292,12 +296,23 @@ void remote_page::take(const gui::input& what) {
             screen.point_at(place);
             if (down && !program_.has_popup()) program_.expect_menu(what.button == 2);
             if (what.button == 2 && !settings_.has_menu) return;
-            return screen.press(numbers[std::min<std::size_t>(what.button, 3)], down);
+            screen.press(numbers[std::min<std::size_t>(what.button, 3)], down);
+            return program_.clicked(*this);
         }
+        default: return program_.after_clicks([held = shared_from_this(), what] { held->take_key(what); });
+    }
+}
+
+void remote_page::take_key(const gui::input& what) {
+    if (state_ != state::open) return;
+    switch (what.kind) {
         case gui::input_kind::key_down:
         case gui::input_kind::key_up: return press_key(what);
         case gui::input_kind::text:
             if (program_.has_menu()) return;
+            // What comes without a key is from an input method.
+            if (!std::exchange(has_key_, false))
+                return call("Input.insertText", {{"text", to_utf8(what.text)}});
             return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
         case gui::input_kind::composing: {
             const auto length = what.text.size();
@@ -308,19 +323,17 @@ void remote_page::take(const gui::input& what) {
     }
 }
 
-void remote_page::zoom(int percent) {
-    constexpr int usual = 100, least = 25;
-    const int wanted = percent == 0 ? usual : std::max(percent, least);
-    told_->zoomed = wanted;
-    when_open([this, wanted] {
-        program_.call({}, "Browser.getWindowForTarget", {{"targetId", target_}},
-                      [held = shared_from_this(), this, wanted](const json* result) {
-                          if (!result) return;
-                          program_.call_extension(
-                              "zoom(" + std::to_string(result->at("windowId").get<std::int64_t>()) + "," +
-                                  std::to_string(wanted / double{usual}) + ")",
-                              [](const json&) {});
-                      });
+void remote_page::zoom() {
+    when_open([this] {
+        program_.call(
+            {}, "Browser.getWindowForTarget", {{"targetId", target_}},
+            [held = shared_from_this(), this](const json* result) {
+                if (!result) return;
+                const std::string window = std::to_string(result->at("windowId").get<std::int64_t>());
+                constexpr double usual = 100;
+                program_.call_extension("zoom(" + window + "," + std::to_string(told_->zoomed / usual) + ")",
+                                        [](const json&) {});
+            });
     });
 }
 
@@ -339,6 +352,8 @@ void remote_page::take(const std::string& method, const json& what) {
                          {"Page.windowOpen", &remote_page::opens_window},
                          {"Page.frameRequestedNavigation", &remote_page::asks_for_navigation},
                          {"Page.fileChooserOpened", &remote_page::wants_files},
+                         {"Page.javascriptDialogOpening", &remote_page::dialog_opens},
+                         {"Page.javascriptDialogClosed", &remote_page::dialog_closes},
                          {"Runtime.bindingCalled", &remote_page::take_call},
                          {"Security.certificateError", &remote_page::certificate_is_wrong},
                          {"Inspector.targetCrashed", &remote_page::crashed}};
@@ -360,7 +375,9 @@ void remote_page::started(const json& what) {
 
 void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
+    ask_history();  // not before, or a page that comes back counts as the one that has gone
     progress(done);
+    tell_title();
     for (const auto& each : std::exchange(when_read_, {})) each();
 }
 
@@ -376,8 +393,7 @@ void remote_page::navigated(const json& what) {
     if (std::exchange(address_, address) != address || told_address_ != address)
         told_->tell(address_changed{from_utf8(told_address_ = address)});
     if (!failed.empty()) tell_failure(failed);
-    ask_history();
-    if (const int percent = told_->zoomed; percent != 100) zoom(percent);
+    if (told_->zoomed != 100) zoom();
 }
 
 void remote_page::moved_within(const json& what) {
@@ -402,7 +418,7 @@ void remote_page::tell_failure(const std::string& address) {
 // The page that the window began with is no part of it.
 void remote_page::ask_history() {
     if (!std::exchange(has_own_history_, true)) call("Page.resetNavigationHistory");
-    call("Page.getNavigationHistory", {}, [this](const json* result) {
+    call("Page.getNavigationHistory", json::object(), [this](const json* result) {
         if (!result) return;
         const int place = result->at("currentIndex").get<int>();
         const bool back = place > 0, forward = place + 1 < static_cast<int>(result->at("entries").size());
@@ -417,9 +433,16 @@ void remote_page::read(const json&) {
     for (const auto& each : std::exchange(when_read_, {})) each();
 }
 
+// Until a page has one, the engine shows a part of its address.
 void remote_page::take_title(const std::string& title) {
-    if (is_used_ && title != first_title() && std::exchange(title_, title) != title)
-        told_->tell(title_changed{from_utf8(title)});
+    const bool is_address = address_.find("://" + title) != address_.npos || address_ == title;
+    next_title_ = title;
+    if (!is_address || progress_ == done) tell_title();
+}
+
+void remote_page::tell_title() {
+    if (is_used_ && next_title_ != first_title() && std::exchange(title_, next_title_) != next_title_)
+        told_->tell(title_changed{from_utf8(title_)});
 }
 
 void remote_page::want_window(const std::string& address, bool by_user) {

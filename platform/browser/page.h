@@ -23,7 +23,6 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::string first_title() const { return "orvant-" + std::to_string(number_); }
     std::string first_address() const { return "data:text/html,<title>" + first_title() + "</title>"; }
     const std::string& session() const { return session_; }
-    const std::string& target() const { return target_; }
     bool has_frame(const std::string& frame) const { return frame_ == frame; }
     std::uint32_t window() const { return window_; }
     news& told() { return *told_; }
@@ -40,7 +39,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void go(int steps);
     void reload();
     void stop();
-    void zoom(int percent);
+    void zoom();
     void set(const page_settings& settings) { settings_ = settings; }
     void accept_certificate(std::int64_t number, bool accept);
     void answer_source(int question);
@@ -61,8 +60,10 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
     void ask_history();
+    void tell_title();
     void want_window(const std::string& address, bool by_user);
     void take_call(const json& what);
+    void take_key(const gui::input& what);
     void press_key(const gui::input& what);
 
     void started(const json& what);
@@ -73,6 +74,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void opens_window(const json& what);
     void asks_for_navigation(const json& what);
     void certificate_is_wrong(const json& what);
+    void dialog_opens(const json&) { has_dialog_ = true; }
+    void dialog_closes(const json&) { has_dialog_ = false; }
     void wants_files(const json& what);
     void crashed(const json& what);
 
@@ -80,14 +83,15 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     const std::shared_ptr<news> told_;
     const int number_;
     state state_ = state::none;
-    std::string session_, target_, frame_, address_, told_address_, title_;
+    std::string session_, target_, frame_, address_, told_address_, title_, next_title_;
     std::uint32_t window_ = 0;
     std::vector<std::function<void()>> later_, when_read_;
     page_settings settings_;
     draw::rectangle place_;
     int progress_ = 0;
     bool is_used_ = false;  // has been sent somewhere
-    bool has_own_history_ = false;
+    bool has_own_history_ = false, has_dialog_ = false;
+    bool has_key_ = false;  // the last key may still give a letter
     std::int64_t file_field_ = 0;
 };
 

@@ -200,6 +200,11 @@ void private_screen::take(const xcb_generic_event_t& event) {
             if (arrives_in_pieces_ && changed.state == XCB_PROPERTY_NEW_VALUE) read_clipboard_piece();
             return;
         }
+        case XCB_CLIENT_MESSAGE: {
+            const auto& message = as<xcb_client_message_event_t>(event);
+            if (message.data.data32[0] == atom("_NET_WM_PING")) watcher_.caught_up(message.data.data32[1]);
+            return;
+        }
         case XCB_SELECTION_NOTIFY: return read_clipboard(as<xcb_selection_notify_event_t>(event));
         case XCB_SELECTION_REQUEST: return answer_clipboard(as<xcb_selection_request_event_t>(event));
         default: return;
@@ -342,6 +347,20 @@ void private_screen::point_at(draw::point where) {
 void private_screen::press(int button, bool down) {
     xcb_test_fake_input(connection_, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE,
                         static_cast<std::uint8_t>(button), XCB_CURRENT_TIME, root_, 0, 0, 0);
+    xcb_flush(connection_);
+}
+
+// As window managers ask whether a program still answers: it does so in turn.
+void private_screen::ask(std::uint32_t window, std::uint32_t number) {
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = window;
+    message.type = atom("WM_PROTOCOLS");
+    message.data.data32[0] = atom("_NET_WM_PING");
+    message.data.data32[1] = number;
+    message.data.data32[2] = window;
+    xcb_send_event(connection_, 0, window, 0, reinterpret_cast<const char*>(&message));
     xcb_flush(connection_);
 }
 

@@ -34,6 +34,8 @@ class screen_watcher {
     virtual void closed(std::uint32_t window) = 0;
     virtual void pointer(std::shared_ptr<const draw::picture> shape, draw::point hot_spot) = 0;
     virtual void copied(const std::string& text) = 0;
+    // The programs there have taken all that the pointer did before as many calls of `ask`.
+    virtual void caught_up(std::uint32_t number) = 0;
 
   protected:
     ~screen_watcher() = default;
@@ -62,6 +64,7 @@ class private_screen {
     void turn_wheel(int steps, bool across);
     // For menus, which take no other keys. False for one that they don't need.
     bool press_key(std::uint16_t key, bool down);
+    void ask(std::uint32_t window, std::uint32_t number);
     void offer(std::string text);
 
   private:

@@ -167,7 +167,6 @@ bool program::start(const remote_page& first) {
     if (!engine_) return false;
     wire_ = std::make_unique<protocol>(engine_->pipe(to_engine), engine_->pipe(from_engine));
     // Only pages, or workers are held, too, and pages wait for ever.
-    call({}, "Target.setDiscoverTargets", {{"discover", true}}, {});
     call({}, "Target.setAutoAttach",
          {{"autoAttach", true},
           {"waitForDebuggerOnStart", true},
@@ -200,6 +199,8 @@ void program::stop() {
     extension_session_.clear();
     for_extension_.clear();
     popups_.clear();
+    after_clicks_.clear();
+    taken_clicks_ = clicks_;
     in_use_ = nullptr;
 }
 
@@ -255,13 +256,6 @@ std::shared_ptr<remote_page> program::page_where(const std::function<bool(const 
 
 void program::take(const std::string& session, const std::string& method, const json& what) {
     if (method == "Target.attachedToTarget") return take_target(what);
-    if (method == "Target.targetInfoChanged") {
-        const json& target = what.at("targetInfo");
-        if (const auto page =
-                page_where([&](const remote_page& each) { return each.target() == target.at("targetId"); }))
-            page->take_title(target.at("title").get<std::string>());
-        return;
-    }
     if (method == "Browser.downloadWillBegin") {
         auto page = page_where(
             [&](const remote_page& each) { return each.has_frame(what.at("frameId").get<std::string>()); });
@@ -338,12 +332,29 @@ void program::use(remote_page& page) {
     if (std::exchange(in_use_, &page) != &page && screen_ && popups_.empty()) screen_->raise(page.window());
 }
 
+void program::clicked(remote_page& page) {
+    if (screen_) screen_->ask(page.window(), ++clicks_);
+}
+
+void program::after_clicks(std::function<void()> call) {
+    if (clicks_ == taken_clicks_) return call();
+    after_clicks_.push_back(std::move(call));
+}
+
 // What happens on its screen.
 
+void program::caught_up(std::uint32_t number) {
+    taken_clicks_ = number;
+    if (clicks_ == taken_clicks_)
+        for (const auto& each : std::exchange(after_clicks_, {})) each();
+}
+
 void program::titled(std::uint32_t window, const std::string& title) {
-    if (const auto page = page_where(
-            [&](const remote_page& each) { return !each.window() && each.first_title() == title; }))
-        page->got_window(window);
+    for (const auto& each : pages_)
+        if (each->window() == window)
+            return each->take_title(title);
+        else if (!each->window() && each->first_title() == title)
+            return each->got_window(window);
 }
 
 void program::painted(std::uint32_t window, const private_window& its, const draw::rectangle& part,

@@ -40,6 +40,9 @@ class program final : private screen_watcher {
     void call_extension(const std::string& expression, std::function<void(const json&)> answered);
     // It gets the pointer, lists and copied texts from now on.
     void use(remote_page& page);
+    // Keys go another way than clicks, and must not come before them.
+    void after_clicks(std::function<void()> call);
+    void clicked(remote_page& page);
     bool has_popup() const { return !popups_.empty(); }
     bool has_menu() const { return has_menu_ && has_popup(); }
     downloads& all_downloads() { return downloads_; }
@@ -67,6 +70,7 @@ class program final : private screen_watcher {
     void closed(std::uint32_t window) override;
     void pointer(std::shared_ptr<const draw::picture> shape, draw::point hot_spot) override;
     void copied(const std::string& text) override;
+    void caught_up(std::uint32_t number) override;
 
     const engine_settings settings_;
     const draw::size screen_size_;
@@ -91,6 +95,8 @@ class program final : private screen_watcher {
     remote_page* in_use_ = nullptr;
     std::map<std::uint32_t, remote_page*> popups_;
     bool has_menu_ = false;
+    std::uint32_t clicks_ = 0, taken_clicks_ = 0;
+    std::vector<std::function<void()>> after_clicks_;
     downloads downloads_{*this};
 
     std::thread thread_;

@@ -10,16 +10,12 @@
 #include <string>
 #include <vector>
 
-#include "browser/browser.h"
+#include "browsers/engine.h"
 #include "gui/dialogs.h"
 #include "objmgr/objects.h"
 #include "win/window.h"
 
 namespace browsers {
-
-// Null without its library. Tests put one of their own in its place.
-browser::engine* engine();
-void use_engine(browser::engine* other);
 
 // What shows the page and its popups.
 class page_view {

@@ -12,7 +12,7 @@ subroutine note (string what)
 end subroutine
 
 type page from webbrowser within viewer
-    x = 20, y = 20, width = 1800, height = 1300
+    x = 20, y = 20, width = 2300, height = 1300
 end type
 
 event addresschanged
@@ -20,7 +20,7 @@ event addresschanged
 end event
 
 event loadprogress
-    note(String(percent))
+    if percent = 100 then note("read")
 end event
 
 event loadfailed
@@ -43,6 +43,19 @@ event newwindow
     note("window " + address + " " + String(byuser))
 end event
 
+event downloadstarted
+    note("file " + String(id) + " " + file)
+end event
+
+event downloadprogress
+    note("download " + String(id) + " " + String(state) + " " + String(received))
+end event
+
+event certificateerror
+    note(error)
+    if trusts.checked then return 0
+end event
+
 type told from multilineedit within viewer
     x = 20, y = 1340, width = 2300, height = 300
 end type
@@ -56,10 +69,32 @@ type go from commandbutton within viewer
 end type
 
 event clicked
-    case command.text
+    string verb, rest
+    long blank
+    told.text = ""
+    blank = Pos(command.text + " ", " ")
+    verb = Left(command.text, blank - 1)
+    rest = Mid(command.text, blank + 1)
+    case verb
         when "back"
-            told.text = String(page.GoBack())
+            note(String(page.GoBack()))
+        when "source"
+            note(page.GetSource())
+        when "zoom"
+            note(String(page.Zoom(Integer(rest))) + " " + String(page.GetZoomLevel()))
+        when "pdf"
+            note(String(page.PrintAsPDF(rest)))
+        when "pause"
+            note(String(page.PauseDownload(Integer(rest))))
+        when "resume"
+            note(String(page.ResumeDownload(Integer(rest))))
+        when "cancel"
+            note(String(page.CancelDownload(Integer(rest))) + " " + String(page.GetDownloadItemCount()))
         else
-            told.text = String(page.Navigate(command.text))
+            note(String(page.Navigate(command.text)))
     end case
 end event
+
+type trusts from checkbox within viewer
+    x = 1880, y = 1660, width = 400, text = "Trusts"
+end type
