@@ -1,6 +1,6 @@
 // A web server on the loopback, which answers one connection after the other with what a test says. An answer
 // by HTTP/1.1 keeps the connection, any other closes it. Clients that keep a connection must end before it
-// does. For browsers, which open several at once, `at_once` answers them side by side.
+// does.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -12,12 +12,10 @@
 #include <functional>
 #include <string>
 #include <thread>
-#include <utility>
-#include <vector>
 
 class web_server {
   public:
-    explicit web_server(std::function<std::string(const std::string& request)> answer, bool at_once = false)
+    explicit web_server(std::function<std::string(const std::string& request)> answer)
         : answer_(std::move(answer)) {
         sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
         socklen_t size = sizeof address;
@@ -25,21 +23,10 @@ class web_server {
         EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) &&
                     !getsockname(socket_, plain, &size));
         port = ntohs(address.sin_port);
-        thread_ = std::thread([this, at_once] {
-            std::vector<std::pair<std::thread, int>> clients;
-            for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0;) {
+        thread_ = std::thread([this] {
+            for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
                 ++connections;
-                if (at_once) {
-                    clients.emplace_back(std::thread([this, client] { serve(client); }), client);
-                    continue;
-                }
                 serve(client);
-                close(client);
-            }
-            for (auto& [thread, client] : clients) {
-                shutdown(client, SHUT_RDWR);
-                thread.join();
-                close(client);
             }
         });
     }
@@ -62,9 +49,8 @@ class web_server {
         for (std::string request; !(request = read_request(client)).empty();) {
             const std::string response = answer_(request);
             send(client, response.data(), response.size(), MSG_NOSIGNAL);
-            if (!response.starts_with("HTTP/1.1")) break;
+            if (!response.starts_with("HTTP/1.1")) return;
         }
-        shutdown(client, SHUT_RDWR);  // before it is closed, which may be late
     }
     static std::string read_request(int client) {
         std::string request;

@@ -38,8 +38,6 @@ constexpr char failure_told[] =
     "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', loadTimeDataRaw.heading?.msg ?? "
     "''] : []";
 
-constexpr int begun = 10, answered = 40, read_whole = 70, done = 100;
-
 std::string text_of(const json& of, const char* name) {
     const auto found = of.find(name);
     return found != of.end() && found->is_string() ? found->get<std::string>() : std::string();
@@ -103,6 +101,17 @@ void remote_page::attached(const std::string& session, const std::string& target
 void remote_page::got_window(std::uint32_t window) {
     window_ = window;
     if (session_.empty()) return;
+    // The page that it begins with must have been read, or its end would count as that of the next one.
+    call("Runtime.evaluate",
+         {{"expression",
+           "new Promise(go => document.readyState === 'complete' ? go() : "
+           "addEventListener('load', () => setTimeout(go)))"},
+          {"awaitPromise", true}},
+         [this](const json*) { begin(); });
+}
+
+void remote_page::begin() {
+    if (!window_ || state_ == state::open) return;
     state_ = state::open;
     if (!place_.empty()) program_.screen()->place(window_, place_);
     for (const auto& each : std::exchange(later_, {})) each();
@@ -138,25 +147,53 @@ void remote_page::navigate(const std::u16string& typed) {
     constexpr std::string_view script = "javascript:";
     const std::string address = whole_address(typed);
     if (address.starts_with(script))
-        return when_open([this, code = without_escapes(std::string_view(address).substr(script.size()))] {
+        return when_read([this, code = without_escapes(std::string_view(address).substr(script.size()))] {
             run_script(code);
         });
     address_ = address;
     when_open([this, address] {
-        is_used_ = true;
+        is_used_ = is_leaving_ = true;
         when_read_.clear();
-        call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
-            // All other failures have a page of their own.
-            if (!result)
-                told_->tell(load_failed{number_of_failure("ERR_INVALID_URL"), u"The address is not valid",
-                                        from_utf8(address)});
+        leave_loop([this, address] {
+            call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
+                is_leaving_ = false;
+                if (!is_loading()) tell_read();
+                // All other failures have a page of their own.
+                if (!result)
+                    told_->tell(load_failed{number_of_failure("ERR_INVALID_URL"), u"The address is not valid",
+                                            from_utf8(address)});
+            });
         });
     });
 }
 
-// It may come from another page of the program's own, which has not been read yet.
+// A script that never ends keeps its page. One that is at work is given a moment.
+void remote_page::leave_loop(std::function<void()> then) {
+    constexpr auto moment = std::chrono::milliseconds(300);
+    const auto waits = std::make_shared<bool>(true);
+    call("Page.getLayoutMetrics", json::object(), [waits, then](const json*) {
+        if (std::exchange(*waits, false)) then();
+    });
+    program_.after(moment, [held = shared_from_this(), waits, then] {
+        if (!std::exchange(*waits, false)) return;
+        held->call("Runtime.terminateExecution");
+        then();
+    });
+}
+
+// What concerns a document waits until it is there.
+void remote_page::when_read(std::function<void()> call) {
+    when_open([this, call = std::move(call)] {
+        if (!is_leaving_ && !is_loading()) return call();
+        when_read_.push_back(call);
+    });
+}
+
+void remote_page::tell_read() {
+    for (const auto& each : std::exchange(when_read_, {})) each();
+}
+
 void remote_page::run_script(const std::string& code) {
-    if (progress_ && progress_ < read_whole) return when_read_.push_back([this, code] { run_script(code); });
     call("Runtime.evaluate", {{"expression", code}, {"userGesture", true}}, [this](const json* result) {
         const auto fault = result ? result->find("exceptionDetails") : json::const_iterator();
         if (!result || fault == result->end()) return;
@@ -191,10 +228,13 @@ void remote_page::stop() {
 void remote_page::accept_certificate(std::int64_t number, bool accept) {
     call("Security.handleCertificateError",
          {{"eventId", number}, {"action", accept ? "continue" : "cancel"}});
+    if (!accept && fault_.number == number)
+        told_->tell(
+            load_failed{number_of_failure(to_utf8(fault_.error)), fault_.explanation, fault_.address});
 }
 
 void remote_page::answer_source(int question) {
-    when_open([this, question] {
+    when_read([this, question] {
         constexpr char whole[] =
             "(document.doctype ? new XMLSerializer().serializeToString(document.doctype) + '\\n' : '') + "
             "document.documentElement.outerHTML";
@@ -209,7 +249,7 @@ void remote_page::answer_source(int question) {
 }
 
 void remote_page::answer_pdf(int question, const paper& sheet) {
-    when_open([this, question, sheet] {
+    when_read([this, question, sheet] {
         const auto tell = [this, question](const json* data) {
             const auto bytes =
                 data && data->is_string() ? shr::from_base64(data->get<std::string>()) : std::nullopt;
@@ -378,7 +418,7 @@ void remote_page::stopped(const json& what) {
     ask_history();  // not before, or a page that comes back counts as the one that has gone
     progress(done);
     tell_title();
-    for (const auto& each : std::exchange(when_read_, {})) each();
+    tell_read();
 }
 
 void remote_page::navigated(const json& what) {
@@ -430,7 +470,7 @@ void remote_page::ask_history() {
 
 void remote_page::read(const json&) {
     progress(read_whole);
-    for (const auto& each : std::exchange(when_read_, {})) each();
+    tell_read();
 }
 
 // Until a page has one, the engine shows a part of its address.
@@ -445,9 +485,10 @@ void remote_page::tell_title() {
         told_->tell(title_changed{from_utf8(title_)});
 }
 
-void remote_page::want_window(const std::string& address, bool by_user) {
+void remote_page::want_window(const std::string& wanted, bool by_user) {
+    const std::string address = wanted.empty() ? "about:blank" : wanted;
     told_->tell(window_wanted{from_utf8(address), by_user});
-    if (settings_.refuses_windows || address.empty() || address.starts_with("about:blank")) return;
+    if (settings_.refuses_windows || address.starts_with("about:blank")) return;
     call("Page.navigate", {{"url", address}});
 }
 
@@ -470,15 +511,19 @@ void remote_page::take_call(const json& what) {
 }
 
 void remote_page::certificate_is_wrong(const json& what) {
+    struct row {
+        std::string_view name;
+        const char16_t* text;
+    };
+    constexpr row rows[]{
+        {"ERR_CERT_AUTHORITY_INVALID", u"Nobody whom this machine trusts has signed the certificate"},
+        {"ERR_CERT_COMMON_NAME_INVALID", u"The certificate is for another server"},
+        {"ERR_CERT_DATE_INVALID", u"The certificate is not valid now"}};
     const std::string name = text_of(what, "errorType");
-    const bool is_unknown = name == "ERR_CERT_AUTHORITY_INVALID",
-               is_other = name == "ERR_CERT_COMMON_NAME_INVALID", is_over = name == "ERR_CERT_DATE_INVALID";
-    told_->tell(certificate_fault{what.at("eventId").get<std::int64_t>(),
-                                  from_utf8(text_of(what, "requestURL")), from_utf8(name),
-                                  is_unknown ? u"Nobody this machine trusts has signed the certificate"
-                                  : is_other ? u"The certificate is for another server"
-                                  : is_over  ? u"The certificate is not valid now"
-                                             : u"The certificate can't be trusted"});
+    const auto found = std::ranges::find(rows, name, &row::name);
+    fault_ = {what.at("eventId").get<std::int64_t>(), from_utf8(text_of(what, "requestURL")), from_utf8(name),
+              found == std::end(rows) ? u"The certificate can't be trusted" : found->text};
+    told_->tell(fault_);
 }
 
 void remote_page::wants_files(const json& what) {

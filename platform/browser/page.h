@@ -51,12 +51,18 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
 
   private:
     enum class state : std::uint8_t { none, opening, open };
+    static constexpr int begun = 10, answered = 40, read_whole = 70, done = 100;  // percent
 
     void when_open(std::function<void()> call);
     void call(const char* method, const json& parameters = json::object(), protocol::taker answered = {});
     // With the value of the expression, null when there is none.
     void evaluate(const std::string& expression, std::function<void(const json&)> answered);
     void progress(int percent);
+    void begin();
+    void leave_loop(std::function<void()> then);
+    void when_read(std::function<void()> call);
+    void tell_read();
+    bool is_loading() const { return progress_ && progress_ < read_whole; }
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
     void ask_history();
@@ -89,10 +95,11 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     page_settings settings_;
     draw::rectangle place_;
     int progress_ = 0;
-    bool is_used_ = false;  // has been sent somewhere
+    bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
     bool has_own_history_ = false, has_dialog_ = false;
     bool has_key_ = false;  // the last key may still give a letter
     std::int64_t file_field_ = 0;
+    certificate_fault fault_{};
 };
 
 }  // namespace browser

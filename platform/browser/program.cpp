@@ -57,6 +57,10 @@ void program::post(std::function<void()> call) {
     eventfd_write(bell_, 1);
 }
 
+void program::after(std::chrono::milliseconds time, std::function<void()> call) {
+    timers_.emplace(clock::now() + time, std::move(call));
+}
+
 void program::run() {
     while (!ends_) {
         wait();
@@ -66,6 +70,8 @@ void program::run() {
             calls.swap(posted_);
         }
         for (const auto& each : calls) each();
+        while (!timers_.empty() && timers_.begin()->first <= clock::now())
+            timers_.extract(timers_.begin()).mapped()();
         if (!engine_) continue;
         const bool goes_on = wire_->read([this](const std::string& session, const std::string& method,
                                                 const json& what) { take(session, method, what); }) &&
@@ -83,7 +89,12 @@ void program::wait() {
         waited[2].fd = screen_->descriptor();
         if (wire_->has_more_to_write()) waited[3].fd = engine_->pipe(to_engine);
     }
-    poll(waited, std::size(waited), -1);
+    int longest = -1;
+    if (!timers_.empty()) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(timers_.begin()->first - clock::now());
+        longest = std::max(0, static_cast<int>(left.count()));
+    }
+    poll(waited, std::size(waited), longest);
     eventfd_t rung;
     eventfd_read(bell_, &rung);
 }
@@ -137,6 +148,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--no-default-browser-check",
                                    "--disable-backgrounding-occluded-windows",
                                    "--disable-breakpad",
+                                   "--allow-pre-commit-input",  // or early clicks are dropped
                                    "--password-store=basic",
                                    "--remote-debugging-pipe",
                                    "--enable-unsafe-extension-debugging"};

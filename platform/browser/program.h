@@ -2,6 +2,7 @@
 // to both. Other threads only post to it.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
@@ -31,6 +32,7 @@ class program final : private screen_watcher {
     double scale() const { return scale_; }
 
     // All that follows is for the engine's thread.
+    void after(std::chrono::milliseconds time, std::function<void()> call);
     void open(const std::shared_ptr<remote_page>& page);
     void close(const std::shared_ptr<remote_page>& page);
     private_screen* screen() { return screen_.get(); }  // null while there is no engine
@@ -80,6 +82,9 @@ class program final : private screen_watcher {
     std::vector<std::function<void()>> posted_;
     bool ends_ = false;
     int bell_ = -1;
+
+    using clock = std::chrono::steady_clock;
+    std::multimap<clock::time_point, std::function<void()>> timers_;
 
     std::string folder_;
     bool removes_folder_ = false;
