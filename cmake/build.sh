@@ -43,6 +43,9 @@ packages=(
     libxcb-xfixes0-dev
     libxcb-cursor-dev
     libxcb-xkb-dev
+    libxcb-composite0-dev
+    libxcb-damage0-dev
+    libxcb-xtest0-dev
     libxkbcommon-x11-dev
     libxcb-imdkit-dev
     libxcb-xinput-dev

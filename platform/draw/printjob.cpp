@@ -76,6 +76,7 @@ struct print_job::state {
     std::optional<win::renewal> target;  // the file
     std::FILE* pages = nullptr;
     std::FILE* raw = nullptr;
+    const char* raw_format = CUPS_FORMAT_RAW;
     cairo_surface_t* surface = nullptr;
     std::unique_ptr<painter> page;
     int number = 1;
@@ -183,8 +184,9 @@ void print_job::next_page() {
     ++state_->number;
 }
 
-bool print_job::send(std::span<const std::byte> bytes) {
+bool print_job::send(std::span<const std::byte> bytes, bool is_pdf) {
     if (!state_ || !state_->queue) return false;
+    if (is_pdf) state_->raw_format = CUPS_FORMAT_PDF;
     if (!state_->raw) state_->raw = std::tmpfile();
     return state_->raw && std::fwrite(bytes.data(), 1, bytes.size(), state_->raw) == bytes.size();
 }
@@ -200,7 +202,7 @@ bool print_job::close() {
         if (!done->queue) return done->keep_file();
         documents.push_back({done->pages, CUPS_FORMAT_PDF});
     }
-    if (done->raw) documents.push_back({done->raw, CUPS_FORMAT_RAW});
+    if (done->raw) documents.push_back({done->raw, done->raw_format});
     return done->queue->print(done->title, done->settings, documents);
 }
 

@@ -72,8 +72,9 @@ class print_job {
     // The painter of the page in hand; it ends with that page. Pictures usually have 96 pixels to an inch.
     painter& page();
     void next_page();
-    // Bytes in the printer's own language, after the pages that there are. False when they can't be kept.
-    [[nodiscard]] bool send(std::span<const std::byte>);
+    // Bytes in the printer's own language, or a PDF, after the pages that there are. False when they can't be
+    // kept.
+    [[nodiscard]] bool send(std::span<const std::byte>, bool is_pdf = false);
 
     // False when the printer or the file did not take it; then the job is gone all the same. A job without
     // any content prints nothing.

@@ -1,0 +1,93 @@
+#include "addresses.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "shr/fileaddress.h"
+#include "win/path.h"
+#include "win/utf8.h"
+
+namespace browser {
+
+namespace {
+
+bool is_letter(char each) { return (each | 0x20) >= 'a' && (each | 0x20) <= 'z'; }
+
+// "localhost:8080" has none.
+bool has_scheme(std::string_view text) {
+    const std::size_t colon = text.find(':');
+    if (colon == text.npos || colon < 2 || !is_letter(text[0])) return false;
+    const bool is_name = std::ranges::all_of(text.substr(0, colon), [](char each) {
+        return is_letter(each) || (each >= '0' && each <= '9') || each == '+' || each == '-';
+    });
+    const bool is_port = colon + 1 < text.size() && text[colon + 1] >= '0' && text[colon + 1] <= '9';
+    return is_name && !is_port;
+}
+
+bool is_this_machine(std::string_view text) {
+    const std::string_view host = text.substr(0, text.find_first_of(":/?#"));
+    return host == "localhost" || host.starts_with("127.") || text.starts_with("[::1]");
+}
+
+}  // namespace
+
+std::string whole_address(std::u16string_view typed) {
+    const std::string text = win::to_utf8(typed);
+    if (text.empty() || has_scheme(text)) return text;
+    if (win::is_plain_file(typed))
+        if (const auto path = GetFullPathNameW(typed)) return shr::file_address(win::native_path(*path));
+    return (is_this_machine(text) ? "http://" : "https://") + text;
+}
+
+std::string without_escapes(std::string_view text) {
+    std::string result;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        unsigned char byte{};
+        const char* const digits = text.data() + at + 1;
+        if (text[at] == '%' && at + 2 < text.size() &&
+            std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
+            result += static_cast<char>(byte);
+            at += 2;
+        } else {
+            result += text[at];
+        }
+    }
+    return result;
+}
+
+int number_of_failure(std::string_view name) {
+    struct row {
+        std::string_view name;
+        int number;
+    };
+    constexpr row rows[]{{"ERR_ABORTED", -3},
+                         {"ERR_FILE_NOT_FOUND", -6},
+                         {"ERR_TIMED_OUT", -7},
+                         {"ERR_ACCESS_DENIED", -10},
+                         {"ERR_BLOCKED_BY_CLIENT", -20},
+                         {"ERR_CONNECTION_CLOSED", -100},
+                         {"ERR_CONNECTION_RESET", -101},
+                         {"ERR_CONNECTION_REFUSED", -102},
+                         {"ERR_CONNECTION_FAILED", -104},
+                         {"ERR_NAME_NOT_RESOLVED", -105},
+                         {"ERR_INTERNET_DISCONNECTED", -106},
+                         {"ERR_SSL_PROTOCOL_ERROR", -107},
+                         {"ERR_ADDRESS_UNREACHABLE", -109},
+                         {"ERR_CONNECTION_TIMED_OUT", -118},
+                         {"ERR_PROXY_CONNECTION_FAILED", -130},
+                         {"ERR_CERT_COMMON_NAME_INVALID", -200},
+                         {"ERR_CERT_DATE_INVALID", -201},
+                         {"ERR_CERT_AUTHORITY_INVALID", -202},
+                         {"ERR_CERT_REVOKED", -206},
+                         {"ERR_CERT_INVALID", -207},
+                         {"ERR_INVALID_URL", -300},
+                         {"ERR_UNKNOWN_URL_SCHEME", -302},
+                         {"ERR_TOO_MANY_REDIRECTS", -310},
+                         {"ERR_UNSAFE_PORT", -312},
+                         {"ERR_EMPTY_RESPONSE", -324}};
+    constexpr int failed = -2;
+    const auto found = std::ranges::find(rows, name, &row::name);
+    return found == std::end(rows) ? failed : found->number;
+}
+
+}  // namespace browser

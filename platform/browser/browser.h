@@ -1,0 +1,159 @@
+// Web pages of a browser engine, which is a program of its own. This is all that the runtime sees of it; the
+// rest is a shared object that is loaded with the first page.
+//
+// A page may be used from one thread. No call waits for the engine: what it has to say is kept until somebody
+// takes it, and `woken` tells that there is something. Places count logical pixels on the user's screen.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "draw/geometry.h"
+#include "draw/picture.h"
+#include "gui/screen.h"
+
+namespace browser {
+
+// Scripts get them negated.
+enum class outcome : std::int16_t { done, failed, no_engine, timed_out, unknown_download };
+
+struct address_changed {
+    std::u16string address;
+};
+struct load_started {};
+struct history_changed {
+    bool can_go_back, can_go_forward;
+};
+struct load_progress {
+    int percent;
+};
+struct load_failed {
+    int code;
+    std::u16string reason, address;
+};
+struct title_changed {
+    std::u16string title;
+};
+struct page_call {  // a script of the page has called `orvant(name, text)`
+    std::u16string name, text;
+};
+struct window_wanted {
+    std::u16string address;
+    bool by_user;
+};
+struct download_started {
+    int id;
+    std::u16string file;
+};
+enum class download_state : std::uint8_t { running, paused, done, ended_early };
+struct download_progress {
+    int id;
+    std::int64_t received, total, bytes_per_second;
+    download_state state;
+};
+// The page waits for `accept_certificate`.
+struct certificate_fault {
+    std::int64_t number;
+    std::u16string address, error, explanation;
+};
+struct answer {  // to a question, by its number
+    int question;
+    outcome result;
+    std::u16string text;  // the source
+    std::string bytes;    // the PDF
+};
+struct print_wanted {};  // the page wants to be printed
+struct files_wanted {    // for the `choose_files` that must follow
+    bool several;
+};
+struct copied {  // something is new on the page's clipboard
+    std::u16string text;
+};
+struct painted {
+    draw::region changed;  // in logical pixels of the page
+};
+struct pointer_changed {
+    std::shared_ptr<const draw::picture> shape;  // null: hidden
+    draw::point hot_spot;
+};
+// Open lists and menus, which may lie beside the page.
+struct popup_painted {
+    std::uint32_t popup;  // its number
+    draw::rectangle on_screen;
+};
+struct popup_closed {
+    std::uint32_t popup;
+};
+using event =
+    std::variant<address_changed, load_started, history_changed, load_progress, load_failed, title_changed,
+                 page_call, window_wanted, download_started, download_progress, certificate_fault, answer,
+                 print_wanted, files_wanted, copied, painted, pointer_changed, popup_painted, popup_closed>;
+
+struct paper {
+    draw::size area;                    // in 1/100 mm
+    int first_page = 1, last_page = 0;  // 0: all that follow
+};
+
+struct page_settings {
+    bool refuses_windows = false, has_menu = true;
+    friend bool operator==(const page_settings&, const page_settings&) = default;
+};
+
+class page {
+  public:
+    virtual ~page() = default;
+
+    virtual std::vector<event> take_events() = 0;
+
+    virtual outcome navigate(std::u16string_view address) = 0;
+    virtual outcome go(int steps) = 0;  // in the history; backwards below 0
+    virtual outcome reload() = 0;
+    virtual outcome stop() = 0;
+    virtual outcome zoom(int percent) = 0;
+    virtual int zoomed() const = 0;
+    virtual bool can_go_back() const = 0;
+    virtual bool can_go_forward() const = 0;
+    virtual void set(const page_settings&) = 0;
+    virtual void accept_certificate(std::int64_t number, bool accept) = 0;
+
+    // What takes a while is answered by an event.
+    virtual int ask_source() = 0;
+    virtual int ask_pdf(const paper&) = 0;
+
+    virtual int downloads() const = 0;  // that have not ended
+    virtual outcome pause(int download) = 0;
+    virtual outcome resume(int download) = 0;
+    virtual outcome cancel(int download) = 0;
+
+    virtual void place(const draw::rectangle& on_screen) = 0;
+    virtual void take(const gui::input&) = 0;
+    virtual void focus(bool) = 0;
+    virtual void choose_files(const std::vector<std::u16string>&) = 0;  // none: the user has declined
+    // What is to be pasted next.
+    virtual void put_on_clipboard(std::u16string_view text) = 0;
+    // Calls with the pixels of the page, 0, or of one of its popups. Not when there are none yet.
+    virtual void look(std::uint32_t popup, const std::function<void(const draw::picture&)>&) const = 0;
+};
+
+class engine {
+  public:
+    // `woken` runs on the engine's thread, until the page has gone. Null where there is no engine.
+    virtual std::unique_ptr<page> open(std::function<void()> woken) = 0;
+    // For all pages, before the first one: useragent, language, proxy, datafolder, downloadfolder.
+    virtual outcome set(std::u16string_view name, std::u16string_view value) = 0;
+    virtual std::optional<std::u16string> get(std::u16string_view name) const = 0;
+
+  protected:
+    ~engine() = default;
+};
+
+// What the shared object exports as `ov_browser_engine`.
+using engine_function = engine*();
+
+}  // namespace browser

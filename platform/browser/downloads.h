@@ -1,0 +1,43 @@
+// Files that pages download. The engine saves them, and tells of them by names of its own.
+#pragma once
+
+#include <chrono>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "page.h"
+
+namespace browser {
+
+class downloads {
+  public:
+    explicit downloads(program& its_program) : program_(its_program) {}
+
+    void begun(const std::shared_ptr<remote_page>& page, const json& what);
+    void went_on(const json& what);
+    // One of: pause, resume, cancel.
+    void change(int number, const char* how);
+    // The engine has gone.
+    void end();
+
+  private:
+    using clock = std::chrono::steady_clock;
+    struct one {
+        std::shared_ptr<remote_page> page;
+        int number = 0;
+        std::int64_t id = 0;  // of the extension
+        std::int64_t received = 0, total = 0, told = 0;
+        clock::time_point told_at = clock::now();
+        download_state state = download_state::running;
+        bool is_told = false;
+    };
+    void tell(one& which, bool at_once);
+    void forget_ended();
+
+    program& program_;
+    std::map<std::string, one> all_;
+    int last_ = 0;
+};
+
+}  // namespace browser

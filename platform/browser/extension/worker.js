@@ -1,0 +1,21 @@
+// What the engine's protocol can't do. Each function is called by the program that started the engine.
+const zoom = async (windowId, factor) => {
+    const [tab] = await chrome.tabs.query({windowId});
+    await chrome.tabs.setZoomSettings(tab.id, {scope: 'per-tab'});
+    await chrome.tabs.setZoom(tab.id, factor);
+};
+
+// The newest one with this address that nobody has asked for yet, and its file once that is known.
+const known = new Set();
+const find = async address => {
+    for (let look = 0; look < 100; ++look) {
+        const all = await chrome.downloads.search({orderBy: ['-startTime'], limit: 50});
+        const found = all.find(each => !known.has(each.id) && [each.url, each.finalUrl].includes(address));
+        if (found?.filename) {
+            known.add(found.id);
+            return [found.id, found.filename];
+        }
+        await new Promise(resolve => setTimeout(resolve, 50));
+    }
+};
+const change = (id, what) => chrome.downloads[what](id);

@@ -1,0 +1,541 @@
+#include "page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "addresses.h"
+#include "gui/keys.h"
+#include "program.h"
+#include "shr/base64.h"
+#include "win/utf8.h"
+
+namespace browser {
+
+namespace {
+
+using win::from_utf8;
+using win::to_utf8;
+
+// Of the top frame alone: `orvant(name, text)` and `print()` call the program. A form whose answer would open
+// a window is sent here, since the window is not opened, and its data would be lost.
+constexpr char first_script[] = R"((() => {
+    if (window !== window.top) return;
+    const tell = window.orvantCall;
+    delete window.orvantCall;
+    window.orvant = (name, text) => tell(JSON.stringify([String(name ?? ''), String(text ?? '')]));
+    window.print = () => tell('[]');
+    const stay = form => {
+        const target = form?.target;
+        if (target && !['_self', '_top', '_parent'].includes(target) && !window.frames[target]) form.target = '_self';
+    };
+    addEventListener('submit', event => stay(event.target), true);
+    const submit = HTMLFormElement.prototype.submit;
+    HTMLFormElement.prototype.submit = function () { stay(this); submit.call(this); };
+})())";
+
+// What the engine's own page for failures says.
+constexpr char failure_told[] =
+    "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', loadTimeDataRaw.heading?.msg ?? "
+    "''] : []";
+
+std::string text_of(const json& of, const char* name) {
+    const auto found = of.find(name);
+    return found != of.end() && found->is_string() ? found->get<std::string>() : std::string();
+}
+
+int engine_modifiers(const gui::input& what) {
+    constexpr int alt = 1, control = 2, shift = 8;
+    return (what.modifiers & gui::modifier_alt ? alt : 0) | (what.modifiers & MK_CONTROL ? control : 0) |
+           (what.modifiers & MK_SHIFT ? shift : 0);
+}
+
+// Names that pages know, of keys that give no text.
+std::string name_of_key(std::uint16_t key) {
+    struct row {
+        std::uint16_t key;
+        const char* name;
+    };
+    constexpr row rows[]{
+        {VK_BACK, "Backspace"},  {VK_TAB, "Tab"},       {VK_RETURN, "Enter"},     {VK_SHIFT, "Shift"},
+        {VK_CONTROL, "Control"}, {VK_MENU, "Alt"},      {VK_ESCAPE, "Escape"},    {VK_SPACE, " "},
+        {VK_PRIOR, "PageUp"},    {VK_NEXT, "PageDown"}, {VK_END, "End"},          {VK_HOME, "Home"},
+        {VK_LEFT, "ArrowLeft"},  {VK_UP, "ArrowUp"},    {VK_RIGHT, "ArrowRight"}, {VK_DOWN, "ArrowDown"},
+        {VK_INSERT, "Insert"},   {VK_DELETE, "Delete"}, {VK_APPS, "ContextMenu"}};
+    const auto found = std::ranges::find(rows, key, &row::key);
+    if (found != std::end(rows)) return found->name;
+    if (key >= VK_F1 && key <= VK_F24) return "F" + std::to_string(key - VK_F1 + 1);
+    if ((key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9'))
+        return std::string(1, static_cast<char>(key >= 'A' ? key | 0x20 : key));
+    return "Unidentified";
+}
+
+}  // namespace
+
+void remote_page::call(const char* method, const json& parameters, protocol::taker answered) {
+    if (answered)  // a page may be closed before
+        answered = [held = shared_from_this(), then = std::move(answered)](const json* result) {
+            then(result);
+        };
+    program_.call(session_, method, parameters, std::move(answered));
+}
+
+void remote_page::when_open(std::function<void()> call) {
+    if (state_ == state::open) return call();
+    later_.push_back(std::move(call));
+    if (std::exchange(state_, state::opening) == state::none) program_.open(shared_from_this());
+}
+
+void remote_page::attached(const std::string& session, const std::string& target) {
+    session_ = session;
+    target_ = frame_ = target;
+    for (const char* domain : {"Page.enable", "Runtime.enable", "Inspector.enable", "Security.enable"})
+        call(domain);
+    call("Security.setOverrideCertificateErrors", {{"override", true}});
+    call("Runtime.addBinding", {{"name", "orvantCall"}});
+    call("Page.addScriptToEvaluateOnNewDocument", {{"source", first_script}});
+    call("Page.setInterceptFileChooserDialog", {{"enabled", true}});
+    call("Runtime.runIfWaitingForDebugger");
+    if (window_) got_window(window_);
+}
+
+void remote_page::got_window(std::uint32_t window) {
+    window_ = window;
+    if (session_.empty()) return;
+    // The page that it begins with must have been read, or its end would count as that of the next one.
+    call("Runtime.evaluate",
+         {{"expression",
+           "new Promise(go => document.readyState === 'complete' ? go() : "
+           "addEventListener('load', () => setTimeout(go)))"},
+          {"awaitPromise", true}},
+         [this](const json*) { begin(); });
+}
+
+void remote_page::begin() {
+    if (!window_ || state_ == state::open) return;
+    state_ = state::open;
+    if (!place_.empty()) program_.screen()->place(window_, place_);
+    for (const auto& each : std::exchange(later_, {})) each();
+}
+
+void remote_page::lost(const char16_t* reason) {
+    constexpr int failed = -2;
+    session_.clear();
+    window_ = 0;
+    state_ = state::none;
+    later_.clear();
+    when_read_.clear();
+    progress_ = 0;
+    told_->tell(load_failed{failed, reason, from_utf8(address_.empty() ? "about:blank" : address_)});
+}
+
+void remote_page::close() {
+    if (!target_.empty() && state_ == state::open)
+        program_.call({}, "Target.closeTarget", {{"targetId", target_}}, {});
+}
+
+void remote_page::evaluate(const std::string& expression, std::function<void(const json&)> answered) {
+    call("Runtime.evaluate", {{"expression", expression}, {"returnByValue", true}},
+         [answered = std::move(answered)](const json* result) {
+             const json nothing;
+             answered(result && !result->contains("exceptionDetails")
+                          ? result->at("result").value("value", nothing)
+                          : nothing);
+         });
+}
+
+void remote_page::navigate(const std::u16string& typed) {
+    constexpr std::string_view script = "javascript:";
+    const std::string address = whole_address(typed);
+    if (address.starts_with(script))
+        return when_read([this, code = without_escapes(std::string_view(address).substr(script.size()))] {
+            run_script(code);
+        });
+    address_ = address;
+    when_open([this, address] {
+        is_used_ = is_leaving_ = true;
+        when_read_.clear();
+        leave_loop([this, address] {
+            call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
+                is_leaving_ = false;
+                if (!is_loading()) tell_read();
+                // All other failures have a page of their own.
+                if (!result)
+                    told_->tell(load_failed{number_of_failure("ERR_INVALID_URL"), u"The address is not valid",
+                                            from_utf8(address)});
+            });
+        });
+    });
+}
+
+// A script that never ends keeps its page. One that is at work is given a moment.
+void remote_page::leave_loop(std::function<void()> then) {
+    constexpr auto moment = std::chrono::milliseconds(300);
+    const auto waits = std::make_shared<bool>(true);
+    call("Page.getLayoutMetrics", json::object(), [waits, then](const json*) {
+        if (std::exchange(*waits, false)) then();
+    });
+    program_.after(moment, [held = shared_from_this(), waits, then] {
+        if (!std::exchange(*waits, false)) return;
+        held->call("Runtime.terminateExecution");
+        then();
+    });
+}
+
+// What concerns a document waits until it is there.
+void remote_page::when_read(std::function<void()> call) {
+    when_open([this, call = std::move(call)] {
+        if (!is_leaving_ && !is_loading()) return call();
+        when_read_.push_back(call);
+    });
+}
+
+void remote_page::tell_read() {
+    for (const auto& each : std::exchange(when_read_, {})) each();
+}
+
+void remote_page::run_script(const std::string& code) {
+    call("Runtime.evaluate", {{"expression", code}, {"userGesture", true}}, [this](const json* result) {
+        const auto fault = result ? result->find("exceptionDetails") : json::const_iterator();
+        if (!result || fault == result->end()) return;
+        constexpr int failed = -2;
+        const auto thrown = fault->find("exception");
+        std::string text = thrown == fault->end() ? std::string() : text_of(*thrown, "description");
+        if (text.empty()) text = text_of(*fault, "text");
+        told_->tell(load_failed{failed, from_utf8(text), from_utf8(address_)});
+    });
+}
+
+void remote_page::go(int steps) {
+    when_open([this, steps] {
+        call("Page.getNavigationHistory", json::object(), [this, steps](const json* result) {
+            const int place = result ? result->at("currentIndex").get<int>() + steps : -1;
+            if (place < 0 || place >= static_cast<int>(result->at("entries").size())) return;
+            call("Page.navigateToHistoryEntry",
+                 {{"entryId", result->at("entries").at(static_cast<std::size_t>(place)).at("id")}});
+        });
+    });
+}
+
+void remote_page::reload() {
+    if (state_ == state::none && !address_.empty()) return navigate(from_utf8(address_));
+    when_open([this] { call("Page.reload"); });
+}
+
+void remote_page::stop() {
+    when_open([this] { call("Page.stopLoading"); });
+}
+
+void remote_page::accept_certificate(std::int64_t number, bool accept) {
+    call("Security.handleCertificateError",
+         {{"eventId", number}, {"action", accept ? "continue" : "cancel"}});
+    if (!accept && fault_.number == number)
+        told_->tell(
+            load_failed{number_of_failure(to_utf8(fault_.error)), fault_.explanation, fault_.address});
+}
+
+void remote_page::answer_source(int question) {
+    when_read([this, question] {
+        constexpr char whole[] =
+            "(document.doctype ? new XMLSerializer().serializeToString(document.doctype) + '\\n' : '') + "
+            "document.documentElement.outerHTML";
+        evaluate(whole, [this, question](const json& value) {
+            const bool is_there = value.is_string();
+            told_->tell(answer{question,
+                               is_there ? outcome::done : outcome::failed,
+                               is_there ? from_utf8(value.get<std::string>()) : std::u16string(),
+                               {}});
+        });
+    });
+}
+
+void remote_page::answer_pdf(int question, const paper& sheet) {
+    when_read([this, question, sheet] {
+        const auto tell = [this, question](const json* data) {
+            const auto bytes =
+                data && data->is_string() ? shr::from_base64(data->get<std::string>()) : std::nullopt;
+            told_->tell(
+                answer{question, bytes ? outcome::done : outcome::failed, {}, bytes.value_or(std::string())});
+        };
+        evaluate("document.contentType", [this, sheet, tell](const json& type) {
+            // The engine would print what it shows around the document.
+            if (type == "application/pdf")
+                return call("Page.getResourceContent", {{"frameId", frame_}, {"url", address_}},
+                            [tell](const json* result) { tell(result ? &result->at("content") : nullptr); });
+            constexpr double inch = 2540;
+            json wanted{{"printBackground", true},
+                        {"paperWidth", sheet.area.width / inch},
+                        {"paperHeight", sheet.area.height / inch}};
+            if (sheet.first_page > 1 || sheet.last_page)
+                wanted["pageRanges"] = std::to_string(sheet.first_page) + "-" +
+                                       (sheet.last_page ? std::to_string(sheet.last_page) : std::string());
+            call("Page.printToPDF", wanted,
+                 [tell](const json* result) { tell(result ? &result->at("data") : nullptr); });
+        });
+    });
+}
+
+void remote_page::place(const draw::rectangle& pixels) {
+    place_ = pixels;
+    if (state_ == state::open) program_.screen()->place(window_, place_);
+}
+
+void remote_page::focus(bool has_it) {
+    // A list or menu that is left open would take the next click.
+    if (!has_it && program_.has_popup() && program_.screen()) {
+        program_.screen()->press_key(VK_ESCAPE, true);
+        program_.screen()->press_key(VK_ESCAPE, false);
+    }
+    if (state_ != state::open) return;
+    call("Emulation.setFocusEmulationEnabled", {{"enabled", has_it}});
+    if (has_it) program_.use(*this);
+}
+
+void remote_page::choose_files(const std::vector<std::u16string>& files) {
+    json names = json::array();
+    for (const std::u16string& each : files) names.push_back(to_utf8(each));
+    if (!files.empty()) call("DOM.setFileInputFiles", {{"files", names}, {"backendNodeId", file_field_}});
+}
+
+void remote_page::press_key(const gui::input& what) {
+    const bool down = what.kind == gui::input_kind::key_down;
+    has_key_ = down;
+    // Dialogs are the engine's, and take no keys of pages.
+    if (has_dialog_ && (what.key == VK_RETURN || what.key == VK_ESCAPE))
+        return down ? call("Page.handleJavaScriptDialog", {{"accept", what.key == VK_RETURN}}) : void();
+    if (program_.has_menu() && program_.screen()->press_key(what.key, down)) return;
+    call("Input.dispatchKeyEvent", {{"type", down ? "rawKeyDown" : "keyUp"},
+                                    {"windowsVirtualKeyCode", what.key},
+                                    {"key", name_of_key(what.key)},
+                                    {"autoRepeat", what.repeated},
+                                    {"modifiers", engine_modifiers(what)}});
+}
+
+void remote_page::take(const gui::input& what) {
+    if (state_ != state::open) return;
+    private_screen& screen = *program_.screen();
+    const double scale = program_.scale();
+    const draw::point place{static_cast<int>(std::lround(what.on_screen.x * scale)),
+                            static_cast<int>(std::lround(what.on_screen.y * scale))};
+    switch (what.kind) {
+        case gui::input_kind::pointer_moved:
+        case gui::input_kind::wheel:
+        case gui::input_kind::button_down:
+        case gui::input_kind::button_up: program_.use(*this); break;
+        default: break;
+    }
+    constexpr int step = 120;
+    constexpr int numbers[]{0, 1, 3, 2};
+    switch (what.kind) {
+        case gui::input_kind::pointer_moved: return screen.point_at(place);
+        case gui::input_kind::wheel:
+            screen.point_at(place);
+            return screen.turn_wheel(what.wheel / step, what.wheel_across);
+        case gui::input_kind::button_down:
+        case gui::input_kind::button_up: {
+            const bool down = what.kind == gui::input_kind::button_down;
+            screen.point_at(place);
+            if (down && !program_.has_popup()) program_.expect_menu(what.button == 2);
+            if (what.button == 2 && !settings_.has_menu) return;
+            screen.press(numbers[std::min<std::size_t>(what.button, 3)], down);
+            return program_.clicked(*this);
+        }
+        default: return program_.after_clicks([held = shared_from_this(), what] { held->take_key(what); });
+    }
+}
+
+void remote_page::take_key(const gui::input& what) {
+    if (state_ != state::open) return;
+    switch (what.kind) {
+        case gui::input_kind::key_down:
+        case gui::input_kind::key_up: return press_key(what);
+        case gui::input_kind::text:
+            if (program_.has_menu()) return;
+            // What comes without a key is from an input method.
+            if (!std::exchange(has_key_, false))
+                return call("Input.insertText", {{"text", to_utf8(what.text)}});
+            return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
+        case gui::input_kind::composing: {
+            const auto length = what.text.size();
+            return call("Input.imeSetComposition",
+                        {{"text", to_utf8(what.text)}, {"selectionStart", length}, {"selectionEnd", length}});
+        }
+        default: return;
+    }
+}
+
+void remote_page::zoom() {
+    when_open([this] {
+        program_.call(
+            {}, "Browser.getWindowForTarget", {{"targetId", target_}},
+            [held = shared_from_this(), this](const json* result) {
+                if (!result) return;
+                const std::string window = std::to_string(result->at("windowId").get<std::int64_t>());
+                constexpr double usual = 100;
+                program_.call_extension("zoom(" + window + "," + std::to_string(told_->zoomed / usual) + ")",
+                                        [](const json&) {});
+            });
+    });
+}
+
+// What happens.
+
+void remote_page::take(const std::string& method, const json& what) {
+    struct row {
+        std::string_view method;
+        void (remote_page::*taker)(const json&);
+    };
+    constexpr row rows[]{{"Page.frameStartedLoading", &remote_page::started},
+                         {"Page.frameStoppedLoading", &remote_page::stopped},
+                         {"Page.frameNavigated", &remote_page::navigated},
+                         {"Page.navigatedWithinDocument", &remote_page::moved_within},
+                         {"Page.domContentEventFired", &remote_page::read},
+                         {"Page.windowOpen", &remote_page::opens_window},
+                         {"Page.frameRequestedNavigation", &remote_page::asks_for_navigation},
+                         {"Page.fileChooserOpened", &remote_page::wants_files},
+                         {"Page.javascriptDialogOpening", &remote_page::dialog_opens},
+                         {"Page.javascriptDialogClosed", &remote_page::dialog_closes},
+                         {"Runtime.bindingCalled", &remote_page::take_call},
+                         {"Security.certificateError", &remote_page::certificate_is_wrong},
+                         {"Inspector.targetCrashed", &remote_page::crashed}};
+    const auto found = std::ranges::find(rows, method, &row::method);
+    if (found != std::end(rows) && is_used_) (this->*found->taker)(what);
+}
+
+void remote_page::progress(int percent) {
+    if (percent != begun && percent <= progress_) return;
+    progress_ = percent;
+    told_->tell(load_progress{percent});
+}
+
+void remote_page::started(const json& what) {
+    if (text_of(what, "frameId") != frame_) return;
+    told_->tell(load_started{});
+    progress(begun);
+}
+
+void remote_page::stopped(const json& what) {
+    if (text_of(what, "frameId") != frame_ || !progress_) return;
+    ask_history();  // not before, or a page that comes back counts as the one that has gone
+    progress(done);
+    tell_title();
+    tell_read();
+}
+
+void remote_page::navigated(const json& what) {
+    const json& frame = what.at("frame");
+    if (frame.contains("parentId")) return;
+    frame_ = text_of(frame, "id");
+    const std::string failed = text_of(frame, "unreachableUrl");
+    const std::string address =
+        failed.empty() ? text_of(frame, "url") + text_of(frame, "urlFragment") : failed;
+    if (address == first_address()) return;
+    progress(answered);
+    if (std::exchange(address_, address) != address || told_address_ != address)
+        told_->tell(address_changed{from_utf8(told_address_ = address)});
+    if (!failed.empty()) tell_failure(failed);
+    if (told_->zoomed != 100) zoom();
+}
+
+void remote_page::moved_within(const json& what) {
+    if (text_of(what, "frameId") != frame_) return;
+    told_address_ = address_ = text_of(what, "url");
+    told_->tell(address_changed{from_utf8(address_)});
+    ask_history();
+}
+
+void remote_page::tell_failure(const std::string& address) {
+    evaluate(failure_told, [this, address](const json& told) {
+        std::string name, reason;
+        if (told.is_array() && told.size() == 2)
+            name = told[0].get<std::string>(), reason = told[1].get<std::string>();
+        reason += (reason.empty() || name.empty() ? "" : ": ") + name;
+        told_->tell(load_failed{number_of_failure(name),
+                                reason.empty() ? u"The page can't be loaded" : from_utf8(reason),
+                                from_utf8(address)});
+    });
+}
+
+// The page that the window began with is no part of it.
+void remote_page::ask_history() {
+    if (!std::exchange(has_own_history_, true)) call("Page.resetNavigationHistory");
+    call("Page.getNavigationHistory", json::object(), [this](const json* result) {
+        if (!result) return;
+        const int place = result->at("currentIndex").get<int>();
+        const bool back = place > 0, forward = place + 1 < static_cast<int>(result->at("entries").size());
+        const bool had_back = told_->can_go_back.exchange(back),
+                   had_forward = told_->can_go_forward.exchange(forward);
+        if (had_back != back || had_forward != forward) told_->tell(history_changed{back, forward});
+    });
+}
+
+void remote_page::read(const json&) {
+    progress(read_whole);
+    tell_read();
+}
+
+// Until a page has one, the engine shows a part of its address.
+void remote_page::take_title(const std::string& title) {
+    const bool is_address = address_.find("://" + title) != address_.npos || address_ == title;
+    next_title_ = title;
+    if (!is_address || progress_ == done) tell_title();
+}
+
+void remote_page::tell_title() {
+    if (is_used_ && next_title_ != first_title() && std::exchange(title_, next_title_) != next_title_)
+        told_->tell(title_changed{from_utf8(title_)});
+}
+
+void remote_page::want_window(const std::string& wanted, bool by_user) {
+    const std::string address = wanted.empty() ? "about:blank" : wanted;
+    told_->tell(window_wanted{from_utf8(address), by_user});
+    if (settings_.refuses_windows || address.starts_with("about:blank")) return;
+    call("Page.navigate", {{"url", address}});
+}
+
+void remote_page::opens_window(const json& what) {
+    want_window(text_of(what, "url"), what.value("userGesture", false));
+}
+
+// A click with a key held, or with the middle button.
+void remote_page::asks_for_navigation(const json& what) {
+    const std::string place = text_of(what, "disposition");
+    if (place == "newTab" || place == "newWindow") want_window(text_of(what, "url"), true);
+}
+
+void remote_page::take_call(const json& what) {
+    if (text_of(what, "name") != "orvantCall") return;
+    const json told = json::parse(text_of(what, "payload"), nullptr, false);
+    if (told.is_array() && told.empty()) return told_->tell(print_wanted{});
+    if (told.is_array() && told.size() == 2)
+        told_->tell(page_call{from_utf8(told[0].get<std::string>()), from_utf8(told[1].get<std::string>())});
+}
+
+void remote_page::certificate_is_wrong(const json& what) {
+    struct row {
+        std::string_view name;
+        const char16_t* text;
+    };
+    constexpr row rows[]{
+        {"ERR_CERT_AUTHORITY_INVALID", u"Nobody whom this machine trusts has signed the certificate"},
+        {"ERR_CERT_COMMON_NAME_INVALID", u"The certificate is for another server"},
+        {"ERR_CERT_DATE_INVALID", u"The certificate is not valid now"}};
+    const std::string name = text_of(what, "errorType");
+    const auto found = std::ranges::find(rows, name, &row::name);
+    fault_ = {what.at("eventId").get<std::int64_t>(), from_utf8(text_of(what, "requestURL")), from_utf8(name),
+              found == std::end(rows) ? u"The certificate can't be trusted" : found->text};
+    told_->tell(fault_);
+}
+
+void remote_page::wants_files(const json& what) {
+    file_field_ = what.value("backendNodeId", std::int64_t{0});
+    told_->tell(files_wanted{text_of(what, "mode") == "selectMultiple"});
+}
+
+void remote_page::crashed(const json&) {
+    constexpr int failed = -2;
+    progress_ = 0;
+    when_read_.clear();
+    told_->tell(load_failed{failed, u"The page has crashed", from_utf8(address_)});
+}
+
+}  // namespace browser

@@ -1,0 +1,105 @@
+// One page, on the engine's thread. Until the engine has its window, what it is told waits in order.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "news.h"
+#include "protocol.h"
+
+namespace browser {
+
+class program;
+
+class remote_page : public std::enable_shared_from_this<remote_page> {
+  public:
+    remote_page(program& its_program, std::shared_ptr<news> told, int number)
+        : program_(its_program), told_(std::move(told)), number_(number) {}
+
+    // Which window of the engine is ours tells the title that it begins with.
+    std::string first_title() const { return "orvant-" + std::to_string(number_); }
+    std::string first_address() const { return "data:text/html,<title>" + first_title() + "</title>"; }
+    const std::string& session() const { return session_; }
+    bool has_frame(const std::string& frame) const { return frame_ == frame; }
+    std::uint32_t window() const { return window_; }
+    news& told() { return *told_; }
+
+    void attached(const std::string& session, const std::string& target);
+    void got_window(std::uint32_t window);
+    void take(const std::string& method, const json& what);
+    void take_title(const std::string& title);
+    // The engine could not be started, has ended, or the page has crashed.
+    void lost(const char16_t* reason);
+    void close();
+
+    void navigate(const std::u16string& address);
+    void go(int steps);
+    void reload();
+    void stop();
+    void zoom();
+    void set(const page_settings& settings) { settings_ = settings; }
+    void accept_certificate(std::int64_t number, bool accept);
+    void answer_source(int question);
+    void answer_pdf(int question, const paper& sheet);
+    void place(const draw::rectangle& pixels);
+    void take(const gui::input& what);
+    void focus(bool has_it);
+    void choose_files(const std::vector<std::u16string>& files);
+
+  private:
+    enum class state : std::uint8_t { none, opening, open };
+    static constexpr int begun = 10, answered = 40, read_whole = 70, done = 100;  // percent
+
+    void when_open(std::function<void()> call);
+    void call(const char* method, const json& parameters = json::object(), protocol::taker answered = {});
+    // With the value of the expression, null when there is none.
+    void evaluate(const std::string& expression, std::function<void(const json&)> answered);
+    void progress(int percent);
+    void begin();
+    void leave_loop(std::function<void()> then);
+    void when_read(std::function<void()> call);
+    void tell_read();
+    bool is_loading() const { return progress_ && progress_ < read_whole; }
+    void run_script(const std::string& script);
+    void tell_failure(const std::string& address);
+    void ask_history();
+    void tell_title();
+    void want_window(const std::string& address, bool by_user);
+    void take_call(const json& what);
+    void take_key(const gui::input& what);
+    void press_key(const gui::input& what);
+
+    void started(const json& what);
+    void stopped(const json& what);
+    void navigated(const json& what);
+    void moved_within(const json& what);
+    void read(const json& what);
+    void opens_window(const json& what);
+    void asks_for_navigation(const json& what);
+    void certificate_is_wrong(const json& what);
+    void dialog_opens(const json&) { has_dialog_ = true; }
+    void dialog_closes(const json&) { has_dialog_ = false; }
+    void wants_files(const json& what);
+    void crashed(const json& what);
+
+    program& program_;
+    const std::shared_ptr<news> told_;
+    const int number_;
+    state state_ = state::none;
+    std::string session_, target_, frame_, address_, told_address_, title_, next_title_;
+    std::uint32_t window_ = 0;
+    std::vector<std::function<void()>> later_, when_read_;
+    page_settings settings_;
+    draw::rectangle place_;
+    int progress_ = 0;
+    bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
+    bool has_own_history_ = false, has_dialog_ = false;
+    bool has_key_ = false;  // the last key may still give a letter
+    std::int64_t file_field_ = 0;
+    certificate_fault fault_{};
+};
+
+}  // namespace browser

@@ -1,0 +1,400 @@
+#include "program.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+#include "win/utf8.h"
+
+namespace browser {
+
+namespace {
+
+constexpr int to_engine = 3, from_engine = 4;  // its descriptors
+constexpr char16_t no_start[] = u"The browser engine can't be started",
+                   has_ended[] = u"The browser engine has ended";
+
+#include "extension.inc"
+
+bool write_file(const std::filesystem::path& path, std::string_view text) {
+    std::ofstream file(path, std::ios::binary);
+    file << text;
+    return static_cast<bool>(file.flush());
+}
+
+std::string setting(const engine_settings& all, std::u16string_view name) {
+    const auto found = all.find(name);
+    return found == all.end() ? std::string() : win::to_utf8(found->second);
+}
+
+}  // namespace
+
+program::program(engine_settings settings, draw::size screen, double scale)
+    : settings_(std::move(settings)),
+      screen_size_(screen),
+      scale_(scale),
+      bell_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
+      thread_([this] { run(); }) {}
+
+program::~program() {
+    post([this] { ends_ = true; });
+    thread_.join();
+    ::close(bell_);
+}
+
+void program::post(std::function<void()> call) {
+    const std::scoped_lock guard(lock_);
+    posted_.push_back(std::move(call));
+    eventfd_write(bell_, 1);
+}
+
+void program::after(std::chrono::milliseconds time, std::function<void()> call) {
+    timers_.emplace(clock::now() + time, std::move(call));
+}
+
+void program::run() {
+    while (!ends_) {
+        wait();
+        std::vector<std::function<void()>> calls;
+        {
+            const std::scoped_lock guard(lock_);
+            calls.swap(posted_);
+        }
+        for (const auto& each : calls) each();
+        while (!timers_.empty() && timers_.begin()->first <= clock::now())
+            timers_.extract(timers_.begin()).mapped()();
+        if (!engine_) continue;
+        const bool goes_on = wire_->read([this](const std::string& session, const std::string& method,
+                                                const json& what) { take(session, method, what); }) &&
+                             screen_->take_events() && wire_->write();
+        if (!goes_on) fail(has_ended);
+    }
+    stop();
+}
+
+// For calls, the engine or its screen.
+void program::wait() {
+    pollfd waited[]{{bell_, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLOUT, 0}};
+    if (engine_) {
+        waited[1].fd = engine_->pipe(from_engine);
+        waited[2].fd = screen_->descriptor();
+        if (wire_->has_more_to_write()) waited[3].fd = engine_->pipe(to_engine);
+    }
+    int longest = -1;
+    if (!timers_.empty()) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(timers_.begin()->first - clock::now());
+        longest = std::max(0, static_cast<int>(left.count()));
+    }
+    poll(waited, std::size(waited), longest);
+    eventfd_t rung;
+    eventfd_read(bell_, &rung);
+}
+
+// A folder that the user has named serves one process at a time: the engine would hand its pages to another
+// one.
+bool program::make_folder() {
+    folder_ = setting(settings_, u"datafolder");
+    removes_folder_ = folder_.empty();
+    std::error_code failure;
+    if (removes_folder_) {
+        folder_ = (std::filesystem::temp_directory_path(failure) / "orvant-pages-XXXXXX").string();
+        if (failure || !mkdtemp(folder_.data())) return false;
+    }
+    std::filesystem::create_directories(folder_ + "/Default", failure);
+    std::filesystem::create_directories(folder_ + "/orvant", failure);
+    if (failure) return false;
+    std::filesystem::remove(folder_ + "/display-key", failure);
+    folder_lock_ = ::open((folder_ + "/orvant/lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    if (folder_lock_ < 0 || flock(folder_lock_, LOCK_EX | LOCK_NB) != 0) return false;
+    return write_settings();
+}
+
+// Else windows open that nobody sees and that take the clicks.
+bool program::write_settings() {
+    const std::string preferences = folder_ + "/Default/Preferences";
+    json wanted = json::object();
+    if (std::ifstream file(preferences); file) wanted = json::parse(file, nullptr, false);
+    if (!wanted.is_object()) wanted = json::object();
+    wanted["credentials_enable_service"] = false;
+    wanted["profile"]["password_manager_enabled"] = false;
+    wanted["printing"]["enabled"] = false;
+    wanted["download"]["prompt_for_download"] = false;
+    wanted["download_bubble"]["partial_view_enabled"] = false;
+    if (const std::string folder = setting(settings_, u"downloadfolder"); !folder.empty())
+        wanted["download"]["default_directory"] = folder;
+    if (const std::string language = setting(settings_, u"language"); !language.empty())
+        wanted["intl"]["accept_languages"] = wanted["intl"]["selected_languages"] = language;
+    const std::string its_extension = folder_ + "/orvant";
+    return write_file(preferences, wanted.dump()) &&
+           write_file(folder_ + "/Local State", R"({"select_file_dialogs": {"allowed": false}})") &&
+           write_file(its_extension + "/manifest.json", extension_manifest) &&
+           write_file(its_extension + "/worker.js", extension_worker);
+}
+
+std::vector<std::string> program::command(const remote_page& page) const {
+    std::vector<std::string> words{"chromium",
+                                   "--user-data-dir=" + folder_,
+                                   "--app=" + page.first_address(),
+                                   "--no-first-run",
+                                   "--no-default-browser-check",
+                                   "--disable-backgrounding-occluded-windows",
+                                   "--disable-breakpad",
+                                   "--allow-pre-commit-input",  // or early clicks are dropped
+                                   "--password-store=basic",
+                                   "--remote-debugging-pipe",
+                                   "--enable-unsafe-extension-debugging"};
+    const auto add = [&](const char* word, std::u16string_view name) {
+        if (const std::string value = setting(settings_, name); !value.empty()) words.push_back(word + value);
+    };
+    add("--user-agent=", u"useragent");
+    add("--lang=", u"language");
+    add("--proxy-server=", u"proxy");
+    if (scale_ != 1) words.push_back("--force-device-scale-factor=" + std::to_string(scale_));
+    // Tests run as root, where the engine's sandbox does not work.
+    if (const char* const more = std::getenv("ORVANT_BROWSER_ARGUMENTS")) {
+        std::istringstream given(more);
+        words.insert(words.end(), std::istream_iterator<std::string>(given), {});
+    }
+    return words;
+}
+
+bool program::start(const remote_page& first) {
+    if (!make_folder()) return false;
+    screen_ = private_screen::start(folder_, screen_size_, *this);
+    if (!screen_) return false;
+    shr::program_request request;
+    request.words = command(first);
+    request.environment = screen_->environment();
+    request.pipes = {to_engine, from_engine};
+    engine_ = shr::watched_program::start(request);
+    if (!engine_) return false;
+    wire_ = std::make_unique<protocol>(engine_->pipe(to_engine), engine_->pipe(from_engine));
+    // Only pages, or workers are held, too, and pages wait for ever.
+    call({}, "Target.setAutoAttach",
+         {{"autoAttach", true},
+          {"waitForDebuggerOnStart", true},
+          {"flatten", true},
+          {"filter", json::array({{{"type", "page"}}})}},
+         {});
+    call({}, "Browser.setDownloadBehavior", {{"behavior", "default"}, {"eventsEnabled", true}}, {});
+    return true;
+}
+
+void program::stop() {
+    downloads_.end();
+    // One that keeps its data may write them first.
+    if (engine_ && !removes_folder_) {
+        constexpr std::uint32_t longest = 3000;
+        call({}, "Browser.close", json::object(), {});
+        if (wire_->write()) engine_->wait(longest);
+    }
+    if (engine_) engine_->stop(), engine_->wait();
+    launchers_.clear();
+    wire_.reset();
+    engine_.reset();
+    screen_.reset();
+    if (folder_lock_ >= 0) ::close(std::exchange(folder_lock_, -1));
+    // A file that still appears is left behind.
+    std::error_code failure;
+    if (removes_folder_ && !folder_.empty()) std::filesystem::remove_all(folder_, failure);
+    folder_.clear();
+    is_ready_ = false;
+    extension_session_.clear();
+    for_extension_.clear();
+    popups_.clear();
+    after_clicks_.clear();
+    taken_clicks_ = clicks_;
+    in_use_ = nullptr;
+}
+
+void program::fail(const char16_t* reason) {
+    stop();
+    waiting_.clear();
+    for (const auto& each : std::vector(pages_)) each->lost(reason);
+}
+
+void program::open(const std::shared_ptr<remote_page>& page) {
+    if (std::ranges::count(pages_, page) == 0) pages_.push_back(page);
+    if (!engine_) {
+        if (!start(*page)) fail(no_start);
+        return;
+    }
+    waiting_.push_back(page);
+    launch_next();
+}
+
+// The same command hands a further window to the running engine.
+void program::launch_next() {
+    if (!is_ready_) return;
+    std::erase_if(launchers_, [](const auto& each) { return each->wait(0).has_value(); });
+    for (const auto& each : std::exchange(waiting_, {})) {
+        shr::program_request request;
+        request.words = command(*each);
+        request.environment = screen_->environment();
+        auto launcher = shr::watched_program::start(request);
+        if (launcher)
+            launchers_.push_back(std::move(launcher));
+        else
+            each->lost(no_start);
+    }
+}
+
+void program::close(const std::shared_ptr<remote_page>& page) {
+    page->close();
+    if (in_use_ == page.get()) in_use_ = nullptr;
+    std::erase_if(popups_, [&](const auto& each) { return each.second == page.get(); });
+    std::erase(pages_, page);
+    std::erase(waiting_, page);
+}
+
+void program::call(const std::string& session, const char* method, const json& parameters,
+                   protocol::taker answered) {
+    if (wire_) wire_->call(session, method, parameters, std::move(answered));
+}
+
+std::shared_ptr<remote_page> program::page_where(const std::function<bool(const remote_page&)>& fits) const {
+    const auto found = std::ranges::find_if(pages_, [&](const auto& each) { return fits(*each); });
+    return found == pages_.end() ? nullptr : *found;
+}
+
+void program::take(const std::string& session, const std::string& method, const json& what) {
+    if (method == "Target.attachedToTarget") return take_target(what);
+    if (method == "Browser.downloadWillBegin") {
+        auto page = page_where(
+            [&](const remote_page& each) { return each.has_frame(what.at("frameId").get<std::string>()); });
+        if (!page) page = page_where([&](const remote_page& each) { return &each == in_use_; });
+        if (page) downloads_.begun(page, what);
+        return;
+    }
+    if (method == "Browser.downloadProgress") return downloads_.went_on(what);
+    if (session.empty()) return;
+    if (const auto page = page_where([&](const remote_page& each) { return each.session() == session; }))
+        page->take(method, what);
+}
+
+// A window of ours begins with its page's address. Any other one was opened by a page, which goes there
+// itself.
+void program::take_target(const json& what) {
+    const json& target = what.at("targetInfo");
+    if (target.at("type") != "page") return;
+    const std::string session = what.at("sessionId").get<std::string>(),
+                      id = target.at("targetId").get<std::string>(),
+                      address = target.at("url").get<std::string>();
+    const auto page = page_where(
+        [&](const remote_page& each) { return each.session().empty() && each.first_address() == address; });
+    if (page) {
+        page->attached(session, id);
+        if (!std::exchange(is_ready_, true)) load_extension();
+        return launch_next();
+    }
+    // Who has opened it stands still until it goes on, and it must not load before it is closed.
+    call({}, "Target.closeTarget", {{"targetId", id}}, {});
+    call(session, "Runtime.runIfWaitingForDebugger", json::object(), {});
+}
+
+void program::load_extension() {
+    call({}, "Extensions.loadUnpacked", {{"path", folder_ + "/orvant"}}, [this](const json* loaded) {
+        if (!loaded) return;
+        find_extension("chrome-extension://" + loaded->at("id").get<std::string>());
+    });
+}
+
+// Its worker starts by itself.
+void program::find_extension(const std::string& address) {
+    call({}, "Target.getTargets", {{"filter", json::array({{{"type", "service_worker"}}})}},
+         [this, address](const json* found) {
+             if (!found) return;
+             for (const json& each : found->at("targetInfos"))
+                 if (each.at("url").get<std::string>().starts_with(address))
+                     return call({}, "Target.attachToTarget",
+                                 {{"targetId", each.at("targetId")}, {"flatten", true}},
+                                 [this](const json* attached) {
+                                     if (!attached) return;
+                                     extension_session_ = attached->at("sessionId").get<std::string>();
+                                     for (const auto& waiting : std::exchange(for_extension_, {})) waiting();
+                                 });
+             find_extension(address);
+         });
+}
+
+void program::call_extension(const std::string& expression, std::function<void(const json&)> answered) {
+    if (extension_session_.empty())
+        return for_extension_.push_back(
+            [this, expression, answered] { call_extension(expression, answered); });
+    call(extension_session_, "Runtime.evaluate",
+         {{"expression", expression}, {"awaitPromise", true}, {"returnByValue", true}},
+         [answered = std::move(answered)](const json* result) {
+             const json nothing;
+             answered(result && !result->contains("exceptionDetails")
+                          ? result->at("result").value("value", nothing)
+                          : nothing);
+         });
+}
+
+void program::use(remote_page& page) {
+    if (std::exchange(in_use_, &page) != &page && screen_ && popups_.empty()) screen_->raise(page.window());
+}
+
+void program::clicked(remote_page& page) {
+    if (screen_) screen_->ask(page.window(), ++clicks_);
+}
+
+void program::after_clicks(std::function<void()> call) {
+    if (clicks_ == taken_clicks_) return call();
+    after_clicks_.push_back(std::move(call));
+}
+
+// What happens on its screen.
+
+void program::caught_up(std::uint32_t number) {
+    taken_clicks_ = number;
+    if (clicks_ == taken_clicks_)
+        for (const auto& each : std::exchange(after_clicks_, {})) each();
+}
+
+void program::titled(std::uint32_t window, const std::string& title) {
+    for (const auto& each : pages_)
+        if (each->window() == window)
+            return each->take_title(title);
+        else if (!each->window() && each->first_title() == title)
+            return each->got_window(window);
+}
+
+void program::painted(std::uint32_t window, const private_window& its, const draw::rectangle& part,
+                      std::span<const std::uint32_t> pixels) {
+    if (const auto page = page_where([&](const remote_page& each) { return each.window() == window; }))
+        return page->told().paint(0, its.place.area(), part, pixels);
+    if (!its.is_popup || !in_use_) return;
+    remote_page& owner = *popups_.try_emplace(window, in_use_).first->second;
+    owner.told().paint(window, its.place.area(), part, pixels);
+    const auto units = [this](int length) { return static_cast<int>(length / scale_); };
+    owner.told().tell(
+        popup_painted{window, draw::rectangle::at({units(its.place.left), units(its.place.top)},
+                                                  {units(its.place.width()), units(its.place.height())})});
+}
+
+void program::closed(std::uint32_t window) {
+    const auto popup = popups_.extract(window);
+    if (!popup) return;
+    popup.mapped()->told().forget(window);
+    popup.mapped()->told().tell(popup_closed{window});
+}
+
+void program::pointer(std::shared_ptr<const draw::picture> shape, draw::point hot_spot) {
+    if (in_use_) in_use_->told().tell(pointer_changed{std::move(shape), hot_spot});
+}
+
+void program::copied(const std::string& text) {
+    if (in_use_) in_use_->told().tell(browser::copied{win::from_utf8(text)});
+}
+
+}  // namespace browser

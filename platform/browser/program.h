@@ -1,0 +1,110 @@
+// The engine: a program of its own with a screen of its own, one for the process, and the thread that talks
+// to both. Other threads only post to it.
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "downloads.h"
+#include "page.h"
+#include "privatescreen.h"
+#include "protocol.h"
+
+namespace browser {
+
+// What can be set before the first page opens, by name.
+using engine_settings = std::map<std::u16string, std::u16string, std::less<>>;
+
+class program final : private screen_watcher {
+  public:
+    program(engine_settings settings, draw::size screen, double scale);
+    ~program();
+    program(const program&) = delete;
+    program& operator=(const program&) = delete;
+
+    void post(std::function<void()> call);
+    double scale() const { return scale_; }
+
+    // All that follows is for the engine's thread.
+    void after(std::chrono::milliseconds time, std::function<void()> call);
+    void open(const std::shared_ptr<remote_page>& page);
+    void close(const std::shared_ptr<remote_page>& page);
+    private_screen* screen() { return screen_.get(); }  // null while there is no engine
+    void call(const std::string& session, const char* method, const json& parameters,
+              protocol::taker answered);
+    // A function of the extension; the answer is null when it has failed.
+    void call_extension(const std::string& expression, std::function<void(const json&)> answered);
+    // It gets the pointer, lists and copied texts from now on.
+    void use(remote_page& page);
+    // Keys go another way than clicks, and must not come before them.
+    void after_clicks(std::function<void()> call);
+    void clicked(remote_page& page);
+    bool has_popup() const { return !popups_.empty(); }
+    bool has_menu() const { return has_menu_ && has_popup(); }
+    downloads& all_downloads() { return downloads_; }
+    void expect_menu(bool is_menu) { has_menu_ = is_menu; }
+
+  private:
+    void run();
+    void wait();
+    bool start(const remote_page& first);
+    void stop();
+    void fail(const char16_t* reason);
+    bool make_folder();
+    bool write_settings();
+    std::vector<std::string> command(const remote_page& page) const;
+    void load_extension();
+    void find_extension(const std::string& address);
+    void launch_next();
+    void take(const std::string& session, const std::string& method, const json& what);
+    void take_target(const json& what);
+    std::shared_ptr<remote_page> page_where(const std::function<bool(const remote_page&)>& fits) const;
+
+    void titled(std::uint32_t window, const std::string& title) override;
+    void painted(std::uint32_t window, const private_window& its, const draw::rectangle& part,
+                 std::span<const std::uint32_t> pixels) override;
+    void closed(std::uint32_t window) override;
+    void pointer(std::shared_ptr<const draw::picture> shape, draw::point hot_spot) override;
+    void copied(const std::string& text) override;
+    void caught_up(std::uint32_t number) override;
+
+    const engine_settings settings_;
+    const draw::size screen_size_;
+    const double scale_;
+
+    std::mutex lock_;
+    std::vector<std::function<void()>> posted_;
+    bool ends_ = false;
+    int bell_ = -1;
+
+    using clock = std::chrono::steady_clock;
+    std::multimap<clock::time_point, std::function<void()>> timers_;
+
+    std::string folder_;
+    bool removes_folder_ = false;
+    int folder_lock_ = -1;
+    std::unique_ptr<private_screen> screen_;
+    std::unique_ptr<shr::watched_program> engine_;
+    std::unique_ptr<protocol> wire_;
+    std::vector<std::unique_ptr<shr::watched_program>> launchers_;
+    std::vector<std::shared_ptr<remote_page>> pages_, waiting_;
+    bool is_ready_ = false;  // the first window is there, so others can be asked for
+    std::string extension_session_;
+    std::vector<std::function<void()>> for_extension_;
+    remote_page* in_use_ = nullptr;
+    std::map<std::uint32_t, remote_page*> popups_;
+    bool has_menu_ = false;
+    std::uint32_t clicks_ = 0, taken_clicks_ = 0;
+    std::vector<std::function<void()>> after_clicks_;
+    downloads downloads_{*this};
+
+    std::thread thread_;
+};
+
+}  // namespace browser

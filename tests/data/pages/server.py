@@ -1,0 +1,61 @@
+"""Web pages for the tests of browsers: server.py FOLDER. Tells its two ports; the second one is for encrypted
+connections, with a certificate that nobody has signed."""
+import http.server
+import ssl
+import subprocess
+import sys
+import threading
+import time
+
+FIRST = """<title>First</title>
+<style>body > * {position: absolute; left: 10px; margin: 0; height: 24px; width: 200px}</style>
+<input style='top: 10px' oninput='orvant("typed", value)'>
+<input style='top: 50px' oninput='orvant("pasted", value)'>
+<select style='top: 90px' onchange='orvant("chosen", value)'><option>one<option>two<option>three</select>
+<a style='top: 130px' href=/second target=_blank>Another window</a>
+<p style='top: 170px' onclick='window.open("about:blank"); orvant("goes", "on")'>Empty window</p>
+<p style='top: 210px' onclick='alert("Careful"); orvant("was", "careful")'>Alert</p>
+<form style='top: 250px' action=/sent target=other><input type=submit name=a value=Send></form>
+"""
+SIZE, PIECE = 400_000, 10_000
+
+
+class Pages(http.server.BaseHTTPRequestHandler):
+    def do_GET(self):
+        path = self.path
+        if path.startswith('/slow'):
+            self.answer(SIZE, ('Content-Disposition', 'attachment; filename=slow.bin'))
+            for _ in range(SIZE // PIECE):
+                self.wfile.write(b'x' * PIECE)
+                time.sleep(0.05)
+            return
+        page = FIRST if path == '/' else f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
+        self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
+        self.wfile.write(page.encode())
+
+    def answer(self, length, header):
+        self.send_response(200)
+        self.send_header(*header)
+        self.send_header('Content-Length', str(length))
+        self.end_headers()
+
+    def log_message(self, *_):
+        pass
+
+
+def serve(key=None):
+    server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Pages)
+    if key:
+        context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+        context.load_cert_chain(key)
+        server.socket = context.wrap_socket(server.socket, server_side=True)
+    threading.Thread(target=server.serve_forever).start()
+    return server.server_port
+
+
+key = sys.argv[1] + '/key.pem'
+subprocess.run(['openssl', 'req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes',
+                '-subj', '/CN=localhost', '-keyout', key, '-out', key + '.crt'], check=True, stderr=subprocess.DEVNULL)
+with open(key, 'a') as both:
+    both.write(open(key + '.crt').read())
+print(serve(), serve(key), flush=True)
