@@ -174,6 +174,26 @@ public subroutine test_the_clipboard ()
     other.classshortname                               // => PDF
 end subroutine
 
+public function blob with_length (blob object)
+    blob length = Blob(Fill(" ", 4), encodingansi)
+    BlobEdit(length, 1, Long(Len(object)))
+    return length + object
+end function
+
+public subroutine test_documents_of_the_program ()
+    later window_of_stored
+    int file = FileOpen("stored.bin", filestream, filewrite)
+    shown.insertfile("offer.pdf")                      // => 0
+    other.insertfile("note.txt")                       // => 0
+    FileWriteEx(file, with_length(shown.objectdata) + with_length(other.objectdata))
+    FileClose(file)
+    Open(window_of_stored)                             // => 1
+    window_of_stored.first.documentname                // => offer.pdf
+    window_of_stored.second.documentname               // => note.txt
+    window_of_stored.third.documentname                // => ""
+    Close(window_of_stored)                            // => 1
+end subroutine
+
 // Each write fails, and the object stays with its file.
 public function string stored_on_a_full_disk ()
     string results
