@@ -79,7 +79,11 @@ public subroutine test_data ()
     other.documentname                                 // => offer.pdf
     other.getdata("application/pdf", data)             // => 0
     String(data, encodingutf8)                         // => %PDF-1.4 offer
-    // A document that stands alone, and one of data.
+    // An empty one, one that stands alone, and one of data.
+    other.insertclass("application/vnd.oasis.opendocument.text")    // => 0
+    other.documentname                                 // => document.odt
+    other.insertclass("application/pdf")               // => -9
+    other.insertclass("unknown/type")                  // => -1
     other.objectdata = Blob("%PDF-1.4 alone", encodingutf8)
     other.documentname                                 // => document.pdf
     SetNull(data)
