@@ -129,7 +129,8 @@ void document::make_picture() {
     });
 }
 
-// Pages are far larger than the controls that show them, so the last size is kept.
+// Pages are far larger than the controls that show them, so one of nearly the right size is kept. It has
+// twice the pixels of a screen, since paper doesn't tell how fine it is.
 const draw::picture& document::fitted(draw::size pixels) {
     const draw::picture& whole = *picture_->shown;
     if (pixels.width >= whole.area().width) return whole;
@@ -159,7 +160,7 @@ void document::paint(draw::painter& on, const draw::rectangle& area, const gui::
     if (!how.natural_size)
         corner = corner + draw::point{(area.width() - room.width) / 2, (area.height() - room.height) / 2};
     const auto pixels = [&](int length) {
-        return static_cast<int>(std::lround(length * on.pixels_per_unit()));
+        return static_cast<int>(std::lround(2 * length * on.pixels_per_unit()));
     };
     on.put(corner, fitted({pixels(room.width), pixels(room.height)}), {.area = room});
 }

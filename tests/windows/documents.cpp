@@ -4,6 +4,7 @@
 #include "app/sessionwindows.h"
 #include "compiler/commands.h"
 #include "editor.h"
+#include "embed/heldobject.h"
 #include "fulldisk.h"
 #include "gui/user.h"
 #include "objmgr/objects.h"
@@ -43,6 +44,14 @@ TEST(Documents, AreReachedByNativeLibraries) {
     const ole_insertion missing{.file = u"missing.pdf"}, offer{.file = u"offer.pdf"};
     EXPECT_EQ(OVROI_ControlInsert(control, &missing), 0xF002FFFF);
     EXPECT_EQ(OVROI_ControlInsert(control, &offer), 0U);
+    write_file("older.ole", *embed::write_older_object(*embed::folder_of({u"note.txt", "Ada"})));
+    ole_open_request older{.name = u"older.ole"};
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0xF027FFFF);
+    older.converts = 1;
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0U);
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
+    older.converts = 0;
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0U);
     std::uint32_t has = 0;
     EXPECT_EQ(OVROI_ControlHasBinary(control, &has), 0U);
     EXPECT_EQ(has, 1U);
