@@ -50,13 +50,16 @@ class scratch_folder {
 };
 
 // False when it failed, took too long, or nobody wants its result any more.
-bool run(std::vector<std::string> words, const std::string& folder, const std::stop_token& ended) {
-    const auto program = shr::watched_program::start({std::move(words), {}, folder, {}, most_milliseconds});
-    if (!program) return false;
+bool ends_well(shr::watched_program& program, const std::stop_token& ended) {
     while (!ended.stop_requested())
-        if (const auto end = program->wait(100))
+        if (const auto end = program.wait(20))
             return end->how == shr::program_end::reason::exited && end->code == 0;
     return false;
+}
+
+bool run(std::vector<std::string> words, const std::string& folder, const std::stop_token& ended) {
+    const auto program = shr::watched_program::start({std::move(words), {}, folder, {}, most_milliseconds});
+    return program && ends_well(*program, ended);
 }
 
 std::string contents(const std::string& path) {
@@ -65,9 +68,9 @@ std::string contents(const std::string& path) {
 }
 
 // The longer side of the first page, in points; 0 when it can't be told.
-double longest_side(const std::string& pdf) {
+double longest_side(const std::string& pdf, const std::stop_token& ended) {
     const auto program = shr::watched_program::start({{"pdfinfo", pdf}, {"LC_ALL=C"}, {}, {1}, 10'000});
-    if (!program) return 0;
+    if (!program || !ends_well(*program, ended)) return 0;
     const std::string told = program->read_rest(1);
     constexpr std::string_view label = "Page size:";
     const std::size_t at = told.find(label);
@@ -80,7 +83,7 @@ double longest_side(const std::string& pdf) {
 
 std::optional<stored_picture> page_of(const std::string& pdf, const std::string& folder,
                                       const std::stop_token& ended) {
-    const double side = longest_side(pdf);
+    const double side = longest_side(pdf, ended);
     if (!(side > 0)) return {};
     const double pixels_an_inch = std::min(usual_pixels_an_inch, most_pixels_a_side * points_an_inch / side);
     const std::string page = folder + "/page";

@@ -1,5 +1,6 @@
 #include "embed/helddocument.h"
 
+#include <cmath>
 #include <span>
 
 #include "com/mediatypes.h"
@@ -40,7 +41,8 @@ std::string bytes_of(const std::vector<std::byte>& from) {
 
 const document::kind& document::its_kind() const {
     if (!kind_) {
-        const auto shown = file();
+        auto shown = file();
+        if (!shown && !source().empty()) shown = stored_file{safe_name(source()), {}};
         kind_ = shown ? kind{shown->name, com::media_type(shown->name, shown->bytes)} : kind{};
     }
     return *kind_;
@@ -92,8 +94,9 @@ void document::take_picture() {
     lock.unlock();
     if (!made) return;
     job_.reset();
-    news_.view = true;
-    if (needs_picture_) return;  // it shows what was there before
+    if (needs_picture_) return make_picture();  // it shows what was there before
+    news_.view = made->shown || picture_;
+    fitted_ = nullptr;
     picture_ = std::move(made->shown);
     if (made->stored) put_metafile(*place_, *made->stored);
 }
@@ -126,12 +129,27 @@ void document::make_picture() {
     });
 }
 
+// Pages are far larger than the controls that show them, so one of nearly the right size is kept. It has
+// twice the pixels of a screen, since paper doesn't tell how fine it is.
+const draw::picture& document::fitted(draw::size pixels) {
+    const draw::picture& whole = *picture_->shown;
+    if (pixels.width >= whole.area().width) return whole;
+    if (!fitted_ || fitted_->area() != pixels) {
+        fitted_ = std::make_shared<draw::picture>(pixels);
+        draw::painter(*fitted_).put({}, whole, {.area = pixels});
+    }
+    return *fitted_;
+}
+
 void document::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
                      const wanted_view& how) {
     const stored_picture* const shown = how.as_icon ? nullptr : page();
     if (!shown) return paint_icon(on, area, its_kind().type, its_kind().name, look);
-    constexpr double pixels = 96 / 2540.0;
-    double width = shown->width * pixels, height = shown->height * pixels;
+    // What others have stored may tell no size.
+    const bool has_size = shown->width > 0 && shown->height > 0;
+    const double unit = has_size ? 96 / 2540.0 : 1;
+    double width = unit * (has_size ? shown->width : shown->shown->area().width);
+    double height = unit * (has_size ? shown->height : shown->shown->area().height);
     if (!how.natural_size) {
         const double scale = std::min(area.width() / width, area.height() / height);
         width *= scale;
@@ -141,7 +159,10 @@ void document::paint(draw::painter& on, const draw::rectangle& area, const gui::
     draw::point corner = area.corner();
     if (!how.natural_size)
         corner = corner + draw::point{(area.width() - room.width) / 2, (area.height() - room.height) / 2};
-    on.put(corner, *shown->shown, {.area = room});
+    const auto pixels = [&](int length) {
+        return static_cast<int>(std::lround(2 * length * on.pixels_per_unit()));
+    };
+    on.put(corner, fitted({pixels(room.width), pixels(room.height)}), {.area = room});
 }
 
 std::u16string document::type_name() const {

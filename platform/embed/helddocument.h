@@ -43,6 +43,7 @@ class document : public held_object {
     void read_picture();
     const stored_picture* page();  // null as long as there is none
     void make_picture();
+    const draw::picture& fitted(draw::size pixels);
 
     folder place_;
     const std::function<void()> arrived_;
@@ -51,6 +52,7 @@ class document : public held_object {
 
     // The last one that was made stays until there is a new one.
     std::optional<stored_picture> picture_;
+    std::shared_ptr<draw::picture> fitted_;
     bool knows_picture_ = false, needs_picture_ = false;
 
     // Filled on other threads, which end before it.

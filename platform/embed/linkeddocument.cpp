@@ -59,7 +59,8 @@ void linked_document::follow(bool always) {
         has_changed_ = true;
         arrived_();
     });
-    if (const auto link = link_in(*place_); link->seen != written_at(source())) (void)update();
+    if (const auto link = link_in(*place_); link && link->seen != written_at(source()))
+        (void)update();  // else it stays as it was seen last
 }
 
 bool linked_document::update() {

@@ -39,9 +39,8 @@ bool has_class(const shr::compound_member& storage, const GUID& id) {
     return std::memcmp(storage.class_id.data(), &id, sizeof id) == 0;
 }
 
-const office_type* office_type_of(const stored_file& file) {
-    if (!file.bytes.starts_with("PK\3\4")) return nullptr;
-    std::u16string name = file.name;
+const office_type* office_type_of(std::u16string name, std::string_view bytes) {
+    if (!bytes.starts_with("PK\3\4")) return nullptr;
     for (char16_t& unit : name)
         if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
     for (const office_type& type : office_types)
@@ -57,18 +56,24 @@ std::u16string name_for(std::string_view bytes, const shr::compound_member& stor
     return std::u16string(name.empty() ? u"document" : name);
 }
 
-std::string native_package(const stored_file& file) {
-    const std::string name = shr::to_ansi_replacing(file.name);
-    std::string inner;
-    put_number(inner, 2, 2);
-    put_text_to_zero(inner, name);  // as shown, and as it was called
-    put_text_to_zero(inner, name);
-    put_number(inner, 0x30000);  // embedded
-    put_counted_text(inner, name);
-    put_number(inner, file.bytes.size());
-    inner += file.bytes;
-    for (int i = 0; i < 3; ++i) put_wide_text(inner, file.name);  // the same three names
-    return inner;
+// Behind its length. Large files are copied only once.
+std::string native_package(std::u16string_view file_name, std::string_view bytes) {
+    const std::string name = shr::to_ansi_replacing(file_name);
+    constexpr std::size_t around = 64;
+    std::string all;
+    all.reserve(bytes.size() + 3 * (name.size() + file_name.size() * sizeof(char16_t)) + around);
+    put_number(all, 0);
+    put_number(all, 2, 2);
+    put_text_to_zero(all, name);  // as shown, and as it was called
+    put_text_to_zero(all, name);
+    put_number(all, 0x30000);  // embedded
+    put_counted_text(all, name);
+    put_number(all, bytes.size());
+    all += bytes;
+    for (int i = 0; i < 3; ++i) put_wide_text(all, file_name);  // the same three names
+    std::string length;
+    put_number(length, all.size() - 4);
+    return all.replace(0, 4, length);
 }
 
 std::optional<stored_file> from_native_package(std::string_view native) {
@@ -184,19 +189,15 @@ bool put_file(shr::compound_member& storage, const stored_file& file) {
     put_number(object, 0x02000001);
     for (int i = 0; i < 4; ++i) put_number(object, 0);  // embedded, nothing to update
     put_stream(storage, object_stream, std::move(object));
-    const stored_file safe{safe_name(file.name), file.bytes};
-    if (const office_type* const type = office_type_of(safe)) {
+    const std::u16string name = safe_name(file.name);
+    if (const office_type* const type = office_type_of(name, file.bytes)) {
         put_class(storage, type->class_id, "Document", "");
-        put_stream(storage, whole_stream, safe.bytes);
-        put_stream(storage, name_stream,
-                   {reinterpret_cast<const char*>(safe.name.data()), safe.name.size() * 2});
+        put_stream(storage, whole_stream, file.bytes);
+        put_stream(storage, name_stream, {reinterpret_cast<const char*>(name.data()), name.size() * 2});
         return true;
     }
     put_class(storage, package_class, "Package", "Package");
-    const std::string native = native_package(safe);
-    std::string stream;
-    put_number(stream, native.size());
-    put_stream(storage, native_stream, stream + native);
+    put_stream(storage, native_stream, native_package(name, file.bytes));
     return true;
 }
 
@@ -279,9 +280,7 @@ std::optional<std::string> write_older_object(const shr::compound_member& storag
     put_counted_text(file, "Package");
     put_counted_text(file, "");
     put_counted_text(file, "");
-    const std::string native = native_package(*document);
-    put_number(file, native.size());
-    file += native;
+    file += native_package(document->name, document->bytes);
     put_number(file, older_version);
     const auto picture = metafile_in(storage);
     put_number(file, picture ? older_picture : 0);

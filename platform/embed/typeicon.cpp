@@ -16,17 +16,23 @@ namespace {
 
 constexpr int pixels = 48;
 
-// Those of the desktop; else one of ours.
+std::shared_ptr<draw::picture> icon_in(const std::u16string& path) {
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const auto bytes = file ? file.read_rest() : std::nullopt;
+    return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
+}
+
+// Those of the desktop, also for fine screens; else one of ours.
 std::shared_ptr<const draw::picture> icon_of(const std::string& type) {
     static std::mutex guard;
     static auto& known = *new std::map<std::string, std::shared_ptr<const draw::picture>>;
     const std::scoped_lock lock(guard);
     auto& icon = known[type];
     if (icon) return icon;
-    win::file file = CreateFileW(com::icon_file(type, pixels), GENERIC_READ, win::share_all, OPEN_EXISTING);
-    if (const auto bytes = file ? file.read_rest() : std::nullopt)
-        icon = draw::read_picture(std::as_bytes(std::span(*bytes)));
-    if (!icon) icon = gui::drawing_of("file");
+    const auto found = icon_in(com::icon_file(type, pixels)),
+               fine = icon_in(com::icon_file(type, 2 * pixels));
+    if (found && fine) found->add_size(fine);
+    icon = found ? found : gui::drawing_of("file");
     return icon;
 }
 

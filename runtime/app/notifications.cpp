@@ -57,9 +57,3 @@ LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPA
     app::begin_told_drag(sender, told.code, lparam);
     return result.answer;
 }
-
-LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code) {
-    const auto first = static_cast<WPARAM>(GetDlgCtrlID(control) & 0xFFFF) |
-                       static_cast<WPARAM>(static_cast<std::uint16_t>(code)) << 16;
-    return SendMessageW(GetParent(control), WM_COMMAND, first, reinterpret_cast<LPARAM>(control));
-}

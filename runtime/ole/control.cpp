@@ -133,14 +133,24 @@ outcome control::insert_class(std::u16string_view name, const object_place& at) 
     return can_be_empty ? put(embed::folder_of_data(type, {}), at) : outcome::object_not_held;
 }
 
-outcome control::open(std::u16string_view path) {
+// Null when it is none.
+static embed::folder older_object_in(const std::u16string& path) {
+    win::file file = CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING);
+    const auto bytes = file ? file.read_rest() : std::nullopt;
+    return bytes ? embed::read_older_object(*bytes) : nullptr;
+}
+
+outcome control::open(std::u16string_view path, bool converts) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
     if (!full || !win::is_plain_file(*full)) return outcome::file_not_read;
     if (home_ && home_->file && home_->file->path() == *full) return outcome::ok;
     SetLastError(0);
     auto where = std::make_unique<home>(*this);
     where->file = embed::compound_file::open(*full, access::read_write, 0);
-    if (!where->file) return GetLastError() ? outcome::storage_not_opened : outcome::no_compound_file;
+    if (!where->file && GetLastError()) return outcome::storage_not_opened;
+    if (embed::folder older = converts && !where->file ? older_object_in(*full) : nullptr)
+        where->file = embed::compound_file::create(*full, 0, std::move(older));
+    if (!where->file) return outcome::no_compound_file;
     where->folder = where->file->root();
     return take(std::move(where), *full);
 }

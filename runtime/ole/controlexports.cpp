@@ -57,7 +57,7 @@ std::uint32_t OVROI_ControlInsertClass(control* own, const ole_new_object* what)
 std::uint32_t OVROI_ControlOpen(control* own, const ole_open_request* what) {
     return tell(own, codes::opening, [what](control& its) {
         const std::u16string_view name = text_of(what->name);
-        return what->within ? its.open({what->within, name}) : its.open(name);
+        return what->within ? its.open({what->within, name}) : its.open(name, what->converts);
     });
 }
 

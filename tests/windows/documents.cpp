@@ -1,9 +1,15 @@
 // Documents in forms, as scripts and people use them.
+#include "olecontrols.h"
+
+#include "app/sessionwindows.h"
 #include "compiler/commands.h"
 #include "editor.h"
+#include "embed/heldobject.h"
 #include "fulldisk.h"
 #include "gui/user.h"
+#include "objmgr/objects.h"
 #include "run.h"
+#include "systemtypes.h"
 
 namespace {
 
@@ -18,6 +24,38 @@ TEST(Documents, AreHeldAndStored) {
     tests::home_with_editor();
     tests::user user;
     script_program("windows/documents").run();
+}
+
+TEST(Documents, AreReachedByNativeLibraries) {
+    tests::user user;
+    const script_program program("windows/documents");
+    script_run run(program);
+    run.call("test_a_window_opens");
+    using system_type::olecontrol;
+    const FN_CTLDATA* const record = windows_of(run.session())->controls.find([](const FN_CTLDATA& each) {
+        return each.class_id() == olecontrol::id;
+    });
+    ASSERT_TRUE(record);
+    auto* const control = reinterpret_cast<ole::control*>(
+        ob_get_longptr_field(run.session(), record->object, olecontrol::field::site));
+    constexpr std::uint32_t no_control = 0xF058FFF7, no_object = 0xEFF7FFFF;
+    EXPECT_EQ(OVROI_ControlActivate(nullptr, nullptr), no_control);
+    EXPECT_EQ(OVROI_ControlSave(control), no_object);
+    const ole_insertion missing{.file = u"missing.pdf"}, offer{.file = u"offer.pdf"};
+    EXPECT_EQ(OVROI_ControlInsert(control, &missing), 0xF002FFFF);
+    EXPECT_EQ(OVROI_ControlInsert(control, &offer), 0U);
+    write_file("older.ole", *embed::write_older_object(*embed::folder_of({u"note.txt", "Ada"})));
+    ole_open_request older{.name = u"older.ole"};
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0xF027FFFF);
+    older.converts = 1;
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0U);
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
+    older.converts = 0;
+    EXPECT_EQ(OVROI_ControlOpen(control, &older), 0U);
+    std::uint32_t has = 0;
+    EXPECT_EQ(OVROI_ControlHasBinary(control, &has), 0U);
+    EXPECT_EQ(has, 1U);
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
 }
 
 TEST(Documents, OutliveAFullDisk) {

@@ -178,3 +178,9 @@ LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM 
     *handled = result && (result.answer || answer.is_processed());
     return result.answer;
 }
+
+LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code) {
+    const auto first = static_cast<WPARAM>(GetDlgCtrlID(control) & 0xFFFF) |
+                       static_cast<WPARAM>(static_cast<std::uint16_t>(code)) << 16;
+    return SendMessageW(GetParent(control), WM_COMMAND, first, reinterpret_cast<LPARAM>(control));
+}

@@ -3,8 +3,8 @@
 #include <deque>
 #include <memory>
 
-#include "../objectgate.h"
 #include "automation/dispatcher.h"
+#include "automation/objectgate.h"
 #include "members.h"
 #include "objmgr/attachments.h"
 #include "systemtypes.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "../objectgate.h"
+#include "automation/objectgate.h"
 #include "objmgr/attachments.h"
 #include "sysfunc/arguments.h"
 #include "values.h"

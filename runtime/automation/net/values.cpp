@@ -2,9 +2,9 @@
 // in both worlds what its bits say.
 #include "values.h"
 
-#include "../objectgate.h"
 #include "../places.h"
 #include "automation/dispatcher.h"
+#include "automation/objectgate.h"
 #include "instance.h"
 #include "objmgr/crossing.h"
 #include "sysfunc/arguments.h"

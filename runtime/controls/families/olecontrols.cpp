@@ -2,6 +2,7 @@
 #include "ole/control.h"
 
 #include "controls/controls.h"
+#include "embed/records.h"
 #include "engine/errornumbers.h"
 #include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
@@ -50,6 +51,20 @@ void show(FN_CTLDATA& record) {
     gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
 }
 
+// The object that a control begins with is one of those in an entry of the program: each stands behind its
+// length. One that can't be read leaves the control empty.
+void load_first(const FN_CTLDATA& record, ole::control& held) {
+    const visible_fields fields(record);
+    const std::u16string name = fields.text(attribute::entryname);
+    if (name.empty()) return;
+    const std::string all = windows::find_bytes(record.session, name.substr(0, name.rfind(u'.')) + u".bin");
+    embed::record_reader objects(all);
+    std::string_view object;
+    for (std::int32_t i = 0; i <= fields.number(attribute::entryindex) && !objects.failed(); ++i)
+        object = objects.take(objects.number());
+    (void)held.load(object);  // there is nothing that it could cost
+}
+
 // For the user, who gets no status.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
@@ -68,10 +83,12 @@ const struct : control_family {
 
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
-        if (!held) held = std::make_shared<ole::control>(std::make_unique<window_site>(record.window));
+        const bool is_new = !held;
+        if (is_new) held = std::make_shared<ole::control>(std::make_unique<window_site>(record.window));
         ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         assigned(record, attribute::none_);
+        if (is_new) load_first(record, *held);
     }
     void assigned(FN_CTLDATA& record, attribute) const override {
         const bool is_manual = visible_fields(record).number(attribute::linkupdateoption) != 0;

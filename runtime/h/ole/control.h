@@ -69,8 +69,9 @@ class control : public std::enable_shared_from_this<control> {
     outcome insert_file(std::u16string_view path, const object_place& at);
     outcome insert_class(std::u16string_view name, const object_place& at);
     outcome link_to(std::u16string_view path, const object_place& at);
-    // Stored ones. That of a file is written back there.
-    outcome open(std::u16string_view path);
+    // Stored ones. That of a file is written back there. The file of an older program may become a compound
+    // file.
+    outcome open(std::u16string_view path, bool converts = false);
     outcome open(const object_place& at);
     void clear();
 

@@ -79,7 +79,11 @@ public subroutine test_data ()
     other.documentname                                 // => offer.pdf
     other.getdata("application/pdf", data)             // => 0
     String(data, encodingutf8)                         // => %PDF-1.4 offer
-    // A document that stands alone, and one of data.
+    // An empty one, one that stands alone, and one of data.
+    other.insertclass("application/vnd.oasis.opendocument.text")    // => 0
+    other.documentname                                 // => document.odt
+    other.insertclass("application/pdf")               // => -9
+    other.insertclass("unknown/type")                  // => -1
     other.objectdata = Blob("%PDF-1.4 alone", encodingutf8)
     other.documentname                                 // => document.pdf
     SetNull(data)
@@ -172,6 +176,26 @@ public subroutine test_the_clipboard ()
     other.paste()                                      // => -1
     other.pastelink()                                  // => -1
     other.classshortname                               // => PDF
+end subroutine
+
+public function blob with_length (blob object)
+    blob length = Blob(Fill(" ", 4), encodingansi)
+    BlobEdit(length, 1, Long(Len(object)))
+    return length + object
+end function
+
+public subroutine test_documents_of_the_program ()
+    later window_of_stored
+    int file = FileOpen("stored.bin", filestream, filewrite)
+    shown.insertfile("offer.pdf")                      // => 0
+    other.insertfile("note.txt")                       // => 0
+    FileWriteEx(file, with_length(shown.objectdata) + with_length(other.objectdata))
+    FileClose(file)
+    Open(window_of_stored)                             // => 1
+    window_of_stored.first.documentname                // => offer.pdf
+    window_of_stored.second.documentname               // => note.txt
+    window_of_stored.third.documentname                // => ""
+    Close(window_of_stored)                            // => 1
 end subroutine
 
 // Each write fails, and the object stays with its file.
