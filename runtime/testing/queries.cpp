@@ -17,8 +17,7 @@ using namespace testing_tools;
 namespace {
 
 std::uint32_t copy_text(std::u16string_view text, char16_t* room, std::uint32_t size) {
-    if (!room || size == 0) return 0;
-    room[text.copy(room, size - 1)] = 0;
+    if (room && size > 0) room[text.copy(room, size - 1)] = 0;
     return static_cast<std::uint32_t>(text.size());
 }
 
