@@ -27,6 +27,8 @@ class offered_class {
   public:
     virtual ~offered_class() = default;
 
+    // What its members belong to on the bus.
+    virtual std::u16string interface(const std::u16string& name) { return name; }
     // On the thread where the object will be called. The reason is for the caller who gets none.
     virtual HRESULT create(reference<IDispatch>& made, exception& reason) = 0;
 };

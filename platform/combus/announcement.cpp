@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "com/publishing.h"
 #include "com/signature.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
@@ -62,7 +63,7 @@ std::shared_ptr<const com::type_description> announced(const com::type_descripti
 }
 
 std::string interface_of(std::u16string_view class_name) {
-    return "org.orvant." + com::name_on_bus(class_name.empty() ? u"Object" : class_name);
+    return win::to_utf8(com::bus_name_of(class_name.empty() ? u"Object" : class_name));
 }
 
 std::string introspection_of(const com::type_description& type, bool is_class) {

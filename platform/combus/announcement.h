@@ -19,7 +19,7 @@ inline constexpr std::string_view object_interface = "org.orvant.Object";
 // left out.
 std::shared_ptr<const com::type_description> announced(const com::type_description& type,
                                                        const std::string& interface);
-// The interface of an object whose class has no name on the bus.
+// The interface of an object that is not the one under its class's name.
 std::string interface_of(std::u16string_view class_name);
 
 std::string introspection_of(const com::type_description& type, bool is_class);

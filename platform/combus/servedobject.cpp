@@ -51,7 +51,7 @@ void served_object::describe() {
     called_ = object_.as<IDispatch>();
     const auto told = object_ ? com::describe(*object_) : nullptr;
     if (!told) return;
-    const description known = announced(*told, class_ ? class_->name : interface_of(told->name));
+    const description known = announced(*told, class_ ? class_->interface : interface_of(told->name));
     if (class_) class_->learn(known);
     const std::scoped_lock holding(lock_);
     type_ = known;

@@ -12,6 +12,7 @@
 #include "com/transport.h"
 #include "combus/objectthread.h"
 #include "combus/receivedmessage.h"
+#include "win/utf8.h"
 
 namespace combus {
 
@@ -61,10 +62,13 @@ class served_object {
 class served_class {
   public:
     served_class(std::string name, std::shared_ptr<com::offered_class> offered)
-        : name(std::move(name)), offered(std::move(offered)) {}
+        : name(std::move(name)),
+          offered(std::move(offered)),
+          interface(win::to_utf8(this->offered->interface(win::from_utf8(this->name)))) {}
 
     const std::string name;
     const std::shared_ptr<com::offered_class> offered;
+    const std::string interface;
 
     // The server's lock is held.
     std::map<std::string, std::shared_ptr<served_object>> callers;

@@ -266,7 +266,7 @@ std::vector<std::string> server::children_of(const std::string& path) {
     for (const auto& [each, its_class] : classes_)
         if (each.starts_with(above) && each.size() > above.size())
             children.push_back(each.substr(above.size(), each.find('/', above.size()) - above.size()));
-    children.erase(std::ranges::unique(children).begin(), children.end());
+    children.erase(std::unique(children.begin(), children.end()), children.end());
     return children;
 }
 

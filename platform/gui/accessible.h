@@ -145,4 +145,8 @@ bool offer_to_reader(const display_key&, key_answer);  // false: there is none
 // What `access` exports as `ov_open_reader`.
 using open_reader_function = reader* (*)(accessible_windows& windows);
 
+// From now on the desktop's readers, and test tools, find the program's windows. Happens by itself when the
+// desktop says that somebody reads.
+void start_reader();
+
 }  // namespace gui

@@ -15,6 +15,7 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/timingobjects.h"
 #include "programlibrary.h"
+#include "testing/testing.h"
 #include "tracing/tracecategories.h"
 #include "win/module.h"
 #include "win/utf8.h"
@@ -103,11 +104,13 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     data.has_shown_error = &has_shown_error;
     data.run_flags |= run_from_executable;
     data.show_command = show_command;
+    auto tested = testing_tools::tested_session::begin(session);
     run_application(
         session, [&] { return session->appl_object && FN_AppRunOpenEvent(session, command_line.c_str()); });
     // An error that nobody handled stops a run, too, but without its close event.
     const bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     int code = FN_AppClose(session, 1);
+    tested.reset();
     ob_stop_listeners(session);
     if (data.is_broken_off)
         std::fprintf(stderr, "A script was broken off%s\n", win::to_utf8(data.broken_off_at).c_str());

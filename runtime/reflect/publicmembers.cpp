@@ -57,7 +57,8 @@ void add_functions(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, std::ve
         all.push_back({objmgr::plain_name(routine.group, routine.prototype()), routine,
                        routine.group == session->system_typedef_group});
     }
-    std::ranges::stable_partition(all, [](const public_function& each) { return !each.is_of_system; });
+    std::stable_partition(all.begin(), all.end(),
+                          [](const public_function& each) { return !each.is_of_system; });
 }
 
 }  // namespace

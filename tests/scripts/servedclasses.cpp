@@ -6,7 +6,10 @@
 
 #include "../testbus.h"
 #include "com/com.h"
+#include "com/publishing.h"
 #include "com/registry.h"
+#include "componenthosts.h"
+#include "comserver.h"
 #include "script.h"
 #include "win/registry.h"
 #include "win/utf8.h"
@@ -205,6 +208,49 @@ TEST_F(ServedClasses, SurviveWhateverArrives) {
         EXPECT_TRUE(run(command).starts_with("(1) ")) << each[1] << '.' << each[2];
     }
     EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
+}
+
+// Hosts that have a session call its objects without all this.
+TEST(ComponentHosts, CallObjectsOfTheirSession) {
+    const script_program program("served/order.sru");
+    script_run run(program);
+    com::owned_array items(SafeArrayCreateVector(VT_VARIANT, 0, 4));
+    com::array_items<VARIANT> all(*items);
+    all[0] = variant(u"tea").release();
+    all[1] = variant(u"").release();
+    all[2] = variant(0).release();
+    VARIANT arguments = variant::taken(items.release());
+    variant result, none;
+    EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &arguments, &result), S_OK);
+    EXPECT_EQ(result.lVal, 4);
+    EXPECT_EQ(com::view(all[1].bstrVal), u"t");
+    EXPECT_EQ(all[2].lVal, 3);
+    EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"version", 0, &none, &result), S_OK);
+    EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &none, &result),
+              DISP_E_EXCEPTION);
+    VariantClear(&arguments);
+    EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 1), 0xFFFFFF9F);
+    EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
+}
+
+TEST(ComponentHosts, RegisterTheProduct) {
+    const temporary_folder folder;
+    test_bus::shared();
+    setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
+    EXPECT_EQ(OVROI_OLEUpdateRegistry(nullptr, u"E:\\RT", nullptr, nullptr, 0), -1);
+    EXPECT_TRUE(RegEnumKeyExW(HKEY_CLASSES_ROOT)->empty());
+    EXPECT_EQ(OVROI_OLEUpdateRegistry(u"E:\\Tools", u"E:\\RT", nullptr, nullptr, 1), 0);
+    EXPECT_EQ(com::registered_text(u"Halvick.Report.19.0\\Shell\\Open\\command"), u"\"E:\\Tools\\LY190.EXE\" %1");
+    EXPECT_FALSE(RegOpenKeyExW(HKEY_CLASSES_ROOT, u"Orvant.Application"));
+    EXPECT_EQ(OVROI_OLEUpdateRegistry(u"E:\\Tools", u"E:\\RT", nullptr, nullptr, 0), 0);
+    CLSID id;
+    ASSERT_EQ(CLSIDFromProgID(u"Orvant.Application.19.0", &id), S_OK);
+    EXPECT_EQ(id, CLSID_Application);
+    EXPECT_EQ(com::registered_text(com::class_key(id) + u"\\InProcServer32"), u"E:\\RT\\vade190.dll");
+    reference<IDispatch> made;
+    EXPECT_EQ(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, IDispatch::id, made.receive()), S_OK);
+    unsetenv("ORVANT_REGISTRY");
+    com::publish_classes();
 }
 
 }  // namespace

@@ -313,7 +313,6 @@ std::optional<draw::colour> ground_of(HWND window);
 // reader.cpp: what screen readers are told
 void describe(HWND window, accessible& what, std::intptr_t part);
 void tell_reader();  // that something may have changed where the user works
-void start_reader();
 
 // pointer.cpp
 void show_pointer(HWND window, int hit);

@@ -31,6 +31,7 @@ public subroutine test_values ()
     texts = order.echo_strings({"a", "b"})
     texts[2]                                    // => b
     IsNull(order.nothing())                     // => boolean true
+    order.host()                                // => OVActXSvr
 end subroutine
 
 public subroutine test_references ()

@@ -79,6 +79,14 @@ public function string version ()
     return "@VERSION@"
 end function
 
+public function string host ()
+    contextinformation host
+    string name
+    GetContextService("contextinformation", host)
+    host.getshortname(name)
+    return name
+end function
+
 public function long add (long one, long other)
     return one + other
 end function

@@ -1,0 +1,155 @@
+// Members of the objects that test tools call, each a function of C++ and the names of what goes in and comes
+// out:
+//
+//     std::tuple<bool, std::int32_t> length_of(std::int32_t line);
+//     tool_member::of<&text_tool::length_of>(u"GetLineLength", {u"Line", u"OK", u"Length"})
+#pragma once
+
+#include <span>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "com/com.h"
+
+namespace testing_tools {
+
+using component = com::reference<IDispatch>;
+
+template <class Value>
+constexpr VARTYPE type_of = VT_EMPTY;
+template <>
+inline constexpr VARTYPE type_of<bool> = VT_BOOL;
+template <>
+inline constexpr VARTYPE type_of<std::int32_t> = VT_I4;
+template <>
+inline constexpr VARTYPE type_of<float> = VT_R4;
+template <>
+inline constexpr VARTYPE type_of<double> = VT_R8;
+template <>
+inline constexpr VARTYPE type_of<std::u16string> = VT_BSTR;
+template <>
+inline constexpr VARTYPE type_of<component> = VT_DISPATCH;
+
+template <class Value>
+Value value_in(const VARIANT& given) {
+    if constexpr (std::same_as<Value, std::u16string>)
+        return std::u16string(com::view(given.bstrVal));
+    else
+        return static_cast<Value>(type_of<Value> == VT_BOOL ? given.boolVal : given.lVal);
+}
+template <class Value>
+com::variant variant_of(const Value& value) {
+    if constexpr (std::same_as<Value, std::u16string>)
+        return com::variant(std::u16string_view(value));
+    else if constexpr (std::same_as<Value, component>)
+        return com::variant(value.get());
+    else
+        return com::variant(value);
+}
+
+struct tool_member {
+    com::member told;
+    // The arguments have their types; then come the results.
+    std::vector<com::variant> (*call)(void* object, std::span<const com::variant> given);
+
+    template <auto function>
+    static tool_member of(const char16_t* name, std::vector<std::u16string> names) {
+        return made<function>(name, std::move(names), function);
+    }
+
+  private:
+    template <auto function, class Object, class... Results, class... Arguments>
+    static tool_member made(const char16_t* name, std::vector<std::u16string> names,
+                            std::tuple<Results...> (Object::*)(Arguments...)) {
+        tool_member member;
+        member.told.name = name;
+        auto next = names.begin();
+        (member.told.parameters.push_back({*next++, type_of<Arguments>, PARAMFLAG_FIN}), ...);
+        (member.told.parameters.push_back({*next++, type_of<Results>, PARAMFLAG_FOUT}), ...);
+        member.call = [](void* object, std::span<const com::variant> given) {
+            const auto results = call_with<function, Object, Arguments...>(
+                *static_cast<Object*>(object), given, std::index_sequence_for<Arguments...>());
+            return std::apply(
+                [](const auto&... each) { return std::vector<com::variant>{variant_of(each)...}; }, results);
+        };
+        return member;
+    }
+    template <auto function, class Object, class... Arguments, std::size_t... places>
+    static auto call_with(Object& object, [[maybe_unused]] std::span<const com::variant> given,
+                          std::index_sequence<places...>) {
+        return (object.*function)(value_in<Arguments>(given[places])...);
+    }
+};
+
+// An object with such a table.
+template <class Tool>
+class tool_object : public com::object<IDispatch, com::members> {
+  public:
+    explicit tool_object(Tool tool = {}) : tool_(std::move(tool)) {}
+
+    void describe(com::type_description& told) override { told = *type(); }
+    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
+        *count = 1;
+        return S_OK;
+    }
+    HRESULT GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) override {
+        *info = index ? nullptr : com::type_info(type()).release();
+        return index ? DISP_E_BADINDEX : S_OK;
+    }
+    HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t count, LCID,
+                          DISPID* ids) override {
+        return com::type_info(type())->GetIDsOfNames(names, count, ids);
+    }
+    HRESULT Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* given, VARIANT* result,
+                   EXCEPINFO*, std::uint32_t* wrong_argument) override;
+
+  private:
+    static const std::vector<tool_member>& members() {
+        static const std::vector<tool_member> all = Tool::members();
+        return all;
+    }
+    static const std::shared_ptr<const com::type_description>& type() {
+        static const auto made = [] {
+            auto told = std::make_shared<com::type_description>();
+            told->name = Tool::name;
+            for (const tool_member& each : members()) {
+                told->members.push_back(each.told);
+                told->members.back().id = static_cast<DISPID>(told->members.size());
+            }
+            return std::shared_ptr<const com::type_description>(std::move(told));
+        }();
+        return made;
+    }
+
+    Tool tool_;
+};
+
+// Results go to the variables behind the arguments; without any, the first one is that of the call.
+template <class Tool>
+HRESULT tool_object<Tool>::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* given,
+                                  VARIANT* result, EXCEPINFO*, std::uint32_t* wrong_argument) {
+    const auto place = static_cast<std::size_t>(id) - 1;
+    if (place >= members().size() || !(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
+    const tool_member& member = members()[place];
+    const com::reference<IDispatch> kept(this);
+    std::vector<com::variant> arguments;
+    for (const com::parameter& each : member.told.parameters) {
+        if (!(each.flags & PARAMFLAG_FIN)) break;
+        if (arguments.size() == given->cArgs) return DISP_E_BADPARAMCOUNT;
+        const std::uint32_t at = given->cArgs - 1 - static_cast<std::uint32_t>(arguments.size());
+        const HRESULT done = VariantChangeType(&arguments.emplace_back(), &given->rgvarg[at], 0, each.type);
+        if (FAILED(done) && wrong_argument) *wrong_argument = at;
+        if (FAILED(done)) return done;
+    }
+    const std::size_t count = arguments.size();
+    std::vector<com::variant> results = member.call(&tool_, arguments);
+    if (given->cArgs == count && result && !results.empty()) *result = results[0].release();
+    for (std::size_t i = 0; i < results.size() && count + i < given->cArgs; ++i) {
+        const VARIANT& variable = given->rgvarg[given->cArgs - 1 - count - i];
+        if (variable.vt & VT_BYREF) com::replace(variable, std::move(results[i]));
+    }
+    return S_OK;
+}
+
+}  // namespace testing_tools
