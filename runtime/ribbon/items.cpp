@@ -253,7 +253,7 @@ OV_EXPORT std::uint32_t fnRibbonBarGetMenuByButtonHandle(COB_THIS* session, std:
     if (given.has_null()) return answer(session, given, -1);
     OB_OBJECT* const menu = record_in(session, given.reference(), system_type::ribbonmenu::id);
     if (!menu || !button || button->menu.empty()) return answer(session, given, -1);
-    set_text_field(session, menu, system_type::ribbonmenu::field::menu, button->menu);
+    object_fields(session, menu).set_text(system_type::ribbonmenu::field::menu, button->menu);
     return answer(session, given, 1);
 }
 OV_EXPORT std::uint32_t fnRibbonBarGetApplicationMenuByButtonHandle(COB_THIS* session, std::uint32_t count) {
@@ -265,8 +265,8 @@ OV_EXPORT std::uint32_t fnRibbonBarGetApplicationMenuByButtonHandle(COB_THIS* se
     if (given.has_null()) return answer(session, given, -1);
     OB_OBJECT* const menu = record_in(session, given.reference(), system_type::ribbonapplicationmenu::id);
     if (!menu || !button) return answer(session, given, -1);
-    set_text_field(session, menu, field::masteritems, button->master_items);
-    set_text_field(session, menu, field::recentitems, button->recent_items);
-    set_text_field(session, menu, field::recenttitle, button->recent_title);
+    object_fields(session, menu).set_text(field::masteritems, button->master_items);
+    object_fields(session, menu).set_text(field::recentitems, button->recent_items);
+    object_fields(session, menu).set_text(field::recenttitle, button->recent_title);
     return answer(session, given, 1);
 }

@@ -35,9 +35,10 @@ std::uint32_t get_menu(COB_THIS* session, std::uint32_t count, std::span<const f
                                                            record_in(session, given.reference(), menu_class);
     if (!button || !menu) return sysfunc::give_null(session, type_int);
     for (const field_pair& each : fields)
-        set_text_field(session, menu, each.of_menu, text_field(session, button, each.of_button));
+        object_fields(session, menu)
+            .set_text(each.of_menu, object_fields(session, button).text(each.of_button));
     return sysfunc::give_success(
-        session, gui::ribbon::menu_text().read(text_field(session, button, fields[0].of_button)));
+        session, gui::ribbon::menu_text().read(object_fields(session, button).text(fields[0].of_button)));
 }
 
 std::uint32_t set_menu(COB_THIS* session, std::uint32_t count, std::span<const field_pair> fields) {
@@ -45,7 +46,8 @@ std::uint32_t set_menu(COB_THIS* session, std::uint32_t count, std::span<const f
     OB_OBJECT *const button = session->current_object, *const menu = given.object();
     if (!button || !menu) return sysfunc::give_null(session, type_int);
     for (const field_pair& each : fields)
-        set_text_field(session, button, each.of_button, text_field(session, menu, each.of_menu));
+        object_fields(session, button)
+            .set_text(each.of_button, object_fields(session, menu).text(each.of_menu));
     return sysfunc::give_success(session, true);
 }
 
@@ -55,9 +57,10 @@ std::uint32_t change_list(COB_THIS* session, arguments& given, const Change& cha
     if (given.has_null() || !session->current_object) return sysfunc::give_null(session, type_int);
     OB_OBJECT* const record = session->current_object;
     list_text list;
-    const int result = list.read(text_field(session, record, combo_box::listitems)) ? change(list) : -1;
+    const int result =
+        list.read(object_fields(session, record).text(combo_box::listitems)) ? change(list) : -1;
     if (result < 0) return sysfunc::give_int(session, -1);
-    set_text_field(session, record, combo_box::listitems, list.text());
+    object_fields(session, record).set_text(combo_box::listitems, list.text());
     const int handle = ob_get_int_field(session, record, combo_box::boxhandle);
     if (gui::ribbon::items* const items = handle ? items_with(session, handle) : nullptr)
         if (const item* const shown = items->find(handle, kind::combo_box)) {
@@ -75,7 +78,8 @@ std::uint32_t change_list(COB_THIS* session, arguments& given, const Change& cha
 struct current_list : list_text {
     explicit current_list(COB_THIS* session) {
         if (session->current_object)
-            (void)read(text_field(session, session->current_object, combo_box::listitems));  // empty then
+            (void)read(
+                object_fields(session, session->current_object).text(combo_box::listitems));  // empty then
     }
 };
 
@@ -86,14 +90,14 @@ const struct : object_backing {
         gui::ribbon::items* const items = handle ? items_with(session, handle) : nullptr;
         const item* const shown = items ? items->find(handle, kind::combo_box) : nullptr;
         list_text own, its;
-        if (!shown || !own.read(text_field(session, record, combo_box::listitems)) ||
+        if (!shown || !own.read(object_fields(session, record).text(combo_box::listitems)) ||
             !its.read(shown->list_items))
             return;
         for (int position = 1; const auto row = own.at(position); ++position) its.append(*row);
         item changed = *shown;
         changed.list_items = its.text();
         if (items->set(handle, changed))
-            set_text_field(session, record, combo_box::listitems, changed.list_items);
+            object_fields(session, record).set_text(combo_box::listitems, changed.list_items);
     }
 } tied_lists;
 
@@ -120,14 +124,14 @@ OV_FUNCTION(fnRibbonApplicationButtonItemSetMenu, set_menu(session, count, whole
 
 OV_EXPORT std::uint32_t fnRibbonApplicationMenuClearRecentItems(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const menu = session->current_object;
-    if (menu) set_text_field(session, menu, application_menu::recentitems, {});
+    if (menu) object_fields(session, menu).set_text(application_menu::recentitems, {});
     return sysfunc::give_success(session, menu);
 }
 OV_EXPORT std::uint32_t fnRibbonApplicationMenuGetRecentTitle(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     OB_OBJECT* const menu = session->current_object;
     if (!menu) return sysfunc::give_null(session, type_int);
-    given.reference().set_text(text_field(session, menu, application_menu::recenttitle));
+    given.reference().set_text(object_fields(session, menu).text(application_menu::recenttitle));
     return sysfunc::give_success(session, true);
 }
 OV_EXPORT std::uint32_t fnRibbonApplicationMenuSetRecentTitle(COB_THIS* session, std::uint32_t count) {
@@ -135,7 +139,7 @@ OV_EXPORT std::uint32_t fnRibbonApplicationMenuSetRecentTitle(COB_THIS* session,
     const std::u16string title(given.text());
     OB_OBJECT* const menu = session->current_object;
     if (!menu || given.has_null()) return sysfunc::give_null(session, type_int);
-    set_text_field(session, menu, application_menu::recenttitle, title);
+    object_fields(session, menu).set_text(application_menu::recenttitle, title);
     return sysfunc::give_success(session, true);
 }
 
@@ -173,7 +177,7 @@ OV_EXPORT std::uint32_t fnRibbonComboBoxItemSelectItem(COB_THIS* session, std::u
     if (position && !row) return sysfunc::give_int(session, -1);
     ob_set_int_field(session, record, combo_box::selectedposition, position);
     if (row && ob_get_int_field(session, record, combo_box::allowedit))
-        set_text_field(session, record, combo_box::text, row->text);
+        object_fields(session, record).set_text(combo_box::text, row->text);
     return sysfunc::give_int(session, position);
 }
 OV_EXPORT std::uint32_t fnRibbonComboBoxItemSelectedIndex(COB_THIS* session, std::uint32_t) {
@@ -196,13 +200,13 @@ OV_EXPORT std::uint32_t fnRibbonComboBoxItemSetBoxPictureList(COB_THIS* session,
     const std::u16string names(given.text());
     OB_OBJECT* const record = session->current_object;
     if (given.has_null() || !record) return sysfunc::give_null(session, type_int);
-    set_text_field(session, record, combo_box::boxpicturelist, names);
+    object_fields(session, record).set_text(combo_box::boxpicturelist, names);
     return sysfunc::give_success(session, true);
 }
 OV_EXPORT std::uint32_t fnRibbonComboBoxItemGetBoxPictureList(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const record = session->current_object;
     if (!record) return sysfunc::give_null(session, type_string);
-    return sysfunc::give_text(session, text_field(session, record, combo_box::boxpicturelist));
+    return sysfunc::give_text(session, object_fields(session, record).text(combo_box::boxpicturelist));
 }
 
 // Spins have no list.

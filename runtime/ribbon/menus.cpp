@@ -12,7 +12,7 @@ namespace {
 using namespace system_type;
 
 // Null, and what is too short for an item, is a menu without any.
-bool read(const std::u16string& text, menu_text& menu) {
+bool read(std::u16string_view text, menu_text& menu) {
     constexpr std::size_t shortest = 3;
     return menu.read(text.size() < shortest ? std::u16string_view() : text);
 }
@@ -45,9 +45,9 @@ std::uint32_t change(COB_THIS* session, std::uint32_t count, edited_menu where, 
     OB_OBJECT* const record = session->current_object;
     menu_text& menu = session->attached->get<last_menu>().menu;
     int result = -1;
-    if (record && read(text_field(session, record, where.field), menu)) result = change(given, menu);
+    if (record && read(object_fields(session, record).text(where.field), menu)) result = change(given, menu);
     if (given.has_null()) return sysfunc::give_null(session, where.result);
-    if (result >= 0) set_text_field(session, record, where.field, menu.text());
+    if (result >= 0) object_fields(session, record).set_text(where.field, menu.text());
     return where.result == type_int ? sysfunc::give_int(session, static_cast<std::int16_t>(result))
                                     : sysfunc::give_long(session, result);
 }
@@ -106,7 +106,7 @@ std::uint32_t get(COB_THIS* session, std::uint32_t count, std::uint32_t field) {
     const item_place place = read_place(given, count - 1, true);
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     menu_text menu;
-    const bool is_read = read(text_field(session, session->current_object, field), menu);
+    const bool is_read = read(object_fields(session, session->current_object).text(field), menu);
     const auto found = is_read ? menu.at(place.parent, place.position) : std::nullopt;
     return sysfunc::give_success(session, found && give(session, given.reference(), *found));
 }
@@ -116,7 +116,7 @@ std::uint32_t give_count(COB_THIS* session, std::uint32_t count, std::uint32_t f
     const int parent = given.has_more() ? given.long_number() : int{menu_text::top};
     if (given.has_null()) return sysfunc::give_null(session, type_long);
     menu_text menu;
-    const bool is_read = read(text_field(session, session->current_object, field), menu);
+    const bool is_read = read(object_fields(session, session->current_object).text(field), menu);
     return sysfunc::give_long(session, is_read ? menu.count(parent) : 0);
 }
 

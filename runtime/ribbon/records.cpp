@@ -78,7 +78,7 @@ template <class Owner>
 void read(COB_THIS* session, OB_OBJECT* record, const std::vector<field<Owner>>& fields, Owner& to) {
     for (const auto& each : fields)
         if (const auto* const text = std::get_if<std::u16string Owner::*>(&each.what.place))
-            to.** text = text_field(session, record, each.number);
+            to.** text = object_fields(session, record).text(each.number);
         else if (const auto* const number = std::get_if<int Owner::*>(&each.what.place))
             to.** number = ob_get_int_field(session, record, each.number);
         else
@@ -90,7 +90,7 @@ template <class Owner>
 void write(COB_THIS* session, OB_OBJECT* record, const std::vector<field<Owner>>& fields, const Owner& from) {
     for (const auto& each : fields)
         if (const auto* const text = std::get_if<std::u16string Owner::*>(&each.what.place))
-            set_text_field(session, record, each.number, from.**text);
+            object_fields(session, record).set_text(each.number, from.**text);
         else if (const auto* const number = std::get_if<int Owner::*>(&each.what.place))
             ob_set_int_field(session, record, each.number, static_cast<std::int16_t>(from.**number));
         else
@@ -133,15 +133,6 @@ OB_OBJECT* make_record(COB_THIS* session, const sysfunc::variable& to, const rec
 
 }  // namespace
 
-std::u16string text_field(COB_THIS* session, OB_OBJECT* record, std::uint32_t field) {
-    const auto* const text = static_cast<const char16_t*>(ob_get_ptr_field(session, record, field));
-    return text ? text : u"";
-}
-
-void set_text_field(COB_THIS* session, OB_OBJECT* record, std::uint32_t field, std::u16string_view text) {
-    ob_set_ptr_field(session, record, field, ob_dup_string(session, std::u16string(text).c_str()));
-}
-
 std::optional<kind> kind_held_by(COB_THIS* session, const sysfunc::variable& held) {
     if (takes_any(held)) return {};
     const auto found = std::ranges::find(classes, declared_class(session, held), &record_class::id);
@@ -171,8 +162,7 @@ std::optional<menu_item> menu_item_of(COB_THIS* session, OB_OBJECT* record) {
 }
 
 OB_OBJECT* record_in(COB_THIS* session, const sysfunc::variable& held, std::uint16_t class_id) {
-    const value_record now = held.look();
-    OB_OBJECT* const object = holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
+    OB_OBJECT* const object = sysfunc::object_in(held);
     return object && ob_get_obinst_system_class(session, object) == class_id ? object : nullptr;
 }
 

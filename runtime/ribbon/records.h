@@ -4,13 +4,14 @@
 
 #include "gui/ribbon.h"
 #include "objmgr/objects.h"
-#include "sysfunc/arguments.h"
+#include "sysfunc/objectfields.h"
 
 namespace ribbon {
 
 using gui::ribbon::item;
 using gui::ribbon::kind;
 using gui::ribbon::menu_item;
+using sysfunc::object_fields;
 
 // Nothing for an object of another class.
 std::optional<item> item_of(COB_THIS* session, OB_OBJECT* record);
@@ -28,8 +29,5 @@ bool give(COB_THIS* session, const sysfunc::variable& to, const menu_item& given
 
 // What the variable holds, when it is an object of that system class.
 OB_OBJECT* record_in(COB_THIS* session, const sysfunc::variable& held, std::uint16_t class_id);
-
-std::u16string text_field(COB_THIS* session, OB_OBJECT* record, std::uint32_t field);  // null: empty
-void set_text_field(COB_THIS* session, OB_OBJECT* record, std::uint32_t field, std::u16string_view text);
 
 }  // namespace ribbon

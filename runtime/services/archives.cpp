@@ -1,13 +1,14 @@
 // The compressor and the extractor of scripts.
 #include "archiverun.h"
-#include "objectfields.h"
 #include "objmgr/arrays.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 
 using namespace services;
 using shr::archive_failure;
 using shr::archive_kind;
 using sysfunc::arguments;
+using sysfunc::object_fields;
 using sysfunc::variable;
 using system_type::compressor;
 using system_type::extractor;

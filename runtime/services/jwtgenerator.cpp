@@ -4,13 +4,14 @@
 
 #include "engine/errornumbers.h"
 #include "givenbytes.h"
-#include "objectfields.h"
 #include "shr/json.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 
 using namespace services;
 using sysfunc::arguments;
+using sysfunc::object_fields;
 namespace json = shr::json;
 
 namespace {

@@ -1,8 +1,8 @@
 // The OAuth client of scripts. What it asks for and what the servers answer are objects of their own
 // (oauthobjects.cpp).
-#include "objectfields.h"
 #include "shr/http.h"
 #include "sysfunc/nativepart.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 #include "tokens.h"
 #include "webclient.h"

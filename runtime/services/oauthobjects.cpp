@@ -1,7 +1,7 @@
 // Requests and responses of the OAuth client: objects whose fields hold all that they are.
 #include "bodies.h"
-#include "objectfields.h"
 #include "shr/http.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;

@@ -2,7 +2,7 @@
 #include "bodies.h"
 #include "gridlets/gridletjson.h"
 #include "jsonpackage.h"
-#include "objectfields.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 #include "tokens.h"
 #include "webclient.h"

@@ -8,6 +8,7 @@
 #include "shr/process.h"
 #include "syncrun.h"
 #include "sysfunc/nativepart.h"
+#include "sysfunc/objectfields.h"
 #include "sysfunc/programfiles.h"
 #include "sysfunc/registry.h"
 #include "systemtypes.h"
@@ -73,19 +74,18 @@ class sync_call {
         return ob_get_obinst_system_class(session_, object_) == system_type::qxsync::id;
     }
 
-    std::optional<std::u16string> text(std::uint32_t field) const {
-        const auto* const held = static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field));
-        return held ? std::optional<std::u16string>(held) : std::nullopt;
+    std::u16string_view text(std::uint32_t field) const {
+        return sysfunc::object_fields(session_, object_).text(field);
     }
-    void set_text(std::uint32_t field, const std::u16string& text) const {
-        if (object_.exists())
-            ob_set_ptr_field(session_, object_, field, ob_dup_string(session_, text.c_str()));
+    bool is_null(std::uint32_t field) const { return !ob_get_ptr_field(session_, object_, field); }
+    void set_text(std::uint32_t field, std::u16string_view text) const {
+        if (object_.exists()) sysfunc::object_fields(session_, object_).set_text(field, text);
     }
     std::int32_t number(const setting& of) const { return ob_get_int_field(session_, object_, of.field); }
 
-    bool fail(std::uint32_t message) {
-        set_text(base::errortext, std::u16string(win::find_string(message)));
-        return false;
+    int fail(std::uint32_t message) {
+        set_text(base::errortext, win::find_string(message));
+        return -1;
     }
 
     // The words of the command line, without the program.
@@ -95,7 +95,7 @@ class sync_call {
             if (each.is == setting::kind::secret || (each.of_client && !is_client())) continue;
             std::u16string value;
             if (each.is == setting::kind::text)
-                value = text(each.field).value_or(u"");
+                value = text(each.field);
             else if (const std::int32_t given = number(each))
                 value = win::from_utf8(std::to_string(given));
             if (value.empty()) continue;
@@ -108,11 +108,11 @@ class sync_call {
     // Everybody on the machine can read command lines.
     std::vector<std::string> environment(const std::u16string& new_password) const {
         std::vector<std::string> all;
-        const auto add = [&](const char* name, const std::u16string& value) {
+        const auto add = [&](const char* name, std::u16string_view value) {
             all.push_back(value.empty() ? name : std::string(name).append("=").append(win::to_utf8(value)));
         };
-        add("ORVANT_SYNC_PASSWORD", text(base::password).value_or(u""));
-        add("ORVANT_SYNC_TEXT6", text(base::text6).value_or(u""));
+        add("ORVANT_SYNC_PASSWORD", text(base::password));
+        add("ORVANT_SYNC_TEXT6", text(base::text6));
         add("ORVANT_SYNC_NEWPASSWORD", new_password);
         return all;
     }
@@ -204,13 +204,13 @@ std::uint32_t answer(COB_THIS* session, const Work& work) {
 }
 
 int read_settings(sync_call& call) {
-    const auto key = call.text(base::syncregistrykey);
-    if (!key) return call.fail(error::sync_key_is_null) ? 1 : -1;
+    if (call.is_null(base::syncregistrykey)) return call.fail(error::sync_key_is_null);
+    const std::u16string key(call.text(base::syncregistrykey));
     bool has_any = false;
     for (const setting& each : settings) {
         const auto found = each.is == setting::kind::secret || (each.of_client && !call.is_client())
                                ? std::nullopt
-                               : sysfunc::get_registry_value(*key, each.name);
+                               : sysfunc::get_registry_value(key, each.name);
         if (!found) continue;
         has_any = true;
         if (each.is == setting::kind::text)
@@ -222,24 +222,24 @@ int read_settings(sync_call& call) {
 }
 
 int write_settings(sync_call& call) {
-    const auto key = call.text(base::syncregistrykey);
-    if (!key || key->empty()) return call.fail(error::sync_key_required) ? 1 : -1;
+    const std::u16string key(call.text(base::syncregistrykey));
+    if (key.empty()) return call.fail(error::sync_key_required);
     bool is_written = true;
     for (const setting& each : settings) {
         if (each.is == setting::kind::secret || (each.of_client && !call.is_client())) continue;
         const auto value =
             each.is == setting::kind::text
-                ? win::registry_value::of_text(call.text(each.field).value_or(u""))
+                ? win::registry_value::of_text(call.text(each.field))
                 : win::registry_value::of_number(static_cast<std::uint16_t>(call.number(each)));
-        is_written &= sysfunc::set_registry_value(*key, each.name, value);
+        is_written &= sysfunc::set_registry_value(key, each.name, value);
     }
     return is_written ? 1 : -1;
 }
 
 int revision(sync_call& call) {
-    const auto key = call.text(base::syncregistrykey);
-    if (!key) return call.fail(error::sync_key_is_null) ? 1 : -1;
-    const auto found = sysfunc::get_registry_value(*key, u"revision");
+    if (call.is_null(base::syncregistrykey)) return call.fail(error::sync_key_is_null);
+    const std::u16string key(call.text(base::syncregistrykey));
+    const auto found = sysfunc::get_registry_value(key, u"revision");
     const auto number = found ? found->number() : std::nullopt;
     return number ? static_cast<int>(*number) : -1;
 }
@@ -257,8 +257,8 @@ std::uint32_t take_parameters(COB_THIS* session, std::uint32_t count) {
     if (!call.can_work() || !parameters) return give(session, -1);
     for (const auto& [from, to] : pairs) {
         if (to > base::errortext && !call.is_client()) continue;
-        const auto* const text = static_cast<const char16_t*>(ob_get_ptr_field(session, parameters, from));
-        if (text) call.set_text(to, text);
+        if (ob_get_ptr_field(session, parameters, from))
+            call.set_text(to, sysfunc::object_fields(session, parameters).text(from));
     }
     return give(session, 1);
 }
@@ -324,7 +324,7 @@ OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {
     const bool has_command = given.has_more();
     const std::u16string command(has_command ? given.text() : std::u16string_view());
     return answer(session, [&](sync_call& call) {
-        if (given.has_null()) return call.fail(error::sync_command_is_null) ? 1 : -1;
+        if (given.has_null()) return call.fail(error::sync_command_is_null);
         return call.run(has_command ? command : call.command_line(), {}, true);
     });
 }
@@ -333,10 +333,10 @@ OV_EXPORT std::uint32_t fnQxSync_NewQxpass(COB_THIS* session, std::uint32_t coun
     arguments given(session, count);
     const std::u16string password(given.text());
     return answer(session, [&](sync_call& call) {
-        if (password.empty()) return call.fail(error::new_password_required) ? 1 : -1;
+        if (password.empty()) return call.fail(error::new_password_required);
         const int result = call.run(call.command_line(), password, false);
         if (result != 1 || !call.object()) return result;
-        if (!call.text(base::errortext).value_or(u"").empty()) return -1;
+        if (!call.text(base::errortext).empty()) return -1;
         call.set_text(base::password, password);
         return 1;
     });

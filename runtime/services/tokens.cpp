@@ -1,8 +1,8 @@
 #include "tokens.h"
 
-#include "objectfields.h"
 #include "shr/base64.h"
 #include "shr/crypt.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 #include "webclient.h"
 #include "win/utf8.h"
@@ -46,7 +46,7 @@ std::u16string basic_authentication(std::u16string_view client, std::u16string_v
 
 token_outcome ask_for_token(COB_THIS* session, shr::http::client& by, OB_OBJECT* request) {
     if (!request) return token_outcome::not_asked;
-    const object_fields given(session, request);
+    const sysfunc::object_fields given(session, request);
     const std::u16string_view client = given.text(field::clientid), secret = given.text(field::clientsecret);
     if (given.text(field::url).empty() || client.empty() || given.text(field::granttype).empty())
         return token_outcome::not_asked;

@@ -1,7 +1,7 @@
 // Scripts open windows and controls by a variable, which gets the new object.
 #pragma once
 
-#include "sysfunc/arguments.h"
+#include "sysfunc/objectfields.h"
 
 // One of the variable's class, or of one that is named and descends from that. Null after the runtime error.
 // Controls have what they stand in as their parent.
@@ -20,9 +20,3 @@ struct opening {
     bool has_opener = false;
     OB_OBJECT* opener = nullptr;
 };
-
-// What the variable holds now; null for nothing.
-inline OB_OBJECT* object_in(const sysfunc::variable& target) {
-    const value_record now = target.look();
-    return holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
-}

@@ -27,7 +27,7 @@ void read_rest(COB_THIS* session, arguments& given, opening& request) {
 // 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
 // so.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
-    OB_OBJECT* old = object_in(request.target);
+    OB_OBJECT* old = sysfunc::object_in(request.target);
     const FN_CTLDATA* open_already = FN_CtlDataFromObInst(session, old);
     if (old && !open_already) return -1;
     const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);

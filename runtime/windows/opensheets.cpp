@@ -50,7 +50,7 @@ sheet_place read_place(arguments& given, mode how) {
 // stays so. Sheets of a saved layout are always new ones.
 std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_place& place,
                         const value_record* parameter, bool is_new) {
-    OB_OBJECT* const old = is_new ? nullptr : object_in(request.target);
+    OB_OBJECT* const old = is_new ? nullptr : sysfunc::object_in(request.target);
     const FN_CTLDATA* const open_already = FN_CtlDataFromObInst(session, old);
     if (old && !open_already) return -1;
     const FN_CTLDATA* const frame = FN_CtlDataFromObInst(session, request.opener);

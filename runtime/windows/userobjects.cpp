@@ -56,7 +56,7 @@ void set_message(COB_THIS* session, const placing& request) {
 bool open_control(COB_THIS* session, const placing& request) {
     const kept_control holder(FN_CtlDataFromObInst(session, session->current_object));
     if (!holder || !holder->window) return false;
-    OB_OBJECT* now = object_in(request.target);
+    OB_OBJECT* now = sysfunc::object_in(request.target);
     if (now && FN_CtlDataFromObInst(session, now)) return false;
     const objmgr::object_in_use object(
         session, now ? now : make_object(session, request.target, request.class_name, holder->object));
@@ -74,7 +74,7 @@ bool open_control(COB_THIS* session, const placing& request) {
 // Where user objects come and go, the latest lies above the others.
 bool add_control(COB_THIS* session, const placing& request) {
     if (!open_control(session, request)) return false;
-    const FN_CTLDATA* const added = FN_CtlDataFromObInst(session, object_in(request.target));
+    const FN_CTLDATA* const added = FN_CtlDataFromObInst(session, sysfunc::object_in(request.target));
     if (!added) return true;
     BringWindowToTop(added->window);
     // Told as they were given, without whole pixels.

@@ -4,7 +4,7 @@
 #include "objmgr/objects.h"
 #include "sysfunc/arguments.h"
 
-namespace services {
+namespace sysfunc {
 
 class object_fields {
   public:
@@ -26,11 +26,11 @@ class object_fields {
     }
 
     void set_text(std::uint32_t field, std::u16string_view text) const {
-        ob_set_ptr_field(session_, object_, field, sysfunc::copy_text(session_, text));
+        ob_set_ptr_field(session_, object_, field, copy_text(session_, text));
     }
     void set_blob(std::uint32_t field, std::string_view bytes) const {
         ob_set_ptr_field(session_, object_, field,
-                         sysfunc::copy_blob(session_, std::as_bytes(std::span(bytes))));
+                         copy_blob(session_, std::as_bytes(std::span(bytes))));
     }
     void set_long(std::uint32_t field, std::int32_t number) const {
         ob_set_long_field(session_, object_, field, number);
@@ -42,9 +42,9 @@ class object_fields {
 };
 
 // The object that the variable holds; null for none.
-inline OB_OBJECT* object_in(const sysfunc::variable& which) {
+inline OB_OBJECT* object_in(const variable& which) {
     const value_record held = which.look();
     return holds_object(held) && !held.is_null() ? held.pointer<OB_OBJECT>() : nullptr;
 }
 
-}  // namespace services
+}  // namespace sysfunc
