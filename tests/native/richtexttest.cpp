@@ -123,7 +123,16 @@ LRESULT procedure(HWND window, std::uint32_t number, WPARAM first, LPARAM second
 extern "C" void FN_RTCGTSetInstHandle(HMODULE module);
 extern "C" void FN_RTCFreeLibrary();
 
+// The kind of window of the real library, where that was there first.
+static WNDCLASSEXW theirs{};
+
 OV_EXPORT void install() {
+    WNDCLASSEXW now{};
+    if (GetClassInfoExW(nullptr, rich_text::control_kind, &now) && now.lpfnWndProc != procedure) {
+        theirs = now;
+        theirs.lpszClassName = rich_text::control_kind;
+    }
+    UnregisterClassW(rich_text::control_kind, nullptr);
     gui::register_kind(rich_text::control_kind, procedure);
     FN_RTCGTSetInstHandle(win::hold_module(win::module_of(&noted)));  // the runtime releases it
     answers.clear();
@@ -132,7 +141,10 @@ OV_EXPORT void install() {
 OV_EXPORT void install_empty() { FN_RTCGTSetInstHandle(LoadLibraryW(u"dialtest.dll")); }
 OV_EXPORT void release() { FN_RTCFreeLibrary(); }
 // Another library may bring its windows afterwards.
-OV_EXPORT void leave() { UnregisterClassW(rich_text::control_kind, nullptr); }
+OV_EXPORT void leave() {
+    UnregisterClassW(rich_text::control_kind, nullptr);
+    if (theirs.lpfnWndProc) RegisterClassExW(&theirs);
+}
 OV_EXPORT void answer(const char16_t* name, const char16_t* what) { answers[name] = what; }
 OV_EXPORT const char16_t* asked() {
     static text last;

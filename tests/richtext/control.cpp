@@ -1,8 +1,10 @@
 // The control, as people and scripts use it.
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <random>
 
+#include "folders.h"
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/keysintexts.h"
@@ -285,6 +287,17 @@ TEST(RichControl, RandomWorkCanBeTakenBack) {
         while (RTC_UNDOCanUndo(text.control)) RTC_UNDOUndo(text.control, 0);
         ASSERT_EQ(whole_document(text.control), begin) << pressed;
     }
+}
+
+TEST(RichControl, APdfIsNoText) {
+    const temporary_folder folder;
+    const std::u16string name = (folder.path() / "letter.pdf").u16string();
+    std::ofstream(folder.path() / "letter.pdf") << "%PDF-1.4\n1 0 obj <</Type /Catalog>> endobj\n";
+    written_text text(u"kept");
+    for (const std::int32_t format :
+         {file_format::ansi, file_format::rtf, file_format::html, file_format::doc})
+        EXPECT_EQ(RTC_InsertDocument(text.control, name.c_str(), 1, format), answer::failed) << format;
+    EXPECT_EQ(text_of(text.control), u"kept");
 }
 
 // Whatever is told may end the control.

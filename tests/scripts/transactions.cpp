@@ -52,6 +52,30 @@ TEST(Transactions, CallStoredProceduresAsTheirRoutines) {
         .run();
 }
 
+TEST(Transactions, TakeEncryptedPasswordsOfTheirUserAlone) {
+    const temporary_folder folder;
+    const std::string key = folder.path() / "secret.key";
+    setenv("ORVANT_SECRET_KEY", key.c_str(), 1);
+    shr::db::settings login = postgres_server::shared().new_database();
+    const std::string encrypted = [&] {
+        const script_program program = clerk(login);
+        script_run run(program);
+        return text_of(run, "encrypted_password");
+    }();
+    EXPECT_EQ(encrypted.find("secret word"), encrypted.npos);
+    EXPECT_EQ(std::filesystem::status(key).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    login.password = win::from_utf8(encrypted);
+    const script_program program = clerk(login);
+    EXPECT_EQ(script_run(program).call("log_in"), "string ok");
+    setenv("ORVANT_SECRET_KEY", (key + "2").c_str(), 1);
+    script_run somebody_else(program);
+    EXPECT_EQ(somebody_else.call("log_in"), "string failed");
+    EXPECT_NE(text_of(somebody_else, "reason").find("password"), std::string::npos)
+        << text_of(somebody_else, "reason");
+    unsetenv("ORVANT_SECRET_KEY");
+}
+
 TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
     temporary_folder folder;
     const script_program program = clerk({(folder.path() / "shop.db").u16string()});

@@ -112,14 +112,15 @@ TEST(Printing, SendsALetterToEachOfAHundredCustomers) {
     user.then([&] {
         const HWND window = user.find(u"Letters");
         user.click(u"Print");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"111");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"1111");
         const auto stamped = [](int row, int page) {
             return "Sheet " + std::to_string(row) + "/" + std::to_string(page);
         };
         const std::string printed = server.next(), from_gridlet = server.next();
         expect_letters(printed, stamped);
         expect_letters("letters.pdf", stamped);
-        expect_letters(from_gridlet, [](int, int) { return "Furniture"; });
+        for (const std::string& each : {from_gridlet, std::string("gridlet.pdf")})
+            expect_letters(each, [](int, int) { return "Furniture"; });
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/letters"), 0);

@@ -11,6 +11,14 @@ public function string log_in ()
     return status()
 end function
 
+public function string encrypted_password ()
+    return DbPassEncrypt("secret word")
+end function
+
+public function string reason ()
+    return sqlca.messagetext
+end function
+
 public function string log_in_wrongly ()
     @CONNECTION@
     sqlca.logintext2 = Upper(sqlca.logintext2)

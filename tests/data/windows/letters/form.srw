@@ -54,5 +54,5 @@ type print_letters from commandbutton within form
 end type
 
 event clicked
-    result.text = String(letter.PrintEx(false)) + String(letter.SaveDocument("letters.pdf")) + String(customers.Print())
+    result.text = String(letter.PrintEx(false)) + String(letter.SaveDocument("letters.pdf")) + String(customers.Print()) + String(customers.SaveAs("gridlet.pdf", savepdf, true))
 end event
