@@ -213,15 +213,21 @@ TEST(AppServer, NameServicesKnowComponents) {
 TEST(AppServer, ProgramsOfOthersCallComponents) {
     served_program served("appserver/calls");
     ASSERT_NE("", served.address);
-    const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
-    const auto process = shr::watched_program::start(
-        {{client, served.address, "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8"},
-         {},
-         "",
-         {STDOUT_FILENO},
-         30'000});
-    ASSERT_TRUE(process);
-    EXPECT_EQ("done\n", process->read_rest(STDOUT_FILENO));
+    const auto told_by = [](std::vector<std::string> words) {
+        const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 30'000});
+        return process ? process->read_rest(STDOUT_FILENO) : "";
+    };
+    const std::string client =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    EXPECT_EQ("done\n", told_by({client, served.address, "-ORBnativeCharCodeSet", "UTF-8",
+                                 "-ORBdefaultCharCodeSet", "UTF-8"}));
+    const std::string script = std::filesystem::path(test_data()).parent_path() / "native/shopclient.tcl";
+    EXPECT_EQ(
+        "abcd\n7\n"
+        "x -5 y 0.5 label here steps {1 2} days {0.0 1.0}\n"
+        "{x 5 y 0.5 label here steps {1 2} days {0.0 1.0}}\n"
+        "IDL:shop/empty_shelf:1.0 {dish tea left 3}\n",
+        told_by({"tclsh", script, served.address}));
 }
 
 }  // namespace
