@@ -117,10 +117,7 @@ class watcher {
 
     int run() {
         std::thread([this] {
-            wait_for_end();
-            const std::scoped_lock lock(lock_);
-            is_ending_ = true;
-            if (served_) served_->ask_to_end();
+            for (;;) end();
         }).detach();
         for (;;) {
             std::atomic<bool> has_served = false, ignored = false;
@@ -135,7 +132,8 @@ class watcher {
             errors.join();
             const std::optional<shr::program_end> end = served_->wait();
             const bool is_over =
-                end && end->how == shr::program_end::reason::exited && end->code != wants_restart;
+                end && (end->how == shr::program_end::reason::stopped ||
+                        (end->how == shr::program_end::reason::exited && end->code != wants_restart));
             // One that can't even begin would do so again.
             if (is_over || !has_served) return is_over ? end->code : failed;
             app::tell("The server has ended, and is started again");
@@ -143,6 +141,14 @@ class watcher {
     }
 
   private:
+    // The first signal lets calls end; who asks again does not want to wait for them.
+    void end() {
+        wait_for_end();
+        const std::scoped_lock lock(lock_);
+        if (served_) is_ending_ ? served_->stop() : served_->ask_to_end();
+        is_ending_ = true;
+    }
+
     shr::program_request request_;
     std::mutex lock_;
     std::unique_ptr<shr::watched_program> served_;

@@ -328,49 +328,16 @@ std::vector<client_info> client_connection::list_clients() {
 
 // ---- the event "error"
 
+static constexpr error_event event_of_connections{system_type::connection::slot::error, 2};
+
 std::uint32_t client_connection::fire_error(const failure& why, std::int16_t& action,
                                             value_record* substitute) {
-    if (!object_) return routine_absent;
-    constexpr std::uint16_t slot = system_type::connection::slot::error;
-    value_record chosen{0, value_word::inline16 | value_flag::enumerated, system_type::exceptionaction::id};
-    value_record result{0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};
-    constexpr std::uint16_t null_text = value_word::heap | value_flag::null;
-    value_record arguments[7] = {{why.number, value_word::inline16, type_uint},
-                                 {0, value_word::heap, type_string},
-                                 {0, null_text, type_string},
-                                 {0, null_text, type_string},
-                                 {0, value_word::inline16 | value_flag::null, type_uint},
-                                 chosen,
-                                 result};
-    arguments[1].set_pointer(ob_dup_string(session_, why.text.c_str()));
-    const rt_reference references[] = {{0, &chosen}, {0, &result}};
-    rtReferenceArgCreate(session_, &arguments[5], &references[0]);
-    rtReferenceArgCreate(session_, &arguments[6], &references[1]);
-    const rt_call_target target{0, object_, target_object, 0};
-    const std::uint32_t ran = rtRoutineExec(session_, &target, arguments, 7, slot, 1, 0);
-    rtReturnValFree(session_);
-    for (value_record& argument : std::span(arguments, 5)) ot_free_out_node(session_, &argument);
-    for (value_record& argument : std::span(arguments + 5, 2)) rtReferenceArgFree(session_, &argument);
-    action = chosen.as_int();
-    if (substitute && ran == routine_ran &&
-        action == system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
-        std::swap(*substitute, result);
-    ot_free_out_node(session_, &result);
-    return ran;
+    return fire_error_event(session_, object_, event_of_connections, why, action, substitute);
 }
 
 ob_status client_connection::handle(const failure& why, value_record* substitute, OB_OBJECT* exception) {
     last_error = why;
-    std::int16_t action = 0;
-    if (fire_error(why, action, substitute) == routine_ran) {
-        switch (action) {
-            case system_type::exceptionaction::item::exceptionretry: return status::send_again;
-            case system_type::exceptionaction::item::exceptionignore:
-            case system_type::exceptionaction::item::exceptionsubstitutereturnvalue: return status::ok;
-        }
-    }
-    raise(session_, why, exception);
-    return status::fail;
+    return answer_failure(session_, object_, event_of_connections, why, substitute, exception);
 }
 
 }  // namespace distrib

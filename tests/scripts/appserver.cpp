@@ -182,24 +182,43 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
-TEST(AppServer, NameServicesKnowComponents) {
-    const temporary_folder folder;
-    const std::string names = "127.0.0.1:" + std::to_string(30'000 + getpid() % 2'000);
-    const auto service = shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
-                                                       "giop:tcp:" + names, "-logdir", folder.path()},
-                                                      {},
-                                                      "",
-                                                      {},
-                                                      60'000});
-    ASSERT_TRUE(service);
-    orb::adapter& adapter = *orb::open_adapter();
-    orb::handle root = 0, found = 0;
-    ASSERT_TRUE(adapter.find("corbaloc::1.2@" + names + "/NameService", root));
-    bool is_so = false;
-    for (int i = 0; i < 200 && !is_so; ++i, usleep(50'000))
-        static_cast<void>(adapter.is_a(root, "IDL:omg.org/CosNaming/NamingContext:1.0", is_so));
-    adapter.release(root);
+// A name service, which answers when it is there.
+class name_service {
+  public:
+    explicit name_service(orb::adapter& adapter) {
+        process_ = shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
+                                                 "giop:tcp:" + address, "-logdir", folder_.path()},
+                                                {},
+                                                "",
+                                                {},
+                                                60'000});
+        orb::handle root = 0;
+        EXPECT_TRUE(process_ && adapter.find("corbaloc::1.2@" + address + "/NameService", root));
+        bool is_there = false;
+        for (int i = 0; i < 200 && !is_there; ++i, usleep(50'000))
+            static_cast<void>(adapter.is_a(root, "IDL:omg.org/CosNaming/NamingContext:1.0", is_there));
+        EXPECT_TRUE(is_there);
+        adapter.release(root);
+    }
 
+    const std::string address = "127.0.0.1:" + std::to_string(30'000 + getpid() % 2'000);
+
+  private:
+    temporary_folder folder_;
+    std::unique_ptr<shr::watched_program> process_;
+};
+
+TEST(AppServer, ScriptsCallServersOfOthers) {
+    const name_service service(*orb::open_adapter());
+    script_program("appserver/names", {{"@NAMES@", service.address}}).run();
+}
+
+TEST(AppServer, NameServicesKnowComponents) {
+    orb::adapter& adapter = *orb::open_adapter();
+    const name_service service(adapter);
+    const std::string names = service.address;
+    orb::handle found = 0;
+    bool is_so = false;
     served_program served("appserver/calls", {"names=" + names});
     ASSERT_NE("", served.address);
     const std::string name = "corbaname::1.2@" + names + "#shop/worker";
@@ -213,15 +232,21 @@ TEST(AppServer, NameServicesKnowComponents) {
 TEST(AppServer, ProgramsOfOthersCallComponents) {
     served_program served("appserver/calls");
     ASSERT_NE("", served.address);
-    const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
-    const auto process = shr::watched_program::start(
-        {{client, served.address, "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8"},
-         {},
-         "",
-         {STDOUT_FILENO},
-         30'000});
-    ASSERT_TRUE(process);
-    EXPECT_EQ("done\n", process->read_rest(STDOUT_FILENO));
+    const auto told_by = [](std::vector<std::string> words) {
+        const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 30'000});
+        return process ? process->read_rest(STDOUT_FILENO) : "";
+    };
+    const std::string client =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    EXPECT_EQ("done\n", told_by({client, served.address, "-ORBnativeCharCodeSet", "UTF-8",
+                                 "-ORBdefaultCharCodeSet", "UTF-8"}));
+    const std::string script = std::filesystem::path(test_data()).parent_path() / "native/shopclient.tcl";
+    EXPECT_EQ(
+        "abcd\n7\n"
+        "x -5 y 0.5 label here steps {1 2} days {0.0 1.0}\n"
+        "{x 5 y 0.5 label here steps {1 2} days {0.0 1.0}}\n"
+        "IDL:shop/empty_shelf:1.0 {dish tea left 3}\n",
+        told_by({"tclsh", script, served.address}));
 }
 
 }  // namespace

@@ -39,13 +39,12 @@ class recording {
     // An operation of the stream, such as &orb::stream::write_long.
     template <auto write, typename T>
     void add(T value) {
-        store<T>(&play<write, T>, value);
+        store<T>(&play<write, T>, value, {});
     }
     // For write_string and write_octets.
     template <auto write>
     void add_bytes(std::string_view value) {
-        store<std::size_t>(&play_bytes<write>, value.size());
-        bytes_ += value;
+        store<std::size_t>(&play_bytes<write>, value.size(), value);
     }
     void add_count(std::uint32_t count) { add<&orb::stream::write_ulong>(count); }
     // The reference stays the caller's.
@@ -56,8 +55,9 @@ class recording {
 
     // It is a writer.
     void operator()(orb::stream& to) const {
-        for (const char *next = bytes_.data(), *const end = next + bytes_.size(); next != end;)
-            take<player>(next)(next, to);
+        for (const std::string& each : blocks_)
+            for (const char *next = each.data(), *const end = next + each.size(); next != end;)
+                take<player>(next)(next, to);
     }
 
   private:
@@ -81,14 +81,23 @@ class recording {
         next += size;
     }
     template <typename T>
-    void store(player how, T value) {
+    void store(player how, T value, std::string_view more) {
         char entry[sizeof how + sizeof value];
         std::memcpy(entry, &how, sizeof how);
         std::memcpy(entry + sizeof how, &value, sizeof value);
-        bytes_.append(entry, sizeof entry);
+        block_for(sizeof entry + more.size()).append(entry, sizeof entry).append(more);
+    }
+    // An entry lies in one block, and blocks don't grow: large results would be copied again and again.
+    std::string& block_for(std::size_t size) {
+        constexpr std::size_t first_block = 256, largest_block = 1 << 20;
+        if (blocks_.empty() || blocks_.back().capacity() - blocks_.back().size() < size) {
+            const std::size_t next = blocks_.empty() ? first_block : 4 * blocks_.back().capacity();
+            blocks_.emplace_back().reserve(std::max(size, std::min(next, largest_block)));
+        }
+        return blocks_.back();
     }
 
-    std::string bytes_;
+    std::vector<std::string> blocks_;
     std::vector<held_reference> kept_;
 };
 

@@ -2,10 +2,9 @@
 #include "appserver/client.h"
 
 #include "objmgr/crossing.h"
-#include "objmgr/linker.h"
-#include "session.h"
+#include "orboptions.h"
+#include "proxies.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
 #include "win/utf8.h"
 
 namespace appserver {
@@ -24,22 +23,16 @@ std::string address_of(std::u16string_view location) {
     return text.starts_with("IOR:") || text.find("//") != text.npos ? text : "iiop://" + text;
 }
 
-// What counts for the process is what the first log-in says; names of objects count for each.
-struct orb_options {
-    orb::settings settings;
-    orb::initial_references names;
-
-    explicit orb_options(const connect_properties& properties) {
-        for (const distrib::named_text& each : properties.all()) {
-            if (!same_name(std::u16string_view(each.name).substr(0, 3), u"ORB")) continue;
-            const std::string name = win::to_utf8(each.name).substr(3), value = win::to_utf8(each.value);
-            if (const std::size_t end = value.find('='); same_name(each.name, u"ORBInitRef"))
-                names.emplace_back(value.substr(0, end), end == value.npos ? "" : value.substr(end + 1));
-            else
-                settings.options.insert(settings.options.end(), {"-ORB" + name, value});
-        }
-    }
-};
+orb_options options_of(const connect_properties& properties) {
+    constexpr std::u16string_view begin = u"ORB", names = u"ORBInitRef";
+    orb_options options;
+    for (const distrib::named_text& each : properties.all())
+        if (same_name(std::u16string_view(each.name).substr(0, begin.size()), begin))
+            options.add(same_name(each.name, names) ? "-ORBInitRef"
+                                                    : "-ORB" + win::to_utf8(each.name.substr(begin.size())),
+                        win::to_utf8(each.value));
+    return options;
+}
 
 bool is_a(const held_reference& object, const std::string& id) {
     bool is_so = false;
@@ -48,14 +41,9 @@ bool is_a(const held_reference& object, const std::string& id) {
 
 held_reference log_in_at(const std::string& address, const orb_options& options,
                          const std::vector<std::string>& user_and_password) {
-    orb::adapter* const adapter = orb::open_adapter();
-    if (!adapter) return {};
-    const orb::outcome started = adapter->start(options.settings);
     orb::handle found = 0;
     held_reference log_in;
-    if ((!started && started.status != orb::failure::bad_inv_order) ||
-        !adapter->find(address, found, options.names))
-        return {};
+    if (!options.start() || !orb::open_adapter()->find(address, found, options.names)) return {};
     const held_reference manager(found);
     if (is_a(manager, manager_id))
         static_cast<void>(ask_for_object(manager.get(), "createSession", user_and_password, log_in));
@@ -95,7 +83,7 @@ class component_server final : public distrib::other_server {
         held_reference factory, instance;
         if (session_->look_up(component_named(name), factory) && is_a(factory, factory_id) &&
             ask_for_object(factory.get(), "create", {}, instance))
-            made = make_proxy(std::move(instance), name, local_class);
+            made = make_proxy_of(*session_.get(), std::move(instance), name, local_class);
         return made ? failure() : fail(failures::object_not_made, {name});
     }
 
@@ -120,7 +108,7 @@ class component_server final : public distrib::other_server {
                        : home_ids(full_name, win::to_utf8(local_class), win::to_utf8(home));
         if (std::ranges::none_of(ids, [&](const std::string& id) { return is_a(object, id); }))
             return fail(failures::no_such_class, {local_class});
-        found = make_proxy(std::move(object), local_class, {});
+        found = make_proxy_of(*session_.get(), std::move(object), local_class, {});
         return found ? failure() : fail(failures::object_not_made, {local_class});
     }
 
@@ -133,22 +121,6 @@ class component_server final : public distrib::other_server {
     std::string component_named(const std::u16string& name) const {
         const bool is_whole = name.find(u'/') != name.npos || !application();
         return win::to_utf8(is_whole ? name : *application() + u"/" + name);
-    }
-
-    // Native code trusts the objects of all other classes of the system.
-    static bool may_stand_for_others(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
-        const std::uint16_t system_class =
-            ob_get_system_class(session, class_handle(its_class->group->id, its_class->class_id));
-        return system_class == system_type::nonvisualobject::id ||
-               system_class == system_type::corbaobject::id;
-    }
-    OB_OBJECT* make_proxy(held_reference object, const std::u16string& name,
-                          const std::u16string& local_class) {
-        OB_ILOCAL_SESSION* const local = ob_get_local_session(session_->session());
-        OB_RUNTIME_CLASS* its_class = local->getRuntimeClass(name.c_str());
-        if (!its_class && !local_class.empty()) its_class = local->getRuntimeClass(local_class.c_str());
-        if (!its_class || !may_stand_for_others(session_->session(), its_class)) return nullptr;
-        return session_->make_proxy(std::move(object), its_class, name.c_str());
     }
 
     const slots::counted<component_session> session_;
@@ -176,7 +148,7 @@ std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
     if (!location) return refuse(failures::missing_property, u"Location");
     objmgr::bind_to_this_thread(session);
     held_reference log_in =
-        log_in_at(address_of(*location), orb_options(properties),
+        log_in_at(address_of(*location), options_of(properties),
                   {win::to_utf8(*user), win::to_utf8(properties.text(property::password))});
     if (!log_in) return refuse(failures::not_connected, {});
     slots::counted<component_session> made(

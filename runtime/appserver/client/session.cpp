@@ -60,10 +60,11 @@ void component_session::removeProxy(OB_OBJECT* object) {
 
 // A server that has no such object, or does not answer, is not one of the old ones.
 bool component_session::ends_instances() {
+    if (!log_in_) return false;
     if (ends_instances_) return *ends_instances_;
     std::string version;
     held_reference management;
-    if (log_in_ && look_up("Mirrel/Management", management))
+    if (look_up("Mirrel/Management", management))
         static_cast<void>(
             ask(management.get(), "getServerVersion", {}, [&](const orb::outcome& so_far, orb::stream& from) {
                 if (so_far) version = from.read_string();

@@ -16,7 +16,7 @@ namespace appserver {
 
 class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
   public:
-    // Without a log-in it serves the proxies that a component gets.
+    // Without a log-in it serves the proxies that a component gets, and those of other servers.
     explicit component_session(COB_THIS* session, held_reference log_in = {},
                                std::weak_ptr<distrib::failure_handler> handler = {})
         : session_(session), log_in_(std::move(log_in)), handler_(std::move(handler)), factory_(*this) {}
@@ -30,7 +30,8 @@ class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
     // Nobody holds it yet. The name is what the proxy calls itself, without one that of the class. Null when
     // there is no memory.
     OB_OBJECT* make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class, const char16_t* name = nullptr);
-    // Old servers don't know that clients end instances.
+    // Whether to destroy a proxy ends what it stands for. Objects of others, and what a component was given,
+    // only lose a client; old servers don't know anything else.
     bool ends_instances();
     ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 

@@ -27,6 +27,19 @@ class failure_handler {
 // Makes a failure the runtime error that scripts know, or raises the exception that tells it.
 void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception = nullptr);
 
+// The event "error" of an object that speaks to servers, as its class declares it.
+struct error_event {
+    std::uint16_t slot;
+    unsigned null_texts;  // behind that of the error
+};
+// routine_ran when it has a script, which tells the action.
+std::uint32_t fire_error_event(COB_THIS* session, OB_OBJECT* object, const error_event& event,
+                               const failure& why, std::int16_t& action, value_record* substitute);
+// Does what the event says, as failure_handler::handle() is to. Without an object, and without a script, the
+// failure is raised.
+ob_status answer_failure(COB_THIS* session, OB_OBJECT* object, const error_event& event, const failure& why,
+                         value_record* substitute, OB_OBJECT* exception);
+
 // A log-in at a server that speaks otherwise than this system's own ones. It ends with this.
 class other_server {
   public:

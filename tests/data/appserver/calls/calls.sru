@@ -451,6 +451,32 @@ public subroutine test_the_connection_decides ()
     calm.heard // => "93 "
 end subroutine
 
+public subroutine test_texts_of_exceptions ()
+    string told
+    try
+        far.run_short(false)
+    catch (shortage e)
+        told = e.text + String(e.missing)
+    end try
+    told // => "own words4"
+    try
+        far.run_short(true)
+    catch (told_shortage f)
+        told = f.text + String(f.missing)
+    end try
+    told // => "words of the component5"
+end subroutine
+
+public subroutine test_posted_calls ()
+    long tries
+    far.count = 0
+    far.event post poked(3)
+    while far.count = 0 and tries < 10000
+        tries++
+    end while
+    far.count // => 3
+end subroutine
+
 public subroutine test_connections ()
     connection stranger
     worker none

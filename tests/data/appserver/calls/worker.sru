@@ -255,3 +255,14 @@ end subroutine
 public function long ask (worker other)
     return other.add(1, 2)
 end function
+
+public subroutine run_short (boolean tells) throws corbauserexception
+    shortage silent = create shortage
+    told_shortage loud = create told_shortage
+    silent.text = "words of the component"
+    silent.missing = 4
+    loud.text = silent.text
+    loud.missing = 5
+    if tells then throw loud
+    throw silent
+end subroutine

@@ -1,0 +1,4 @@
+global type shortage from corbauserexception
+    string text = "own words"
+    long missing
+end type
