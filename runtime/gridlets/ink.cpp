@@ -62,7 +62,7 @@ OV_EXPORT std::uint32_t fnSaveInk(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t fnSaveInkBlob(COB_THIS* session, std::uint32_t count) {
     return save_ink(session, count, [](sysfunc::arguments& given) {
         return [target = given.reference()](const std::vector<ink::stroke>& strokes) {
-            return save_into(target, ink_bytes(strokes, 0, 0));
+            return !target.look().is_null() && save_into(target, ink_bytes(strokes, 0, 0));
         };
     });
 }

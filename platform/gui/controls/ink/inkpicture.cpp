@@ -1,6 +1,7 @@
 #include "gui/controls/ink/inkpicture.h"
 
 #include "gui/accessible.h"
+#include "gui/controls/common.h"
 #include "gui/controls/ink/inkpicturecontrol.h"
 #include "gui/keys.h"
 
@@ -16,7 +17,7 @@ void ink_picture_control::set(const ink_picture::settings& to) {
     const bool other_fit = std::exchange(settings_, to).fit != to.fit;
     if (to.mode != ink_picture::mode::select) change_selection([](ink::sheet& on) { on.select_none(); });
     if (gone()) return;
-    show_pointer(to.mode == ink_picture::mode::erase);
+    show_tool();
     invalidate();
     if (other_fit) take_size_of_picture();
 }
@@ -153,13 +154,13 @@ bool ink_picture_control::press_key(std::uintptr_t key) {
     return true;
 }
 
-bool ink_picture_control::answer_pen(std::uint32_t number) {
+bool ink_picture_control::answer_pen(std::uint32_t number, std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: press(); return true;
         case WM_MOUSEMOVE:
             if (does_ != doing::nothing) follow();
-            show_pointer(does_ == doing::erasing || (does_ == doing::nothing && wanted() == doing::erasing));
+            if (!gone()) show_tool(place_in(second));
             return true;
         case WM_LBUTTONUP:
             if (does_ != doing::nothing) follow();
@@ -175,7 +176,7 @@ bool ink_picture_control::answer_pen(std::uint32_t number) {
 }
 
 std::intptr_t ink_picture_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (answer_pen(number)) return 0;
+    if (answer_pen(number, second)) return 0;
     switch (number) {
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
