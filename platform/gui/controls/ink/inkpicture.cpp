@@ -38,13 +38,11 @@ ink_picture_control::doing ink_picture_control::wanted() const {
     }
 }
 
-void ink_picture_control::press() {
-    const std::vector<ink::point> points = points_in_hand(window());
+void ink_picture_control::press(draw::point place) {
+    const std::vector<ink::point> points = points_in_hand(window(), place);
     const doing next = wanted();
     SetFocus(window());
     if (gone()) return;
-    const draw::point place{static_cast<int>(points.back().x / ink::per_pixel),
-                            static_cast<int>(points.back().y / ink::per_pixel)};
     if (next != doing::nothing && room().contains(place)) {
         SetCapture(window());
         if (gone()) return;
@@ -60,8 +58,8 @@ void ink_picture_control::press() {
     tell_parent(BN_CLICKED);
 }
 
-void ink_picture_control::follow() {
-    const std::vector<ink::point> points = points_in_hand(window());
+void ink_picture_control::follow(draw::point place) {
+    const std::vector<ink::point> points = points_in_hand(window(), place);
     if (does_ == doing::erasing) return erase(points);
     if (does_ == doing::moving) {
         const ink::point from = std::exchange(last_, points.back());
@@ -155,15 +153,16 @@ bool ink_picture_control::press_key(std::uintptr_t key) {
 }
 
 bool ink_picture_control::answer_pen(std::uint32_t number, std::intptr_t second) {
+    const draw::point place = place_in(second);
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: press(); return true;
+        case WM_LBUTTONDBLCLK: press(place); return true;
         case WM_MOUSEMOVE:
-            if (does_ != doing::nothing) follow();
-            if (!gone()) show_tool(place_in(second));
+            if (does_ != doing::nothing) follow(place);
+            if (!gone()) show_tool(place);
             return true;
         case WM_LBUTTONUP:
-            if (does_ != doing::nothing) follow();
+            if (does_ != doing::nothing) follow(place);
             lift();
             return true;
         case WM_CAPTURECHANGED:

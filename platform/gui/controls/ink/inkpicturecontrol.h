@@ -29,8 +29,8 @@ class ink_picture_control final : public control {
 
     // inkpicture.cpp
     bool answer_pen(std::uint32_t number, std::intptr_t second);
-    void press();
-    void follow();
+    void press(draw::point place);
+    void follow(draw::point place);
     void lift();
     void stop();
     doing wanted() const;
