@@ -383,7 +383,7 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
     // With a button down the window goes on getting all moves.
     constexpr std::uint16_t buttons =
         XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
-    if (!enters && event.mode == XCB_NOTIFY_MODE_NORMAL && (event.state & buttons)) return;
+    if (event.mode == XCB_NOTIFY_MODE_NORMAL && (event.state & buttons)) return;
     sink_.take(input_of(enters ? gui::input_kind::pointer_moved : gui::input_kind::pointer_left, *window,
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
 }

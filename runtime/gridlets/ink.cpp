@@ -9,9 +9,14 @@ namespace answer = gridlet::answer;
 
 namespace {
 
-// Nothing for another text, or where there is no item.
+bool holds_ink(gridlet::semantic_functions& in, std::u16string_view column) {
+    return in.describe(std::u16string(column) + u" edit") == u"ink";
+}
+
+// Nothing where there is none.
 std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from, std::int32_t row,
                                                std::u16string_view column) {
+    if (!holds_ink(from, column)) return {};
     std::u16string text;
     const std::int32_t found =
         from.get_text_of(row, {from.column_number(column)}, gridlet::buffer::main, false, false, text);
@@ -62,7 +67,7 @@ OV_EXPORT std::uint32_t fnSaveInk(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t fnSaveInkBlob(COB_THIS* session, std::uint32_t count) {
     return save_ink(session, count, [](sysfunc::arguments& given) {
         return [target = given.reference()](const std::vector<ink::stroke>& strokes) {
-            return save_into(target, ink_bytes(strokes, 0, 0));
+            return !target.look().is_null() && save_into(target, ink_bytes(strokes, 0, 0));
         };
     });
 }
@@ -86,7 +91,8 @@ OV_EXPORT std::uint32_t fnResetInk(COB_THIS* session, std::uint32_t count) {
     const std::int32_t row = count ? given.long_number() : 0;
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
     const auto gridlet = gridlets::find_defined(session, session->current_object);
-    if (!gridlet) return sysfunc::give_int(session, answer::failed);
+    if (!gridlet || !holds_ink(*gridlet, count ? std::u16string(column) : gridlet->get_column_name()))
+        return sysfunc::give_int(session, answer::failed);
     gridlet::value nothing;
     nothing.is_null = true;
     const std::int32_t done =

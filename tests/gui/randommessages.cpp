@@ -71,7 +71,7 @@ const std::map<std::uint32_t, takes> addresses{{WM_SETTEXT, takes::address},
 // Those of other kinds may take any address, so each kind gets only its own.
 bool meant_for(std::u16string_view kind, std::uint32_t number) {
     if (number >= 0xF0 && number <= 0xF5) return kind == u"button";
-    if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind == u"edit";
+    if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind.ends_with(u"edit");
     // Both have numbers from there on.
     if (number >= TBM_GETPOS && number <= TBM_SETTHUMBLENGTH)
         return kind == u"progress" || kind == u"trackbar";

@@ -124,8 +124,8 @@ bool activate_by_press(const MSG& press, const target& to) {
     return answer != and_drop && answer != not_and_drop;
 }
 
-std::vector<pen_point> way_of(const input& what) {
-    if (!what.way.empty()) return what.way;
+std::vector<pen_point> way_of(input&& what) {
+    if (!what.way.empty()) return std::move(what.way);
     return {{what.on_screen.x + 0.5, what.on_screen.y + 0.5}};
 }
 
@@ -139,7 +139,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     state.pointer = what.on_screen;
     state.pointer_top = what.window;
     state.looks_again = false;
-    state.moves = {way_of(what), what.device};
+    state.moves = {way_of(input(what)), what.device};
     if (drag_frame(what)) return false;
     const bool captured = state.capture;
     if (!captured) {
@@ -212,14 +212,14 @@ bool waiting_input::join(const raw_input& next) {
     const bool replaces =
         moves || (same && (later.kind == input_kind::placed || later.kind == input_kind::exposed));
     if (!replaces && !(about_activity(later) && about_activity(what))) return false;
+    // What is being drawn needs all of its points. The way grows in place: a busy thread may miss many moves.
     std::vector<pen_point> way;
-    if (moves) {
-        const std::vector<pen_point> last = way_of(later);
-        way = way_of(what);
-        way.insert(way.end(), last.begin(), last.end());
+    if (moves && later.modifiers & MK_LBUTTON) {
+        way = way_of(std::move(what));
+        for (const pen_point& each : way_of(input(later))) way.push_back(each);
     }
     what = later;
-    what.way = std::move(way);
+    if (!way.empty()) what.way = std::move(way);
     return true;
 }
 

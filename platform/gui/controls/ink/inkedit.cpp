@@ -38,7 +38,7 @@ class ink_edit_control final : public edit_control {
   private:
     bool takes_press() const;
     bool answer_pen(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
-    void press();
+    void press(draw::point place);
     void lift(std::uintptr_t first, std::intptr_t second);
     void take_stroke(ink::stroke);
     bool is_gesture(const ink::stroke&);
@@ -86,8 +86,8 @@ bool ink_edit_control::takes_press() const {
            !is(ES_READONLY);
 }
 
-void ink_edit_control::press() {
-    const std::vector<ink::point> points = points_in_hand(window(), scrolled());
+void ink_edit_control::press(draw::point place) {
+    const std::vector<ink::point> points = points_in_hand(window(), place, scrolled());
     SetFocus(window());
     if (!gone()) SetCapture(window());
     if (gone()) return;
@@ -131,14 +131,15 @@ void ink_edit_control::take_stroke(ink::stroke stroke) {
 }
 
 bool ink_edit_control::answer_pen(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    const draw::point place = place_in(second);
     if (!hand_) {
         const bool begins = (number == WM_LBUTTONDOWN || number == WM_LBUTTONDBLCLK) && takes_press();
-        if (begins) press();
+        if (begins) press(place);
         return begins;
     }
     switch (number) {
-        case WM_MOUSEMOVE: redraw(hand_.go_on(points_in_hand(window(), scrolled()))); return true;
-        case WM_LBUTTONUP: redraw(hand_.go_on(points_in_hand(window(), scrolled()))); [[fallthrough]];
+        case WM_MOUSEMOVE: redraw(hand_.go_on(points_in_hand(window(), place, scrolled()))); return true;
+        case WM_LBUTTONUP: redraw(hand_.go_on(points_in_hand(window(), place, scrolled()))); [[fallthrough]];
         case WM_CAPTURECHANGED: lift(first, second); return true;
         default: return false;
     }

@@ -1,6 +1,7 @@
 #include "gui/controls/ink/inkpicture.h"
 
 #include "gui/accessible.h"
+#include "gui/controls/common.h"
 #include "gui/controls/ink/inkpicturecontrol.h"
 #include "gui/keys.h"
 
@@ -16,7 +17,7 @@ void ink_picture_control::set(const ink_picture::settings& to) {
     const bool other_fit = std::exchange(settings_, to).fit != to.fit;
     if (to.mode != ink_picture::mode::select) change_selection([](ink::sheet& on) { on.select_none(); });
     if (gone()) return;
-    show_pointer(to.mode == ink_picture::mode::erase);
+    show_tool();
     invalidate();
     if (other_fit) take_size_of_picture();
 }
@@ -37,13 +38,11 @@ ink_picture_control::doing ink_picture_control::wanted() const {
     }
 }
 
-void ink_picture_control::press() {
-    const std::vector<ink::point> points = points_in_hand(window());
+void ink_picture_control::press(draw::point place) {
+    const std::vector<ink::point> points = points_in_hand(window(), place);
     const doing next = wanted();
     SetFocus(window());
     if (gone()) return;
-    const draw::point place{static_cast<int>(points.back().x / ink::per_pixel),
-                            static_cast<int>(points.back().y / ink::per_pixel)};
     if (next != doing::nothing && room().contains(place)) {
         SetCapture(window());
         if (gone()) return;
@@ -59,8 +58,8 @@ void ink_picture_control::press() {
     tell_parent(BN_CLICKED);
 }
 
-void ink_picture_control::follow() {
-    const std::vector<ink::point> points = points_in_hand(window());
+void ink_picture_control::follow(draw::point place) {
+    const std::vector<ink::point> points = points_in_hand(window(), place);
     if (does_ == doing::erasing) return erase(points);
     if (does_ == doing::moving) {
         const ink::point from = std::exchange(last_, points.back());
@@ -153,16 +152,17 @@ bool ink_picture_control::press_key(std::uintptr_t key) {
     return true;
 }
 
-bool ink_picture_control::answer_pen(std::uint32_t number) {
+bool ink_picture_control::answer_pen(std::uint32_t number, std::intptr_t second) {
+    const draw::point place = place_in(second);
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: press(); return true;
+        case WM_LBUTTONDBLCLK: press(place); return true;
         case WM_MOUSEMOVE:
-            if (does_ != doing::nothing) follow();
-            show_pointer(does_ == doing::erasing || (does_ == doing::nothing && wanted() == doing::erasing));
+            if (does_ != doing::nothing) follow(place);
+            if (!gone()) show_tool(place);
             return true;
         case WM_LBUTTONUP:
-            if (does_ != doing::nothing) follow();
+            if (does_ != doing::nothing) follow(place);
             lift();
             return true;
         case WM_CAPTURECHANGED:
@@ -175,7 +175,7 @@ bool ink_picture_control::answer_pen(std::uint32_t number) {
 }
 
 std::intptr_t ink_picture_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (answer_pen(number)) return 0;
+    if (answer_pen(number, second)) return 0;
     switch (number) {
         case WM_KEYDOWN:
             if (press_key(first)) return 0;

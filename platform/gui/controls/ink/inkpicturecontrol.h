@@ -28,9 +28,9 @@ class ink_picture_control final : public control {
     enum class doing : std::uint8_t { nothing, drawing, erasing, looping, moving };
 
     // inkpicture.cpp
-    bool answer_pen(std::uint32_t number);
-    void press();
-    void follow();
+    bool answer_pen(std::uint32_t number, std::intptr_t second);
+    void press(draw::point place);
+    void follow(draw::point place);
     void lift();
     void stop();
     doing wanted() const;
@@ -50,7 +50,7 @@ class ink_picture_control final : public control {
     void take_size_of_picture();
     void redraw(const draw::rectangle& of_sheet);
     void redraw_selection();
-    void show_pointer(bool is_eraser);
+    void show_tool(std::optional<draw::point> pointer = {});
 
     ink_picture::settings settings_;
     ink::sheet sheet_;
@@ -59,7 +59,7 @@ class ink_picture_control final : public control {
     ink::taps taps_;
     doing does_ = doing::nothing;
     ink::point last_;  // of the eraser, or of what is moved
-    int pointer_ = 0;  // the width of the eraser that the pointer shows, else 0
+    int ring_ = 0;     // the width of the eraser that the pointer shows, else 0
 };
 
 }  // namespace gui

@@ -11,6 +11,11 @@ namespace {
 constexpr int around_selection = 4;
 constexpr int faded = 50;  // percent, while it is disabled
 
+int ring_width(int eraser) {
+    constexpr int smallest = 5, largest = 128;
+    return std::clamp(static_cast<int>(eraser / ink::per_pixel), smallest, largest);
+}
+
 // A ring of the eraser's width, which can be seen on any ground.
 std::shared_ptr<const draw::picture> eraser_ring(int width) {
     const auto ring = std::make_shared<draw::picture>(draw::size{width, width});
@@ -67,17 +72,17 @@ void ink_picture_control::take_size_of_picture() {
                  SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-void ink_picture_control::show_pointer(bool is_eraser) {
+void ink_picture_control::show_tool(std::optional<draw::point> pointer) {
     if (!settings_.shows_tool) return;
-    constexpr int smallest = 5, largest = 128;
-    const int width =
-        is_eraser ? std::clamp(static_cast<int>(settings_.eraser_width / ink::per_pixel), smallest, largest)
-                  : 0;
-    if (std::exchange(pointer_, width) == width && width) return;
-    if (width)
-        set_pointer(window(), eraser_ring(width), {width / 2, width / 2});
-    else
-        set_pointer(window(), settings_.takes_pen ? IDC_CROSS : IDC_ARROW);
+    const doing next = does_ == doing::nothing ? wanted() : does_;
+    const int ring = next == doing::erasing ? ring_width(settings_.eraser_width) : 0;
+    if (const int before = std::exchange(ring_, ring); ring) {
+        if (ring != before) set_pointer(window(), eraser_ring(ring), {ring / 2, ring / 2});
+        return;
+    }
+    const bool moves = does_ == doing::moving ||
+                       (next == doing::looping && !hand_ && pointer && selection_frame().contains(*pointer));
+    set_pointer(window(), moves ? IDC_SIZEALL : next == doing::nothing ? IDC_ARROW : IDC_CROSS);
 }
 
 ink::view ink_picture_control::view() const {

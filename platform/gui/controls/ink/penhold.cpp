@@ -27,16 +27,24 @@ draw::colour readable_ink(draw::colour ink, draw::colour ground, draw::colour te
 
 }  // namespace
 
-std::vector<ink::point> points_in_hand(HWND window, draw::point scrolled) {
+std::vector<ink::point> points_in_hand(HWND window, draw::point message, draw::point scrolled) {
     POINT corner{};
     ClientToScreen(window, &corner);
     const pen_moves& moves = moves_in_hand();
-    std::vector<ink::point> points;
-    for (const pen_point& each : moves.points) {
+    const auto on_sheet = [&](double x, double y, int pressure) {
         const auto place = [](double units) { return static_cast<int>(std::lround(units * ink::per_pixel)); };
-        points.push_back({place(each.x - corner.x + scrolled.x), place(each.y - corner.y + scrolled.y),
-                          moves.device == pointing::mouse ? ink::usual_pressure : each.pressure});
+        return ink::point{place(x + scrolled.x), place(y + scrolled.y), pressure};
+    };
+    constexpr double near_enough = 2;
+    std::vector<ink::point> points;
+    bool is_there = false;
+    for (const pen_point& each : moves.points) {
+        const double x = each.x - corner.x, y = each.y - corner.y;
+        is_there = std::abs(x - message.x) <= near_enough && std::abs(y - message.y) <= near_enough;
+        points.push_back(
+            on_sheet(x, y, moves.device == pointing::mouse ? ink::usual_pressure : each.pressure));
     }
+    if (!is_there) return {on_sheet(message.x + 0.5, message.y + 0.5, ink::usual_pressure)};
     return points;
 }
 

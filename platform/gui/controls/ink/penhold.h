@@ -15,8 +15,9 @@ class painter;
 
 namespace gui {
 
-// The moves in hand as places on the sheet of a window, whose corner may be scrolled out.
-std::vector<ink::point> points_in_hand(HWND window, draw::point scrolled = {});
+// The moves in hand as places on the sheet of a window, whose corner may be scrolled out. There is at least
+// one: where the message is, if a program has sent that.
+std::vector<ink::point> points_in_hand(HWND window, draw::point message, draw::point scrolled = {});
 // The units of the sheet that an area of it touches, on the window.
 draw::rectangle on_window(const draw::rectangle& of_sheet, draw::point scrolled = {});
 

@@ -27,6 +27,8 @@ event clicked
     string drawn, stored
     blob ink
     int done[8]
+    string long_one = Fill("<ink/>", 90000)
+    list.SetItem(2, "signature", long_one)
     done[1] = list.AcceptText()
     drawn = list.GetItemString(1, "signature")
     done[2] = list.Update()
@@ -34,7 +36,7 @@ event clicked
     list.Retrieve()
     stored = list.GetItemString(1, "signature")
     done[3] = list.SaveInkBlob("signature", 1, ink)
-    if stored = drawn and String(ink, encodingutf8) = drawn and Len(drawn) > 100 then done[4] = 1
+    if list.GetItemString(2, "signature") = long_one and stored = drawn and String(ink, encodingutf8) = drawn and Len(drawn) > 100 then done[4] = 1
     done[5] = list.SaveInk("signature", 1, "@FOLDER@/ink.png", inkpng)
     done[6] = list.SaveInkPicture("signature", 1, "@FOLDER@/shown.png", inkpicturepng)
     done[7] = list.SaveInk("customer", 1, "@FOLDER@/none.png", inkpng)
