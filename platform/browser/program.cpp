@@ -1,15 +1,11 @@
 #include "program.h"
 
-#include <fcntl.h>
 #include <poll.h>
 #include <sys/eventfd.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <sstream>
 
@@ -22,19 +18,6 @@ namespace {
 constexpr int to_engine = 3, from_engine = 4;  // its descriptors
 constexpr char16_t no_start[] = u"The browser engine can't be started",
                    has_ended[] = u"The browser engine has ended";
-
-#include "extension.inc"
-
-bool write_file(const std::filesystem::path& path, std::string_view text) {
-    std::ofstream file(path, std::ios::binary);
-    file << text;
-    return static_cast<bool>(file.flush());
-}
-
-std::string setting(const engine_settings& all, std::u16string_view name) {
-    const auto found = all.find(name);
-    return found == all.end() ? std::string() : win::to_utf8(found->second);
-}
 
 }  // namespace
 
@@ -99,50 +82,9 @@ void program::wait() {
     eventfd_read(bell_, &rung);
 }
 
-// A folder that the user has named serves one process at a time: the engine would hand its pages to another
-// one.
-bool program::make_folder() {
-    folder_ = setting(settings_, u"datafolder");
-    removes_folder_ = folder_.empty();
-    std::error_code failure;
-    if (removes_folder_) {
-        folder_ = (std::filesystem::temp_directory_path(failure) / "orvant-pages-XXXXXX").string();
-        if (failure || !mkdtemp(folder_.data())) return false;
-    }
-    std::filesystem::create_directories(folder_ + "/Default", failure);
-    std::filesystem::create_directories(folder_ + "/orvant", failure);
-    if (failure) return false;
-    std::filesystem::remove(folder_ + "/display-key", failure);
-    folder_lock_ = ::open((folder_ + "/orvant/lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-    if (folder_lock_ < 0 || flock(folder_lock_, LOCK_EX | LOCK_NB) != 0) return false;
-    return write_settings();
-}
-
-// Else windows open that nobody sees and that take the clicks.
-bool program::write_settings() {
-    const std::string preferences = folder_ + "/Default/Preferences";
-    json wanted = json::object();
-    if (std::ifstream file(preferences); file) wanted = json::parse(file, nullptr, false);
-    if (!wanted.is_object()) wanted = json::object();
-    wanted["credentials_enable_service"] = false;
-    wanted["profile"]["password_manager_enabled"] = false;
-    wanted["printing"]["enabled"] = false;
-    wanted["download"]["prompt_for_download"] = false;
-    wanted["download_bubble"]["partial_view_enabled"] = false;
-    if (const std::string folder = setting(settings_, u"downloadfolder"); !folder.empty())
-        wanted["download"]["default_directory"] = folder;
-    if (const std::string language = setting(settings_, u"language"); !language.empty())
-        wanted["intl"]["accept_languages"] = wanted["intl"]["selected_languages"] = language;
-    const std::string its_extension = folder_ + "/orvant";
-    return write_file(preferences, wanted.dump()) &&
-           write_file(folder_ + "/Local State", R"({"select_file_dialogs": {"allowed": false}})") &&
-           write_file(its_extension + "/manifest.json", extension_manifest) &&
-           write_file(its_extension + "/worker.js", extension_worker);
-}
-
 std::vector<std::string> program::command(const remote_page& page) const {
     std::vector<std::string> words{"chromium",
-                                   "--user-data-dir=" + folder_,
+                                   "--user-data-dir=" + folder_->path(),
                                    "--app=" + page.first_address(),
                                    "--no-first-run",
                                    "--no-default-browser-check",
@@ -153,7 +95,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--remote-debugging-pipe",
                                    "--enable-unsafe-extension-debugging"};
     const auto add = [&](const char* word, std::u16string_view name) {
-        if (const std::string value = setting(settings_, name); !value.empty()) words.push_back(word + value);
+        if (const std::string value = text_of(settings_, name); !value.empty()) words.push_back(word + value);
     };
     add("--user-agent=", u"useragent");
     add("--lang=", u"language");
@@ -167,13 +109,21 @@ std::vector<std::string> program::command(const remote_page& page) const {
     return words;
 }
 
+std::vector<std::string> program::its_environment() const {
+    std::vector<std::string> all = screen_->environment();
+    const char* const path = std::getenv("PATH");
+    all.push_back("PATH=" + folder_->programs() + ":" + (path ? path : "/usr/bin:/bin"));
+    return all;
+}
+
 bool program::start(const remote_page& first) {
-    if (!make_folder()) return false;
-    screen_ = private_screen::start(folder_, screen_size_, *this);
+    folder_ = data_folder::make(settings_);
+    if (!folder_) return false;
+    screen_ = private_screen::start(folder_->path(), screen_size_, *this);
     if (!screen_) return false;
     shr::program_request request;
     request.words = command(first);
-    request.environment = screen_->environment();
+    request.environment = its_environment();
     request.pipes = {to_engine, from_engine};
     engine_ = shr::watched_program::start(request);
     if (!engine_) return false;
@@ -192,7 +142,7 @@ bool program::start(const remote_page& first) {
 void program::stop() {
     downloads_.end();
     // One that keeps its data may write them first.
-    if (engine_ && !removes_folder_) {
+    if (engine_ && folder_->stays()) {
         constexpr std::uint32_t longest = 3000;
         call({}, "Browser.close", json::object(), {});
         if (wire_->write()) engine_->wait(longest);
@@ -202,11 +152,7 @@ void program::stop() {
     wire_.reset();
     engine_.reset();
     screen_.reset();
-    if (folder_lock_ >= 0) ::close(std::exchange(folder_lock_, -1));
-    // A file that still appears is left behind.
-    std::error_code failure;
-    if (removes_folder_ && !folder_.empty()) std::filesystem::remove_all(folder_, failure);
-    folder_.clear();
+    folder_.reset();
     is_ready_ = false;
     extension_session_.clear();
     for_extension_.clear();
@@ -239,7 +185,7 @@ void program::launch_next() {
     for (const auto& each : std::exchange(waiting_, {})) {
         shr::program_request request;
         request.words = command(*each);
-        request.environment = screen_->environment();
+        request.environment = its_environment();
         auto launcher = shr::watched_program::start(request);
         if (launcher)
             launchers_.push_back(std::move(launcher));
@@ -302,7 +248,7 @@ void program::take_target(const json& what) {
 }
 
 void program::load_extension() {
-    call({}, "Extensions.loadUnpacked", {{"path", folder_ + "/orvant"}}, [this](const json* loaded) {
+    call({}, "Extensions.loadUnpacked", {{"path", folder_->programs()}}, [this](const json* loaded) {
         if (!loaded) return;
         find_extension("chrome-extension://" + loaded->at("id").get<std::string>());
     });

@@ -11,15 +11,13 @@
 #include <thread>
 #include <vector>
 
+#include "datafolder.h"
 #include "downloads.h"
 #include "page.h"
 #include "privatescreen.h"
 #include "protocol.h"
 
 namespace browser {
-
-// What can be set before the first page opens, by name.
-using engine_settings = std::map<std::u16string, std::u16string, std::less<>>;
 
 class program final : private screen_watcher {
   public:
@@ -56,8 +54,7 @@ class program final : private screen_watcher {
     bool start(const remote_page& first);
     void stop();
     void fail(const char16_t* reason);
-    bool make_folder();
-    bool write_settings();
+    std::vector<std::string> its_environment() const;
     std::vector<std::string> command(const remote_page& page) const;
     void load_extension();
     void find_extension(const std::string& address);
@@ -86,9 +83,7 @@ class program final : private screen_watcher {
     using clock = std::chrono::steady_clock;
     std::multimap<clock::time_point, std::function<void()>> timers_;
 
-    std::string folder_;
-    bool removes_folder_ = false;
-    int folder_lock_ = -1;
+    std::unique_ptr<data_folder> folder_;
     std::unique_ptr<private_screen> screen_;
     std::unique_ptr<shr::watched_program> engine_;
     std::unique_ptr<protocol> wire_;

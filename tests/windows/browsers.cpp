@@ -2,6 +2,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include "compiler/commands.h"
 #include "fakepages.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
@@ -38,34 +39,65 @@ class reader {
     explicit reader(tests::user& user) : user_(user), window_(user.find(u"Pages")) {}
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
-    // A busy machine takes long to start the engine.
-    bool hears(const std::string& text, std::uint32_t longest = 8000) {
+    // A busy machine takes long to start the engine. After a failure nothing is waited for.
+    bool waits_for(const std::function<bool()>& happens, std::uint32_t longest = 60000) {
         constexpr std::uint32_t step = 10;
         const std::uint32_t begun = GetTickCount();
-        for (user_.wait(); heard().find(text) == std::string::npos; user_.wait()) {
-            if (GetTickCount() - begun > longest) return false;
+        for (user_.wait(); !happens(); user_.wait()) {
+            if (testing::Test::HasFailure() || GetTickCount() - begun > longest) return false;
             MsgWaitForMultipleObjects(0, nullptr, false, step, QS_ALLINPUT);
         }
         return true;
     }
-    void expect(const std::string& text) { EXPECT_TRUE(hears(text)) << text << " is not in " << heard(); }
+    void expect(const std::string& text) {
+        EXPECT_TRUE(waits_for([&] { return heard().find(text) != text.npos; }))
+            << text << " is not in " << heard();
+    }
     void ask(const std::string& what, const std::string& answer = "1|") {
         SetWindowTextW(GetDlgItem(window_, 1002), win::from_utf8(what).c_str());
         user_.click(u"Go");
         expect(answer);
     }
     tests::spot at(int top) const { return {GetDlgItem(window_, 1000), draw::point{40, top + 12}}; }
-    void show(const char* name) {
-        hears("nothing", 700);
-        user_.save_picture(std::string("/tmp/bx/") + name + ".png");
-        std::printf("%6u %s: %s\n", GetTickCount() % 1000000, name, heard().c_str());
-        fflush(stdout);
+    // A page that has just come may not take clicks yet.
+    void click(int top, const std::string& text) {
+        constexpr std::uint32_t patience = 3000;
+        const auto comes = [&] { return heard().find(text) != text.npos; };
+        for (int times = 0; times < 10 && !testing::Test::HasFailure(); ++times) {
+            if (times) std::printf("again %d\n", times);
+            user_.click(at(top));
+            if (waits_for(comes, patience)) return;
+        }
+        expect(text);
+    }
+    void see_popup(bool is_there = true) {
+        EXPECT_TRUE(waits_for([&] {
+            return is_there == std::ranges::any_of(
+                                   gui::memory_screen::get()->windows(),
+                                   [](const auto& each) { return each.kind == gui::surface_kind::popup; });
+        }));
+    }
+    // Dialogs of pages make all else darker.
+    void see_dialog() {
+        EXPECT_TRUE(waits_for([&] {
+            return user_.picture(GetDlgItem(window_, 1000)).at({5, 300}) != draw::white;
+        }));
     }
 
   private:
     tests::user& user_;
     HWND window_;
 };
+
+// It is a child of ours, as its screen is.
+bool kill_engine() {
+    const std::string found = output_of("pgrep -P " + std::to_string(getpid()) + " chromium");
+    return !found.empty() && kill(std::stoi(found), SIGKILL) == 0;
+}
+
+// Its sandbox does not work for root.
+const bool is_prepared =
+    geteuid() != 0 || setenv("ORVANT_BROWSER_ARGUMENTS", "--no-sandbox --test-type", 1) == 0;
 
 }  // namespace
 
@@ -75,15 +107,16 @@ TEST(WebPages, AnswerScripts) {
     script_program("windows/webpages").run();
 }
 
+// One after the other, since the engine takes a while to start.
 TEST(WebPages, AreUsedByPeopleAndScripts) {
-    setenv("ORVANT_BROWSER_ARGUMENTS", "--no-sandbox --test-type", 1);
     const page_server server;
-    const std::string here = "localhost:" + std::to_string(server.plain);
-    const temporary_folder folder;
+    const std::string here = "http://localhost:" + std::to_string(server.plain),
+                      encrypted = "https://localhost:" + std::to_string(server.encrypted);
+    const temporary_folder saved;
+    const std::string folder = saved.path().string();
     tests::user user;
     user.then([&] {
         reader it(user);
-        it.expect("read|");
         it.expect("title First|");
         user.click(it.at(10));
         user.type(u"Grüße 😀");
@@ -91,59 +124,68 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         user.press("Ctrl+A Ctrl+C");
         user.press("Tab");
         gui::memory_screen::get()->compose(u"にほ");
-        it.show("compose");
+        it.expect("pasted=にほ|");
         gui::memory_screen::get()->type(u"日本");
-        it.show("composed");
+        it.expect("pasted=日本|");
         EXPECT_EQ(gui::text_on_clipboard(), u"Grüße 😀");
-        gui::put_text_on_clipboard(u"from elsewhere");
+        gui::put_text_on_clipboard(u"語");
         user.press("Ctrl+V");
-        it.expect("pasted=日本from elsewhere|");
+        it.expect("pasted=日本語|");
+
+        // Its list is a window of its own, beside the page.
         user.click(it.at(90));
-        it.show("list");
         user.press("Down Enter");
         it.expect("chosen=two|");
         user.click(it.at(90));
-        it.show("list2");
+        it.see_popup();
         user.click(it.at(90 + 24 + 48));
         it.expect("chosen=three|");
+        user.right_click(it.at(300));
+        it.see_popup();
+        user.press("Escape");
+        it.see_popup(false);
         user.click(it.at(210));
-        it.show("alert");
+        it.see_dialog();
         user.press("Enter");
-        it.expect("careful|");
+
+        it.expect("was=careful|");
         user.click(it.at(170));
-        it.expect("window about:blank true|");
-        it.expect("goes=on|");
+        it.expect("window about:blank true|goes=on|");
         user.click(it.at(250));
         it.expect("title /sent?a=Send|");
-        it.show("sent");
-        it.ask("back", "title First|");
-        it.show("back");
-        user.click(it.at(130));
+        it.ask("back", "history false true|");
+        it.expect("title First|");
+        it.click(130, "window " + here + "/second true|");
         it.expect("title /second|");
-        it.show("second");
-        it.ask("http://" + here + "/slow", "file 1 ");
-        it.ask("pause 1");
-        it.show("paused");
-        it.show("paused2");
-        it.ask("resume 1");
-        it.expect("download 1 2 400000|");
-        it.show("resumed");
-        it.ask("http://" + here + "/slow2", "file 2 ");
-        it.ask("cancel 2", "1 ");
-        it.expect("download 2 3 ");
-        it.show("cancelled");
-        it.ask("https://localhost:" + std::to_string(server.encrypted) + "/x", "ERR_CERT");
-        it.show("refused");
+
+        const std::string pdf = folder + "/page.pdf";
+        it.ask("source", "<p>/second</p>");
+        it.ask("zoom 150", "1 150|");
+        it.ask("pdf " + pdf);
+        EXPECT_EQ(output_of("pdftotext '" + pdf + "' -").substr(0, 7), "/second");
+        it.ask("javascript:orvant('title', document.title); unknown()",
+               "title=/second|failed -2 ReferenceError");
+
+        it.ask(here + "/slow", "file 1 " + folder + "/slow.bin|");
+        it.ask("pause 1", "download 1 1 ");
+        it.ask("resume 1", "download 1 2 400000|");
+        std::error_code missing;
+        EXPECT_EQ(std::filesystem::file_size(folder + "/slow.bin", missing), 400000U);
+        it.ask(here + "/slow2", "file 2 ");
+        it.ask("cancel 2", "download 2 3 ");
+
+        it.ask(encrypted + "/refused", "ERR_CERT_AUTHORITY_INVALID|failed -202 ");
         user.click(u"Trusts");
-        it.ask("https://localhost:" + std::to_string(server.encrypted) + "/trusted", "title /trusted");
-        it.show("trusted");
-        it.ask("chrome://crash", "failed");
-        it.show("crashed");
-        it.ask(here + "/after", "title /after|");
+        it.ask(encrypted + "/trusted", "title /trusted|");
+
+        it.ask("chrome://crash", "failed -2 The page has crashed|");
+        it.ask(here + "/next", "title /next|");
         it.ask("javascript:for(;;);");
+        it.ask(here + "/free", "title /free|");
+        ASSERT_TRUE(kill_engine());
+        it.expect("failed -2 The browser engine has ended|");
         it.ask(here + "/again", "title /again|");
-        it.show("again");
         user.close(u"Pages");
     });
-    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here}}), 0);
+    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here}, {"$DOWNLOADS", folder}}), 0);
 }

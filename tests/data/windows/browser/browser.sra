@@ -3,5 +3,6 @@ end type
 
 event open
     viewer it
+    WebBrowserSet("downloadfolder", "$DOWNLOADS")
     OpenWithParm(it, "$ADDRESS")
 end event

@@ -1,0 +1,140 @@
+#include "datafolder.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <nlohmann/json.hpp>
+#include <vector>
+
+#include "win/utf8.h"
+
+namespace browser {
+
+namespace {
+
+using json = nlohmann::json;
+constexpr char own_name[] = "orvant-pages-";
+
+#include "extension.inc"
+
+bool write_file(const std::string& path, std::string_view text) {
+    std::ofstream file(path, std::ios::binary);
+    file << text;
+    return static_cast<bool>(file.flush());
+}
+
+// All others stay.
+bool change_settings(const std::string& path, const json& changes) {
+    json all = json::object();
+    if (std::ifstream file(path); file) all = json::parse(file, nullptr, false);
+    if (!all.is_object()) all = json::object();
+    all.merge_patch(changes);
+    return write_file(path, all.dump(-1, ' ', false, json::error_handler_t::replace));
+}
+
+// As one word of the shell.
+std::string quoted(std::string_view text) {
+    std::string result = "'";
+    for (const char each : text) result += each == '\'' ? std::string("'\\''") : std::string(1, each);
+    return result + "'";
+}
+
+// Who uses a folder holds its lock, so those of killed processes are free.
+int lock_folder(const std::string& folder) {
+    const int lock = open((folder + "/orvant/lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0) return lock;
+    if (lock >= 0) close(lock);
+    return -1;
+}
+
+// One that is new may not have its lock yet.
+bool is_old_and_ours(const std::filesystem::path& folder) {
+    constexpr std::time_t new_for = 60;
+    struct stat its {};
+    return folder.filename().string().starts_with(own_name) && lstat(folder.c_str(), &its) == 0 &&
+           S_ISDIR(its.st_mode) && its.st_uid == geteuid() && its.st_mtime + new_for < std::time(nullptr);
+}
+
+void remove_abandoned(const std::filesystem::path& around) {
+    std::error_code failure;  // what can't be removed stays
+    std::vector<std::string> found;
+    for (const auto& each : std::filesystem::directory_iterator(around, failure))
+        if (is_old_and_ours(each.path())) found.push_back(each.path().string());
+    for (const std::string& each : found) {
+        const int lock = lock_folder(each);
+        if (lock < 0) continue;
+        std::filesystem::remove_all(each, failure);
+        close(lock);
+    }
+}
+
+}  // namespace
+
+std::string text_of(const engine_settings& all, std::u16string_view name) {
+    const auto found = all.find(name);
+    return found == all.end() ? std::string() : win::to_utf8(found->second);
+}
+
+std::unique_ptr<data_folder> data_folder::make(const engine_settings& settings) {
+    std::unique_ptr<data_folder> made(new data_folder);
+    std::string& path = made->path_;
+    path = text_of(settings, u"datafolder");
+    made->stays_ = !path.empty();
+    std::error_code failure;
+    if (!made->stays_) {
+        const std::filesystem::path around = std::filesystem::temp_directory_path(failure);
+        remove_abandoned(around);
+        path = (around / (own_name + std::string("XXXXXX"))).string();
+        if (failure || !mkdtemp(path.data())) return nullptr;
+    }
+    std::filesystem::create_directories(path + "/Default", failure);
+    std::filesystem::create_directories(made->programs(), failure);
+    made->lock_ = failure ? -1 : lock_folder(path);
+    if (made->lock_ < 0) return nullptr;
+    std::filesystem::remove(path + "/display-key", failure);
+    return made->write_settings(settings) && made->write_opener() ? std::move(made) : nullptr;
+}
+
+data_folder::~data_folder() {
+    std::error_code failure;  // a file that still appears is left behind
+    if (!stays_ && !path_.empty()) std::filesystem::remove_all(path_, failure);
+    if (lock_ >= 0) close(lock_);
+}
+
+// Else windows open that nobody sees and that take the clicks.
+bool data_folder::write_settings(const engine_settings& settings) const {
+    const std::string folder = text_of(settings, u"downloadfolder"),
+                      language = text_of(settings, u"language");
+    json changes{{"credentials_enable_service", false},
+                 {"profile", {{"password_manager_enabled", false}}},
+                 {"printing", {{"enabled", false}}},
+                 {"download", {{"prompt_for_download", false}}},
+                 {"download_bubble", {{"partial_view_enabled", false}}}};
+    if (!folder.empty()) changes["download"]["default_directory"] = folder;
+    if (!language.empty())
+        changes["intl"] = {{"accept_languages", language}, {"selected_languages", language}};
+    return change_settings(path_ + "/Default/Preferences", changes) &&
+           change_settings(path_ + "/Local State", {{"select_file_dialogs", {{"allowed", false}}}}) &&
+           write_file(programs() + "/manifest.json", extension_manifest) &&
+           write_file(programs() + "/worker.js", extension_worker);
+}
+
+// What the engine starts, such as a mail program, belongs on the user's screen.
+bool data_folder::write_opener() const {
+    std::string text = "#!/bin/sh\nPATH=${PATH#*:}\n";
+    for (const char* name : {"DISPLAY", "XAUTHORITY", "WAYLAND_DISPLAY"}) {
+        const char* const value = std::getenv(name);
+        text += value ? std::string("export ") + name + "=" + quoted(value) + "\n"
+                      : std::string("unset ") + name + "\n";
+    }
+    const std::string file = programs() + "/xdg-open";
+    return write_file(file, text + "exec xdg-open \"$@\"\n") && chmod(file.c_str(), 0700) == 0;
+}
+
+}  // namespace browser

@@ -1,0 +1,132 @@
+// What people do with a page. The pointer goes through its screen, keys through the protocol.
+#include <algorithm>
+#include <cmath>
+
+#include "gui/keys.h"
+#include "program.h"
+#include "win/utf8.h"
+
+namespace browser {
+
+namespace {
+
+using win::to_utf8;
+
+int engine_modifiers(const gui::input& what) {
+    constexpr int alt = 1, control = 2, shift = 8;
+    return (what.modifiers & gui::modifier_alt ? alt : 0) | (what.modifiers & MK_CONTROL ? control : 0) |
+           (what.modifiers & MK_SHIFT ? shift : 0);
+}
+
+// Names that pages know, of keys that give no text.
+std::string name_of_key(std::uint16_t key) {
+    struct row {
+        std::uint16_t key;
+        const char* name;
+    };
+    constexpr row rows[]{
+        {VK_BACK, "Backspace"},  {VK_TAB, "Tab"},       {VK_RETURN, "Enter"},     {VK_SHIFT, "Shift"},
+        {VK_CONTROL, "Control"}, {VK_MENU, "Alt"},      {VK_ESCAPE, "Escape"},    {VK_SPACE, " "},
+        {VK_PRIOR, "PageUp"},    {VK_NEXT, "PageDown"}, {VK_END, "End"},          {VK_HOME, "Home"},
+        {VK_LEFT, "ArrowLeft"},  {VK_UP, "ArrowUp"},    {VK_RIGHT, "ArrowRight"}, {VK_DOWN, "ArrowDown"},
+        {VK_INSERT, "Insert"},   {VK_DELETE, "Delete"}, {VK_APPS, "ContextMenu"}};
+    const auto found = std::ranges::find(rows, key, &row::key);
+    if (found != std::end(rows)) return found->name;
+    if (key >= VK_F1 && key <= VK_F24) return "F" + std::to_string(key - VK_F1 + 1);
+    if ((key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9'))
+        return std::string(1, static_cast<char>(key >= 'A' ? key | 0x20 : key));
+    return "Unidentified";
+}
+
+}  // namespace
+
+void remote_page::place(const draw::rectangle& pixels) {
+    place_ = pixels;
+    if (state_ == state::open) program_.screen()->place(window_, place_);
+}
+
+void remote_page::focus(bool has_it) {
+    // A list or menu that is left open would take the next click.
+    if (!has_it && program_.has_popup() && program_.screen()) {
+        program_.screen()->press_key(VK_ESCAPE, true);
+        program_.screen()->press_key(VK_ESCAPE, false);
+    }
+    if (state_ != state::open) return;
+    call("Emulation.setFocusEmulationEnabled", {{"enabled", has_it}});
+    if (has_it) program_.use(*this);
+}
+
+void remote_page::choose_files(const std::vector<std::u16string>& files) {
+    json names = json::array();
+    for (const std::u16string& each : files) names.push_back(to_utf8(each));
+    if (!files.empty()) call("DOM.setFileInputFiles", {{"files", names}, {"backendNodeId", file_field_}});
+}
+
+void remote_page::press_key(const gui::input& what) {
+    const bool down = what.kind == gui::input_kind::key_down;
+    has_key_ = down;
+    // Dialogs are the engine's, and take no keys of pages.
+    if (has_dialog_ && (what.key == VK_RETURN || what.key == VK_ESCAPE))
+        return down ? call("Page.handleJavaScriptDialog", {{"accept", what.key == VK_RETURN}}) : void();
+    if (program_.has_menu() && program_.screen()->press_key(what.key, down)) return;
+    call("Input.dispatchKeyEvent", {{"type", down ? "rawKeyDown" : "keyUp"},
+                                    {"windowsVirtualKeyCode", what.key},
+                                    {"key", name_of_key(what.key)},
+                                    {"autoRepeat", what.repeated},
+                                    {"modifiers", engine_modifiers(what)}});
+}
+
+void remote_page::take(const gui::input& what) {
+    if (state_ != state::open) return;
+    private_screen& screen = *program_.screen();
+    const double scale = program_.scale();
+    const draw::point place{static_cast<int>(std::lround(what.on_screen.x * scale)),
+                            static_cast<int>(std::lround(what.on_screen.y * scale))};
+    switch (what.kind) {
+        case gui::input_kind::pointer_moved:
+        case gui::input_kind::wheel:
+        case gui::input_kind::button_down:
+        case gui::input_kind::button_up: program_.use(*this); break;
+        default: break;
+    }
+    constexpr int step = 120;
+    constexpr int numbers[]{0, 1, 3, 2};
+    switch (what.kind) {
+        case gui::input_kind::pointer_moved: return screen.point_at(place);
+        case gui::input_kind::wheel:
+            screen.point_at(place);
+            return screen.turn_wheel(what.wheel / step, what.wheel_across);
+        case gui::input_kind::button_down:
+        case gui::input_kind::button_up: {
+            const bool down = what.kind == gui::input_kind::button_down;
+            screen.point_at(place);
+            if (down && !program_.has_popup()) program_.expect_menu(what.button == 2);
+            if (what.button == 2 && !settings_.has_menu) return;
+            screen.press(numbers[std::min<std::size_t>(what.button, 3)], down);
+            return program_.clicked(*this);
+        }
+        default: return program_.after_clicks([held = shared_from_this(), what] { held->take_key(what); });
+    }
+}
+
+void remote_page::take_key(const gui::input& what) {
+    if (state_ != state::open) return;
+    switch (what.kind) {
+        case gui::input_kind::key_down:
+        case gui::input_kind::key_up: return press_key(what);
+        case gui::input_kind::text:
+            if (program_.has_menu()) return;
+            // What comes without a key is from an input method.
+            if (!std::exchange(has_key_, false))
+                return call("Input.insertText", {{"text", to_utf8(what.text)}});
+            return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
+        case gui::input_kind::composing: {
+            const auto length = what.text.size();
+            return call("Input.imeSetComposition",
+                        {{"text", to_utf8(what.text)}, {"selectionStart", length}, {"selectionEnd", length}});
+        }
+        default: return;
+    }
+}
+
+}  // namespace browser
