@@ -4,6 +4,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
+#include "objmgr/callscopes.h"
 #include "objmgr/openclasses.h"
 #include "values/convert.h"
 
