@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "dotnet/dotnet.h"
@@ -32,8 +33,7 @@ runtime mono(mono_functions), net(net_functions);
 // signal blocked that Mono's collector waits for.
 std::u16string provide_mono(const bridge_files& bridge) {
     if (mono_functions.version) return u"";
-    // The guards' handlers must be there first, or null references inside a runtime count as crashes.
-    (void)win::guard([] {});  // an empty call can't fail
+    const win::runtime_start starts;
     return start_mono(bridge, mono_functions);
 }
 
@@ -66,7 +66,10 @@ answer runtime::guarded(const Call& call) {
     answer result;
     if (!lent.empty()) lent.clear();
     if (!crashed_) {
-        const auto crash = win::guard([&] { result.status = call(result.result); });
+        const auto crash = win::guard([&] {
+            const win::runtime_code running;
+            result.status = call(result.result);
+        });
         if (crash) crashed_ = true;
     }
     if (crashed_) return {failed, {}, crashed_text};
@@ -115,6 +118,8 @@ loaded load_with_net(std::u16string_view path, std::u16string_view configuration
         const std::lock_guard lock(starting);
         const bridge_files bridge;
         (void)provide_mono(bridge);  // .NET does without
+        std::optional<win::runtime_start> starts;
+        if (!net_functions.version) starts.emplace();
         std::u16string error =
             start_net(configuration_for(file, configuration, bridge), bridge, net_functions);
         if (!error.empty()) return {no_runtime, nullptr, 0, std::move(error)};

@@ -18,6 +18,10 @@
 
 namespace win {
 
+namespace {
+thread_local bool in_runtime_code;
+}
+
 struct guard_frame {
     // Clearing the place would take longer than all the rest.
     guard_frame(guard_frame* outer_frame, win_exception* record, std::size_t messages)
@@ -25,6 +29,7 @@ struct guard_frame {
 
     guard_frame* outer;
     win_exception* exception;
+    bool was_runtime_code = in_runtime_code;
     std::size_t handling;                                           // messages that were being handled
     std::vector<std::pair<CRITICAL_SECTION*, std::uint32_t>> held;  // with their depths
     sigjmp_buf place;
@@ -35,6 +40,7 @@ namespace {
 constexpr std::size_t signal_stack_size = 128 * 1024;
 constexpr int faults[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 struct sigaction previous[NSIG];
+struct sigaction of_runtimes;  // for SIGSEGV, over ours
 
 std::uint32_t arithmetic_code(int detail) {
     switch (detail) {
@@ -70,10 +76,8 @@ void describe(win_exception& exception, int signal, const siginfo_t& info, const
     }
 }
 
-// Outside a guard: what would have happened without us. With the default action restored, the fault comes
-// again.
-void pass_on(int signal, siginfo_t* info, void* state) {
-    const struct sigaction& action = previous[signal];
+// What would have happened without us. With the default action restored, the fault comes again.
+void pass_on(const struct sigaction& action, int signal, siginfo_t* info, void* state) {
     if (action.sa_flags & SA_SIGINFO)
         action.sa_sigaction(signal, info, state);
     else if (action.sa_handler != SIG_DFL && action.sa_handler != SIG_IGN)
@@ -84,11 +88,18 @@ void pass_on(int signal, siginfo_t* info, void* state) {
 
 void on_fault(int signal, siginfo_t* info, void* state) {
     guard_frame* frame = local.guard;
-    if (!frame) return pass_on(signal, info, state);
+    if (!frame) return pass_on(previous[signal], signal, info, state);
     describe(*frame->exception, signal, *info, *static_cast<ucontext_t*>(state));
     // Restored here and not by the jump: so entering a guard needs no system call.
     pthread_sigmask(SIG_SETMASK, &static_cast<ucontext_t*>(state)->uc_sigmask, nullptr);
     siglongjmp(frame->place, 1);
+}
+
+void on_fault_before_runtimes(int signal, siginfo_t* info, void* state) {
+    const bool is_ours =
+        local.guard && !in_runtime_code && stack_ran_out(info->si_addr, *static_cast<ucontext_t*>(state));
+    if (is_ours) return on_fault(signal, info, state);
+    pass_on(of_runtimes, signal, info, state);
 }
 
 // The signals stay unblocked while the handler runs, so that a jump out of it needs no system call to unblock
@@ -122,6 +133,7 @@ void describe_thrown(win_exception& exception, const char* text) {
 // Gives back what the call took and did not return.
 void restore(guard_frame& frame) {
     local.guard = frame.outer;
+    in_runtime_code = frame.was_runtime_code;
     for (CRITICAL_SECTION *section = local.held, *next; section; section = next) {
         next = section->next_held;
         const auto kept = std::find_if(frame.held.begin(), frame.held.end(),
@@ -133,6 +145,21 @@ void restore(guard_frame& frame) {
 }
 
 }  // namespace
+
+// The one that starts must find the handler of the one before it, and not the one that hands on to both.
+runtime_start::runtime_start() {
+    (void)guard([] {});  // installs the guards' own handlers; an empty call can't fail
+    if (of_runtimes.sa_sigaction) sigaction(SIGSEGV, &of_runtimes, nullptr);
+}
+runtime_start::~runtime_start() {
+    struct sigaction action {};
+    action.sa_sigaction = on_fault_before_runtimes;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    sigaction(SIGSEGV, &action, &of_runtimes);
+}
+
+runtime_code::runtime_code() { in_runtime_code = true; }
+runtime_code::~runtime_code() { in_runtime_code = false; }
 
 void drop_signal_stack(thread& ended) {
     local.signal_stack_ready = false;

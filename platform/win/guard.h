@@ -46,4 +46,23 @@ std::optional<win_exception> guard(Call&& call) {
     return exception;
 }
 
+// For runtimes of other languages that put their own handlers over those of the guards, to make errors of
+// faults in their code. They also end the process when the stack runs out in any other code: once they have
+// started, that is the guards' again.
+class runtime_start {
+  public:
+    runtime_start();
+    ~runtime_start();
+    runtime_start(const runtime_start&) = delete;
+    runtime_start& operator=(const runtime_start&) = delete;
+};
+// While a thread runs code of such a runtime.
+class runtime_code {
+  public:
+    runtime_code();
+    ~runtime_code();
+    runtime_code(const runtime_code&) = delete;
+    runtime_code& operator=(const runtime_code&) = delete;
+};
+
 }  // namespace win

@@ -264,7 +264,13 @@ TEST_P(DotNet, MakesObjects) {
     EXPECT_EQ(show(use(0, dotnet::member::method, u"Add")), "status -5");
 }
 
-// On many threads at once; afterwards a crash of native code is still caught.
+[[gnu::noinline]] int run_out_of_stack(int depth) {
+    volatile char room[1000];
+    room[0] = 1;
+    return depth ? run_out_of_stack(depth + 1) + room[0] : 0;
+}
+
+// On many threads at once; afterwards crashes of native code are still caught.
 TEST_P(DotNet, TurnsExceptionsIntoStatuses) {
     const auto fail = [this] {
         for (int i = 0; i < 200; ++i) {
@@ -283,6 +289,9 @@ TEST_P(DotNet, TurnsExceptionsIntoStatuses) {
     const auto crash = win::guard([] { *static_cast<volatile int*>(nullptr) = 1; });
     ASSERT_TRUE(crash);
     EXPECT_EQ(crash->code, EXCEPTION_ACCESS_VIOLATION);
+    const auto overflow = win::guard([] { (void)run_out_of_stack(1); });
+    ASSERT_TRUE(overflow);
+    EXPECT_EQ(overflow->code, EXCEPTION_STACK_OVERFLOW);
     EXPECT_EQ(show(call(u"Add", {whole(kind::int32, 1), whole(kind::int32, 2)})), "2:3");
 }
 
