@@ -9,6 +9,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     card.set_name(u"Änna; Berg, B\\");
     card.change_address(before.empty() ? u"" : before.back(), u"new@example.org");
     const vcard again(card.bytes());
-    if (!again || again.text("FN") != u"Änna; Berg, B\\" || again.addresses() != card.addresses()) std::abort();
+    if (!again || again.text("FN") != u"Änna; Berg, B\\" || again.addresses() != card.addresses())
+        std::abort();
     return 0;
 }

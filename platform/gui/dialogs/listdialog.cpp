@@ -19,6 +19,7 @@ class list_dialog final : public dialog {
         }
         accept_ = add_button(u"OK", IDOK, true);
         cancel_ = add_button(u"Cancel", IDCANCEL);
+        if (!lists_.empty()) SetFocus(lists_.front());
     }
 
   protected:

@@ -15,6 +15,6 @@ struct mail_caller {
 // Offers the file for sending, in the mail program of the desktop.
 OV_EXPORT void FN_MailWithAttachment(const mail_caller* caller, HWND window, const char16_t* path);
 
-// 0 comes with the end of a runtime. Others may go on: only connections that have been idle are closed, and come
-// again when their session needs them.
+// 0 comes with the end of a runtime. Others may go on: only connections that have been idle are closed, and
+// come again when their session needs them.
 OV_EXPORT void FN_MailSetState(std::uint32_t state);
