@@ -87,7 +87,8 @@ class memory_orb final : public orb::adapter {
         if (result.status > orb::failure::user_exception) return result;
         if (tamper) tamper(reply.bytes, true);
         if (call.reply) call.reply(result, reply);
-        return reply.ended() ? result : orb::outcome{reply.reason()};
+        const bool is_taken = result ? reply.ended() : reply.status() == orb::failure::none;
+        return is_taken ? result : orb::outcome{reply.reason()};
     }
 
     orb::handle add(std::shared_ptr<orb::servant> made, const std::string& name) override {

@@ -120,8 +120,9 @@ class stream {
 
 // Writes the same values each time: it may be called more than once.
 using writer = std::function<void(stream&)>;
-// Gets the reply while the call is open, or the members of the user exception that `outcome` names. It has to
-// take all of them. Nothing that runs scripts, or calls others, belongs here.
+// Gets the reply while the call is open, and has to take all of it; or the members of the user exception that
+// `outcome` names, which it may leave when it does not know them. Nothing that runs scripts, or calls others,
+// belongs here.
 using reader = std::function<void(const outcome&, stream&)>;
 
 // What travels beside the arguments, such as the transaction of a call. The numbers below 0x4F560000 are

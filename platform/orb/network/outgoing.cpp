@@ -36,7 +36,7 @@ class outgoing_call final : public omniCallDescriptor {
     void userException(cdrStream& message, omni::IOP_C* connection, const char* id) override {
         result_ = {failure::user_exception, id};
         read_reply(message);
-        if (connection) connection->RequestCompleted();
+        if (connection) connection->RequestCompleted(true);  // what was not read is skipped
     }
 
   private:

@@ -155,6 +155,7 @@ class instance_call final : public orb::incoming_call {
     // The session is free for the next call while this one's answer is sent.
     void leave() {
         call_ = {};
+        if (use_) called_->object_->session()->attached->get<call_chain>().instances.clear();
         use_.reset();
         if (!lock_) return;
         called_->last_use_ = steady_clock::now();

@@ -451,6 +451,18 @@ public subroutine test_the_connection_decides ()
     calm.heard // => "93 "
 end subroutine
 
+public subroutine test_look_up ()
+    factory makes
+    corbaobject made
+    careful_worker none
+    link.lookup(makes, "worker") // => 0
+    made = makes.make()
+    made.isa("shop/worker") // => true
+    link.lookup(none, "worker") // => 50
+    link.lookup(makes, "missing") // => 50
+    link.lookup(none, "worker", "SessionManager.Factory") // => 0
+end subroutine
+
 public subroutine test_texts_of_exceptions ()
     string told
     try
