@@ -201,7 +201,6 @@ HRESULT callable::give(const value_record& value, VARTYPE type, const request& a
     variant told;
     if (is_failure(comserver::give({session_, objects}, value, type, told)))
         return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
-    VariantClear(asked.result);
     *asked.result = told.release();
     return S_OK;
 }

@@ -84,7 +84,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             for (std::size_t i = 0; i < given.size(); ++i)
                 given[i] = com::variant_to(VT_VARIANT, static_cast<VARIANT*>(&values[i]));
         DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(given.size()), 0};
-        const com::member* const known = com::describe(*object)->choose(id, flags, given.size());
+        const auto type = com::describe(*object);
+        const com::member* const known = type->choose(id, flags, given.size());
         if (known && known->name == u"wait") continue;
         variant result;
         com::exception told;

@@ -214,21 +214,19 @@ TEST_F(ServedClasses, SurviveWhateverArrives) {
 TEST(ComponentHosts, CallObjectsOfTheirSession) {
     const script_program program("served/order.sru");
     script_run run(program);
-    com::owned_array items(SafeArrayCreateVector(VT_VARIANT, 0, 4));
-    com::array_items<VARIANT> all(*items);
+    variant arguments = variant::taken(SafeArrayCreateVector(VT_VARIANT, 0, 4)), result, none;
+    auto* const all = static_cast<VARIANT*>(arguments.parray->pvData);
     all[0] = variant(u"tea").release();
     all[1] = variant(u"").release();
     all[2] = variant(0).release();
-    VARIANT arguments = variant::taken(items.release());
-    variant result, none;
-    EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &arguments, &result), S_OK);
+    EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &arguments, &result),
+              S_OK);
     EXPECT_EQ(result.lVal, 4);
     EXPECT_EQ(com::view(all[1].bstrVal), u"t");
     EXPECT_EQ(all[2].lVal, 3);
     EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"version", 0, &none, &result), S_OK);
     EXPECT_EQ(OVOLE_InvokeOVFunction(run.session(), run.object(), 0, 0, u"split", 3, &none, &result),
               DISP_E_EXCEPTION);
-    VariantClear(&arguments);
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 1), 0xFFFFFF9F);
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
 }
@@ -240,7 +238,8 @@ TEST(ComponentHosts, RegisterTheProduct) {
     EXPECT_EQ(OVROI_OLEUpdateRegistry(nullptr, u"E:\\RT", nullptr, nullptr, 0), -1);
     EXPECT_TRUE(RegEnumKeyExW(HKEY_CLASSES_ROOT)->empty());
     EXPECT_EQ(OVROI_OLEUpdateRegistry(u"E:\\Tools", u"E:\\RT", nullptr, nullptr, 1), 0);
-    EXPECT_EQ(com::registered_text(u"Halvick.Report.19.0\\Shell\\Open\\command"), u"\"E:\\Tools\\LY190.EXE\" %1");
+    EXPECT_EQ(com::registered_text(u"Halvick.Report.19.0\\Shell\\Open\\command"),
+              u"\"E:\\Tools\\LY190.EXE\" %1");
     EXPECT_FALSE(RegOpenKeyExW(HKEY_CLASSES_ROOT, u"Orvant.Application"));
     EXPECT_EQ(OVROI_OLEUpdateRegistry(u"E:\\Tools", u"E:\\RT", nullptr, nullptr, 0), 0);
     CLSID id;
