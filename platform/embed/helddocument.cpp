@@ -212,7 +212,9 @@ folder folder_of(const stored_file& document) {
 }
 
 folder folder_of_data(const std::string& media_type, std::string bytes) {
-    return folder_of({u"document" + com::usual_ending(media_type), std::move(bytes)});
+    std::u16string name(name_by_content(bytes));
+    if (name.empty()) name = u"document" + com::usual_ending(media_type);
+    return folder_of({std::move(name), std::move(bytes)});
 }
 
 }  // namespace embed

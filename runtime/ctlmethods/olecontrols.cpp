@@ -216,18 +216,19 @@ OV_EXPORT std::uint32_t OVROI_ControlsysSetObjectData(COB_THIS* session, std::ui
 class data_format {
   public:
     explicit data_format(COB_THIS* session, const value_record* given) {
-        std::string name;
         if (!given || given->is_null()) return;
-        if (given->type != type_string) {
+        std::string name;
+        if (given->type != type_string)
             number_ = ot_get_int_value(session, given);
-        } else if (name = win::to_utf8(static_cast<const char16_t*>(ot_get_valptr(session, given)));
-                   !name.empty()) {
-            number_ = other;
-        }
+        else if (const auto* told = static_cast<const char16_t*>(ot_get_valptr(session, given));
+                 told && *told)
+            name = win::to_utf8(told), number_ = other;
         type = number_ == text || number_ == ansi_text       ? "text/plain"
                : number_ == bitmap || number_ == bare_bitmap ? "image/bmp"
                                                              : name;
     }
+
+    bool is_known() const { return type.find('/') != type.npos; }
 
     // What the control has, as scripts get it, and back.
     std::string to_script(std::string bytes) const {
@@ -253,40 +254,40 @@ class data_format {
 
 template <typename Step>
 std::uint32_t give_data(COB_THIS* session, std::uint32_t count, Step step) {
-    arguments given(session, count);
-    const data_format format(session, given.value());
+    const data_format format(session, arguments(session, 1).value());
+    arguments given(session, count - 1);
     const std::shared_ptr<ole::control> control = held_by(session);
-    return give_int(session, step(given, format, control.get()) ? 0 : -1);
+    return give_int(session, control && format.is_known() && step(given, format, *control) ? 0 : -1);
 }
 
 OV_EXPORT std::uint32_t OVROI_ControlsysGetDataBinary(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
         const variable to = given.reference();
-        const auto data = its ? its->data(format.type) : std::nullopt;
+        const auto data = its.data(format.type);
         if (!data) return false;
-        const std::string given_out = format.to_script(*data);
-        to.set_blob(std::as_bytes(std::span(given_out)));
+        const std::string bytes = format.to_script(*data);
+        to.set_blob(std::as_bytes(std::span(bytes)));
         return true;
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysGetDataString(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
         const variable to = given.reference();
-        const auto data = its ? its->data(format.type) : std::nullopt;
-        if (data) to.set_text(win::from_utf8(to_zero(*data)));
+        const auto data = its.data(format.type);
+        if (data) to.set_text(to_zero(shr::decode(shr::encoding_by_mark(*data, shr::encoding::utf8), *data)));
         return data.has_value();
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysSetDataBinary(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
         const std::string_view bytes = text_of(given.blob());
-        return its && its->set_data(format.type, format.from_script(bytes)) == outcome::ok;
+        return !given.has_null() && its.set_data(format.type, format.from_script(bytes)) == outcome::ok;
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysSetDataString(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control* its) {
+    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
         const std::u16string_view text = given.text();
-        return its && its->set_data(format.type, win::to_utf8(text)) == outcome::ok;
+        return !given.has_null() && its.set_data(format.type, win::to_utf8(text)) == outcome::ok;
     });
 }
 

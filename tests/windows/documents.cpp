@@ -79,7 +79,7 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Papers"), note = GetDlgItem(window, 1000),
-                   page = GetDlgItem(window, 1001), result = GetDlgItem(window, 1002);
+                   page = GetDlgItem(window, 1001), result = GetDlgItem(window, 1003);
         user.wait_for([&] { return tests::text_of(result) == u"seen"; });
         show(user, "page");
         const draw::picture shown = user.picture(page);
@@ -90,6 +90,9 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
         user.double_click(note);
         user.wait_for([&] { return tests::text_of(result) == u"Ada and more!"; });
         show(user, "saved");
+
+        write_file("note.txt", "Ada elsewhere");
+        user.wait_for([&] { return tests::text_of(result) == u"Ada elsewhere"; });
 
         user.then([&] {
             show(user, "no-program");

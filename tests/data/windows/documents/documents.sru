@@ -97,7 +97,30 @@ public subroutine test_data ()
     other.getdata("text/csv", text)                    // => 0
     text                                               // => grün
     other.getdata("application/pdf", text)             // => -1
+    int format
+    SetNull(format)
+    other.getdata(format, text)                        // => 0
+    other.setdata(13, data)                            // => -1
+    other.getdata(17, text)                            // => -1
+    other.clear()                                      // => 0
+    other.setdata("PNG", "text")                       // => -1
+    other.setdata(8, page_bitmap())                    // => 0
+    other.documentname                                 // => picture.bmp
+    other.getdata(8, data)                             // => 0
+    data = page_bitmap()                               // => true
 end subroutine
+
+// One pixel, without the head that files have.
+public function blob page_bitmap ()
+    long numbers[] = {40, 1, 1, 1572865, 0, 0, 0, 0, 0, 0, 255}
+    blob bytes = Blob(Fill(" ", 44), encodingansi)
+    ulong place = 1
+    int i
+    for i = 1 to 11
+        place = BlobEdit(bytes, place, numbers[i])
+    end for
+    return bytes
+end function
 
 public subroutine test_stored_files ()
     shown.saveas("form.ole")                           // => 0

@@ -8,6 +8,7 @@ event open
     FileWriteEx(file, Blob("Ada", encodingutf8))
     FileClose(file)
     note.InsertFile("note.txt")
+    followed.LinkTo("note.txt")
     page.objectdata = Blob(page_text(), encodingutf8)
 end event
 
@@ -40,6 +41,17 @@ event viewchange
     result.text = "seen"
 end event
 
+type followed from olecontrol within form
+    x = 1300, y = 1100, width = 600, height = 200
+    displaytype = oledisplayicon
+end type
+
+event datachange
+    string text
+    GetData(13, text)
+    result.text = text
+end event
+
 type result from statictext within form
-    x = 40, y = 1100, width = 2000, height = 100
+    x = 40, y = 1100, width = 1200, height = 100
 end type
