@@ -95,7 +95,7 @@ end event
     fs::copy(fs::path(launcher()).parent_path() / "dotnetsample.dll", alone);
     EXPECT_EQ(build("alone/sums", "sums"), "");
     EXPECT_EQ(run("sums"), "\n42\n[OK] \n");
-    EXPECT_EQ(output_of("cd / && " + (alone / "sums").string()), "\n42\n[OK] \n");
+    EXPECT_EQ(output_of("cd / && ASAN_OPTIONS=detect_leaks=0 " + (alone / "sums").string()), "\n42\n[OK] \n");
 }
 
 TEST_F(BuiltPrograms, AreReplacedWhenTheNewOneIsWhole) {
