@@ -1,6 +1,6 @@
 // A delivery note. A class in C#, Delivery.cs, computes what it costs; docs/dotnet.md tells more.
 //
-//     mcs -target:library -out:examples/freight.dll examples/freight/Delivery.cs
+//     mcs -target:library examples/freight/Delivery.cs
 //     ./run examples/freight
 global type freight from application
 end type
@@ -11,7 +11,7 @@ event open
     note it
     classes = create dotnetassembly
     costs = create dotnetobject
-    if classes.LoadWithDotNetFramework("examples/freight.dll") = 1 then classes.CreateInstance("Delivery", costs)
+    if classes.LoadWithDotNetFramework("Delivery.dll") = 1 then classes.CreateInstance("Delivery", costs)
     if classes.errortext <> "" then
         MessageBox("Delivery", classes.errortext)
         message.longparm = 1

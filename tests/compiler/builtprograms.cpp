@@ -80,6 +80,24 @@ TEST_F(BuiltPrograms, DoWhatTheExamplesDo) {
     }
 }
 
+// An assembly lies beside the program, wherever that is started.
+TEST_F(BuiltPrograms, UseClassesOfNet) {
+    write("sums/sums.sra", R"(global type sums from application
+end type
+event open
+    dotnetassembly library = create dotnetassembly
+    dotnetobject sample = create dotnetobject
+    library.loadwithdotnetframework("dotnetsample.dll")
+    library.createinstance("Sample", sample)
+    MessageBox(library.errortext, String(sample.add(40, 2)))
+end event
+)");
+    fs::copy(fs::path(launcher()).parent_path() / "dotnetsample.dll", alone);
+    EXPECT_EQ(build("alone/sums", "sums"), "");
+    EXPECT_EQ(run("sums"), "\n42\n[OK] \n");
+    EXPECT_EQ(output_of("cd / && ASAN_OPTIONS=detect_leaks=0 " + (alone / "sums").string()), "\n42\n[OK] \n");
+}
+
 TEST_F(BuiltPrograms, AreReplacedWhenTheNewOneIsWhole) {
     const auto write_program = [&](const std::string& statement) {
         write("test/test.sra",

@@ -4,8 +4,7 @@
 #include "members.h"
 #include "objectpart.h"
 #include "sysfunc/nativepart.h"
-#include "win/module.h"
-#include "win/path.h"
+#include "sysfunc/programfiles.h"
 
 using namespace automation;
 using sysfunc::arguments, sysfunc::give_int, sysfunc::give_null;
@@ -36,17 +35,11 @@ std::uint32_t give_status(COB_THIS* session, std::int32_t status, std::u16string
     return give_int(session, static_cast<std::int16_t>(status));
 }
 
-// What a program is handed out with lies beside it, wherever it is started.
-std::u16string find_file(std::u16string_view name) {
-    const std::u16string beside = win::runtime_folder() + u"/" + std::u16string(name);
-    return !win::is_plain_file(name) && win::is_plain_file(beside) ? beside : std::u16string(name);
-}
-
 template <typename Load>
 std::uint32_t load(COB_THIS* session, const arguments& given, std::u16string_view name, Load load_it) {
     assembly_part* const part = own_part(session);
     if (given.has_null() || !part) return give_null(session, type_int);
-    const std::u16string file = find_file(name);
+    const std::u16string file = sysfunc::find_file(session, name).value_or(std::u16string(name));
     dotnet::loaded loaded = load_it(file);
     const std::u16string error = std::move(loaded.error);
     if (loaded.status == dotnet::done) {

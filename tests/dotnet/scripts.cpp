@@ -4,7 +4,7 @@
 #include "app/app.h"
 #include "dotnet/dotnet.h"
 #include "engine/debugger.h"
-#include "script.h"
+#include "scripts/script.h"
 #include "win/module.h"
 #include "win/utf8.h"
 
