@@ -1,4 +1,5 @@
-// What a pen tells beyond the messages of the pointer: pressure, its other end, and places between the pixels.
+// What a pen tells beyond the messages of the pointer: pressure, its other end, and places between the
+// pixels.
 //
 // A thread that is busy gets several moves as one message. All their points are still here, or quick curves
 // would have corners.

@@ -103,9 +103,9 @@ struct pen_point {
 
 struct input {
     input_kind kind = input_kind::pointer_moved;
-    HWND window = nullptr;       // whose surface it came to
-    std::uint32_t time = 0;      // milliseconds, of the clock of GetTickCount
-    draw::point on_screen;       // logical pixels
+    HWND window = nullptr;   // whose surface it came to
+    std::uint32_t time = 0;  // milliseconds, of the clock of GetTickCount
+    draw::point on_screen;   // logical pixels
     // The way to there since the input before, which ends there. Empty: `on_screen` says it all.
     std::vector<pen_point> way;
     pointing device = pointing::mouse;

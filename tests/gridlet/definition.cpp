@@ -115,7 +115,8 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"long id width wide colour 3\ndecimal{99} d",
          "1: width takes a whole number, not wide\n"
          "2: The type takes another number, not 99\n"},
-        {u"long id edit lists", "1: edit takes one of: field mask list check radio date rich ink, not lists\n"},
+        {u"long id edit lists",
+         "1: edit takes one of: field mask list check radio date rich ink, not lists\n"},
         {u"gridlet paper 'a4'\ngridlet paper 'A2' landscape",
          "2: paper takes one of: A4 A3 A5 B5 Letter Legal Tabloid, not 'A2'\n"},
         {u"long id\nsummary\ngraph a type 16\ngraph b type 17\nid border 4\nend summary",

@@ -259,9 +259,9 @@ TEST(InkEdits, WritingBecomesText) {
     page_of_ink on;
     SetWindowTextW(on.edit, u"To: x");
     SendMessageW(on.edit, EM_SETSEL, 5, 5);
-    const auto write = [&](const char* text) {
+    const auto write = [&](const char* text, int y = 1500) {
         std::vector<ink::stroke> strokes;
-        font.write(strokes, text, 800, 1500);
+        font.write(strokes, text, 800, y);
         for (const ink::stroke& each : strokes) {
             std::vector<draw::point> places;
             for (const ink::point& at : each.points())
@@ -282,6 +282,12 @@ TEST(InkEdits, WritingBecomesText) {
     write("Delivered");
     SetFocus(on.form.window);
     EXPECT_EQ(text_of(on.edit), u"To: x Please send the boxes Delivered");
+
+    SetWindowTextW(on.edit, u"");
+    const char* const lines[] = {"The driver has a key", "Thanks for your help", "before Monday morning"};
+    for (int i = 0; i < 3; ++i) write(lines[i], 1200 + i * 1300);
+    EXPECT_TRUE(ink_edit::read_now(on.edit));
+    EXPECT_EQ(text_of(on.edit), u"The driver has a key\r\nThanks for your help\r\nbefore Monday morning");
 }
 
 TEST(InkEdits, GesturesTypeAndCanBeRefused) {
