@@ -86,6 +86,12 @@ class grey_ink {
     const __m128i ink_, thicker_;
 };
 
+// Of any pixel or paper. The places are the device's.
+bool is_far_away(double x, double y) {
+    constexpr double limit = 1 << 24;
+    return !(std::abs(x) < limit && std::abs(y) < limit);
+}
+
 class glyph_writer {
   public:
     glyph_writer(painter::state& on, const scaled_font& font, const colour& ink)
@@ -99,8 +105,7 @@ class glyph_writer {
 
     // Device places.
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
-        constexpr double far_away = 1 << 24;  // of any pixel
-        if (!(std::abs(x) < far_away && std::abs(y) < far_away)) return;
+        if (is_far_away(x, y)) return;
         if (&face != face_) {
             face_ = &face;
             strike_ = face.at_size(size_);
@@ -191,8 +196,9 @@ class cairo_writer {
     ~cairo_writer() { flush(); }
 
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
-        constexpr double far_away = 1 << 24;  // of any pixel
-        if (!(std::abs(x) < far_away && std::abs(y) < far_away)) return;
+        double device_x = x, device_y = y;
+        cairo().user_to_device(on_, &device_x, &device_y);
+        if (is_far_away(device_x, device_y)) return;
         if (&face != face_) {
             flush();
             face_ = &face;

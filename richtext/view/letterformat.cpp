@@ -23,6 +23,12 @@ std::uint32_t styles_of(const text_format& format) {
     return styles;
 }
 
+// Documents know no less than half a point. The pixels came from whole ones: 15 from 11, 13 from 10.
+std::int32_t half_points(std::int32_t pixels) {
+    const std::int32_t half = pixels * 3 / 2;
+    return pixels % 2 ? half + half % 2 : half;
+}
+
 }  // namespace
 
 draw::colour colour_of_letters(std::uint32_t number) {
@@ -34,7 +40,7 @@ text_format with_font(text_format format, const draw::font& font) {
     const int em = given.pixels > 0 ? given.pixels : font.height() * 4 / 5;
     // Others read the document, too, and know no usual face.
     format.face = face_name(given.face.empty() ? u"Tahoma" : given.face);
-    format.size = em * units_per_pixel;
+    format.size = half_points(em) * units_per_point / 2;
     format.bold = given.weight >= 600;
     format.italic = given.italic;
     format.underlined = given.underlined;

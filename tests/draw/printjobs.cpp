@@ -79,6 +79,20 @@ TEST_F(PrintJobs, HoldAPictureOnce) {
     EXPECT_LT(many.size(), one.size() * 3 / 2);
 }
 
+// As the last ones of a long document are.
+TEST_F(PrintJobs, PagesMayBePiecesOfAnEndlessSheet) {
+    constexpr int far = 40'000'000;
+    std::string pdf;
+    const auto job = print_job::open(u"", {.bytes = &pdf, .units = 7200});
+    {
+        const auto moved = job->page().move_origin({0, -far});
+        job->page().write({7200, far + 7200, 30000, far + 9000}, u"Invoice 17",
+                          *find_font({.face = u"Arial", .pixels = 1200}), black);
+    }
+    EXPECT_TRUE(job->close());
+    EXPECT_NE(pdf.find("/FontFile"), pdf.npos) << "the text is there";
+}
+
 TEST_F(PrintJobs, KeepLinksAndPermissions) {
     namespace fs = std::filesystem;
     std::ofstream(folder + "/kept.pdf") << "old";

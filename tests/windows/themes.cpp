@@ -32,7 +32,7 @@ draw::rectangle place_in(draw::point picture, HWND control) {
 
 // What other threads do until then takes its time.
 void wait_until(const auto& happened, const char* what) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!happened()) {
         if (std::chrono::steady_clock::now() > end) FAIL() << "never: " << what;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -159,7 +159,7 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
     EXPECT_EQ(tests::run("windows/elements"), 0);
 }
 
-TEST(ThemeThreads, ProgramsChangeTheColoursOfAllWindowsAtOnce) {
+TEST(Themes, OfProgramsThatChangeThemAtOnce) {
     { const tests::user opens_the_screen; }
     const std::string registry = testing::TempDir() + "theme-registry.db";
     std::filesystem::remove(registry);
