@@ -187,4 +187,11 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         user.close(u"Pages");
     });
     EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here}, {"$DOWNLOADS", folder}}), 0);
+
+    // The engine is ending with its last page.
+    user.then([&] {
+        reader(user).expect("title /soon|");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here + "/soon"}, {"$DOWNLOADS", folder}}), 0);
 }
