@@ -48,6 +48,7 @@ packages=(
     libxkbcommon-x11-dev
     libxcb-imdkit-dev
     libsystemd-dev
+    libomniorb4-dev
     libsm-dev
     libtesseract-dev
     mono-mcs

@@ -1,0 +1,58 @@
+#include "orb/network/contexts.h"
+
+#include <omniORB4/CORBA.h>
+#include <omniORB4/IOP_S.h>
+#include <omniORB4/callHandle.h>
+#include <omniORB4/internal/giopStrand.h>
+#include <omniORB4/internal/giopStream.h>
+#include <omniORB4/omniInterceptors.h>
+
+#include <omniORB4/internal/GIOP_S.h>  // needs those before it
+
+namespace orb {
+
+namespace {
+
+thread_local const std::vector<service_context>* sent;
+
+CORBA::Boolean add_contexts(omni::omniInterceptors::clientSendRequest_T::info_T& info) {
+    if (!sent) return true;
+    for (const service_context& each : *sent) {
+        const CORBA::ULong place = info.service_contexts.length();
+        info.service_contexts.length(place + 1);
+        info.service_contexts[place].context_id = each.id;
+        auto& data = info.service_contexts[place].context_data;
+        data.length(static_cast<CORBA::ULong>(each.data.size()));
+        std::copy(each.data.begin(), each.data.end(), data.get_buffer());
+    }
+    return true;
+}
+
+}  // namespace
+
+sent_contexts::sent_contexts(const std::vector<service_context>& contexts) : before_(sent) {
+    sent = &contexts;
+}
+sent_contexts::~sent_contexts() { sent = before_; }
+
+void send_contexts() { omniORB::getInterceptors()->clientSendRequest.add(add_contexts); }
+
+caller caller_of(omniCallHandle& call) {
+    caller result;
+    if (!call.iop_s()) {  // within the process, on the thread of the caller
+        if (sent) result.contexts = *sent;
+        return result;
+    }
+    if (const char* const address = call.peeraddress()) result.address = address;
+    if (const char* const identity = call.peeridentity()) result.identity = identity;
+    const IOP::ServiceContextList& received =
+        omni::GIOP_S::downcast(&call.iop_s()->getStream())->service_contexts();
+    for (CORBA::ULong i = 0; i < received.length(); ++i) {
+        const auto& data = received[i].context_data;
+        const auto* const bytes = reinterpret_cast<const char*>(data.get_buffer());
+        result.contexts.push_back({received[i].context_id, std::string(bytes, data.length())});
+    }
+    return result;
+}
+
+}  // namespace orb

@@ -1,0 +1,26 @@
+// What travels beside the arguments of a call.
+#pragma once
+
+#include <omniORB4/CORBA.h>
+
+#include "orb/orb.h"
+
+namespace orb {
+
+// Calls that this thread makes meanwhile carry these.
+class sent_contexts {
+  public:
+    explicit sent_contexts(const std::vector<service_context>& contexts);
+    ~sent_contexts();
+    sent_contexts(const sent_contexts&) = delete;
+    sent_contexts& operator=(const sent_contexts&) = delete;
+
+  private:
+    const std::vector<service_context>* before_;
+};
+
+// Once, when the ORB has started.
+void send_contexts();
+caller caller_of(omniCallHandle& call);
+
+}  // namespace orb

@@ -1,0 +1,259 @@
+// Objects of other programs that speak CORBA, and own ones that these may call.
+//
+// `open_adapter` has the one over the network. It is a shared object, which is loaded when a program first
+// asks for it. Tests have one in memory, where calls reach servants of the same process (tests/memoryorb.h).
+//
+// Values are written and read one after the other, as IDL describes them: a struct as its members, a sequence
+// as its count and its items, an array as its items alone, an `enum` as a `ulong`. Both sides must agree on
+// them; nothing on the wire tells types. No exception crosses this interface in either direction, except that
+// what servants throw is caught and told as `unknown`. All of it may be used from any thread.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace orb {
+
+// Why a call failed. From 2 on these are the system exceptions, in the order of their numbers.
+enum class failure : std::uint32_t {
+    none,
+    user_exception,
+    bad_context,
+    bad_inv_order,
+    bad_param,
+    bad_operation,  // the object has no such operation
+    bad_typecode,
+    comm_failure,  // the connection broke
+    data_conversion,
+    free_mem,
+    imp_limit,
+    internal,
+    intf_repos,
+    inv_flag,
+    inv_ident,
+    inv_objref,
+    invalid_transaction,
+    initialize,
+    marshal,  // request or reply are not as expected
+    no_implement,
+    no_memory,
+    no_resources,
+    no_response,  // the time limit has passed
+    no_permission,
+    obj_adapter,
+    object_not_exist,
+    persist_store,
+    transaction_required,
+    transaction_rolledback,
+    transient,  // nobody answers at the address
+    unknown,
+};
+
+struct outcome {
+    failure status = failure::none;
+    std::string exception_id = {};  // of a user exception, such as "IDL:Rbx/OVUserException:1.0"
+    // The object may have done what the caller asked for, in whole or in part.
+    bool may_have_run = true;
+
+    explicit operator bool() const { return status == failure::none; }
+};
+
+// A reference to an object, counted: who gets one from a function or reads one from a stream releases it. 0
+// is none.
+using handle = std::uint32_t;
+
+// Texts are UTF-8. After the first failure, writing does nothing, and reading gives 0 and empty texts: it is
+// enough to ask for `status` at the end, and before one does something with what was read.
+class stream {
+  public:
+    virtual ~stream() = default;
+
+    virtual handle read_object() = 0;
+    virtual void write_object(handle value) = 0;  // which stays the caller's
+    virtual std::int16_t read_short() = 0;
+    virtual void write_short(std::int16_t value) = 0;
+    virtual std::uint16_t read_ushort() = 0;
+    virtual void write_ushort(std::uint16_t value) = 0;
+    virtual std::int32_t read_long() = 0;
+    virtual void write_long(std::int32_t value) = 0;
+    virtual std::uint32_t read_ulong() = 0;
+    virtual void write_ulong(std::uint32_t value) = 0;
+    virtual std::int64_t read_longlong() = 0;
+    virtual void write_longlong(std::int64_t value) = 0;
+    virtual float read_float() = 0;
+    virtual void write_float(float value) = 0;
+    virtual double read_double() = 0;
+    virtual void write_double(double value) = 0;
+    virtual bool read_boolean() = 0;
+    virtual void write_boolean(bool value) = 0;
+    virtual std::uint8_t read_octet() = 0;
+    virtual void write_octet(std::uint8_t value) = 0;
+    virtual std::string read_octets() = 0;  // a sequence of them, with its count
+    virtual void write_octets(std::string_view value) = 0;
+    virtual char read_char() = 0;
+    virtual void write_char(char value) = 0;  // one beyond ASCII fails with `data_conversion`
+    virtual std::string read_string() = 0;
+    virtual void write_string(std::string_view value) = 0;  // one that has a zero fails with `bad_param`
+
+    // The count of a sequence whose items take so many bytes or more, at least 1. Fails with `marshal` when
+    // fewer bytes are left. A long message arrives in pieces, of which the last are not known yet: so make no
+    // room for all items at once, but let it grow with them, and stop when `status` tells a failure.
+    virtual std::uint32_t read_count(std::uint32_t item_size) = 0;
+    void write_count(std::uint32_t count) { write_ulong(count); }
+
+    failure status() const { return status_; }
+    // The first reason counts. It is what the caller gets: in place of a reply, or of a call that is not
+    // made.
+    void fail(failure reason) {
+        if (status_ == failure::none) status_ = reason;
+    }
+
+  private:
+    failure status_ = failure::none;
+};
+
+// Writes the same values each time: it may be called more than once.
+using writer = std::function<void(stream&)>;
+// Gets the reply while the call is open, or the members of the user exception that `outcome` names. It has to
+// take all of them. Nothing that runs scripts, or calls others, belongs here.
+using reader = std::function<void(const outcome&, stream&)>;
+
+// What travels beside the arguments, such as the transaction of a call. The numbers below 0x4F560000 are
+// given away by the standard; 0 is that of transactions. Those of the standard are written by
+// `adapter::pack`.
+struct service_context {
+    std::uint32_t id = 0;
+    std::string data = {};  // bytes
+};
+
+struct request {
+    std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"
+    writer arguments = {};  // `in` and `inout`, in their order
+    reader reply = {};      // the result, then `out` and `inout`
+    bool one_way = false;   // waits for no answer, and hears of no failure behind the connection
+    std::chrono::milliseconds time_limit{0};  // 0: that of the settings
+    std::vector<service_context> contexts = {};
+};
+
+// Who calls. Valid during the call.
+struct caller {
+    std::string address;   // such as "giop:tcp:127.0.0.1:40112"; empty within the process
+    std::string identity;  // that of the certificate, over SSL
+    std::vector<service_context> contexts;
+};
+
+// One running call to a servant, on one thread from its beginning to its end. Several run at once, also to
+// the same servant. The functions are called in this order; what fails leaves out the next ones.
+class incoming_call {
+  public:
+    virtual ~incoming_call() = default;
+
+    virtual void read_arguments(stream& from) = 0;  // has to take all of them
+    virtual outcome run() = 0;
+    // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
+    // writers are.
+    virtual void write_reply(stream& to) const = 0;
+};
+
+// An own object that others may call.
+class servant {
+  public:
+    virtual ~servant() = default;
+
+    // Such as "IDL:orders/menu_card:1.0". It never changes.
+    virtual std::string repository_id() const = 0;
+    // Besides the own one, and that of all objects.
+    virtual bool is_a(std::string_view) const { return false; }
+    // Null when there is no such operation.
+    virtual std::unique_ptr<incoming_call> begin(std::string_view operation, const caller& from) = 0;
+};
+
+// A server's certificate, or that of a client, that was not found to be good.
+struct doubtful_certificate {
+    std::string subject, issuer;
+    long reason = 0;  // an X509_V_ERR_ number of OpenSSL
+    std::string reason_text;
+};
+
+// Those for which the text is empty, or the function null, stay as they are.
+struct ssl_settings {
+    std::string trusted_file;  // certificates of those who sign others, PEM
+    std::string own_file;      // the own certificate with its key, PEM
+    std::string pin;           // of the key
+    // Whether to go on nevertheless; without it nobody does. Called on any thread.
+    std::function<bool(const doubtful_certificate&)> trust = {};
+};
+
+// A process has one ORB. The first `start` counts for all.
+struct settings {
+    // Where own objects can be called, as HOST:PORT; port 0 is any free one. Nothing listens before the first
+    // `add`.
+    std::string listen = "127.0.0.1:0";
+    std::string listen_ssl = {};              // further, with SSL; empty: none
+    std::chrono::milliseconds time_limit{0};  // of calls; 0: none
+    std::vector<std::string> options = {};    // of the ORB, such as "-ORBtraceLevel", "5"
+};
+
+// Names that an address may begin with, and the addresses that they stand for: "NameService" and
+// "corbaloc::1.2@127.0.0.1:2809/NameService". Each log-in has its own.
+using initial_references = std::vector<std::pair<std::string, std::string>>;
+
+class adapter {
+  public:
+    virtual ~adapter() = default;
+
+    // Everything else does this with the usual settings, if nobody has. `initialize` for options that the ORB
+    // does not know; `bad_inv_order` when it has started before.
+    virtual outcome start(const settings& wanted) = 0;
+    // Any time. New connections have it.
+    virtual outcome set_ssl(const ssl_settings& wanted) = 0;
+
+    // The object at an address. Whether it exists is noticed by the first call, except for those that are
+    // looked up:
+    //     IOR:...  corbaloc:...  corbaname:...     as CORBA has them
+    //     iiop://HOST:PORT  iiops://HOST:PORT      the object "SessionManager" there; "/NAME" behind it is
+    //     another one iiop://0:0                               in this process NAME one of the initial
+    //     references
+    // `bad_param` for what is no address, `inv_objref` for an address that leads to no object.
+    virtual outcome find(std::string_view address, handle& found, const initial_references& names = {}) = 0;
+    // As "IOR:..."; empty for 0.
+    virtual std::string address_of(handle object) = 0;
+
+    virtual handle duplicate(handle object) = 0;  // and returns it
+    virtual void release(handle object) = 0;
+    // Asks the object, unless its reference says so. `answer` is false when it can't be reached.
+    virtual outcome is_a(handle object, const std::string& repository_id, bool& answer) = 0;
+
+    virtual outcome invoke(handle target, const request& call) = 0;
+
+    // Makes an object that others can call. Without a name nobody can guess its reference; one with a name is
+    // found at corbaloc::1.2@HOST:PORT/NAME. 0 when the name is taken, or the port.
+    virtual handle add(std::shared_ptr<servant> made, const std::string& name = {}) = 0;
+    // Later calls get `object_not_exist`; those that run come to their end, and the servant is released after
+    // them. The handle stays, as others do.
+    virtual void remove(handle own) = 0;
+    // Where own objects are called, HOST:PORT; empty when nothing listens.
+    virtual std::string listens_at(bool ssl = false) = 0;
+    // Refuses new calls with `transient`, and returns when the running ones have ended. Own calls go on.
+    virtual void stop_serving() = 0;
+
+    // Values as bytes that tell their own order: an "encapsulation", as service contexts hold them.
+    virtual std::string pack(const writer& values) = 0;
+    virtual failure unpack(std::string_view packed, const std::function<void(stream&)>& values) = 0;
+};
+
+// Null on a machine without it.
+adapter* open_adapter();
+// For tests: this one counts from now on. Null brings back the machine's own.
+void use_adapter(adapter* other);
+
+// What the shared object `orb` exports as `ov_open_orb`. It stays for the life of the process.
+using open_adapter_function = adapter* (*)();
+
+}  // namespace orb
