@@ -162,10 +162,15 @@ void program::stop() {
     in_use_ = nullptr;
 }
 
+// The engine also ends with its last window. A page that has just been opened gets another one.
 void program::fail(const char16_t* reason) {
     stop();
     waiting_.clear();
-    for (const auto& each : std::vector(pages_)) each->lost(reason);
+    for (const auto& each : std::vector(pages_))
+        if (reason == has_ended && each->may_try_again())
+            open(each);
+        else
+            each->lost(reason);
 }
 
 void program::open(const std::shared_ptr<remote_page>& page) {
@@ -214,6 +219,12 @@ std::shared_ptr<remote_page> program::page_where(const std::function<bool(const 
 
 void program::take(const std::string& session, const std::string& method, const json& what) {
     if (method == "Target.attachedToTarget") return take_target(what);
+    if (method == "Target.detachedFromTarget") {
+        const std::string closed = what.at("sessionId").get<std::string>();
+        if (const auto page = page_where([&](const remote_page& each) { return each.session() == closed; }))
+            page->lost(u"The page has closed itself");
+        return;
+    }
     if (method == "Browser.downloadWillBegin") {
         auto page = page_where(
             [&](const remote_page& each) { return each.has_frame(what.at("frameId").get<std::string>()); });

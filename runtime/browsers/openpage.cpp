@@ -170,8 +170,8 @@ browser::answer open_page::wait_for(int question) {
         }
     } wait{*this, question};
     const std::uintptr_t timer = SetTimer(nullptr, 0, next_look, nullptr);
-    (void)gui::run_messages_until([](void* it) { return static_cast<const waiting*>(it)->is_over(); },
-                                  &wait);  // a quit is for the loop outside
+    // A quit is for the loop outside.
+    (void)gui::run_messages_until([](void* it) { return static_cast<const waiting*>(it)->is_over(); }, &wait);
     KillTimer(nullptr, timer);
     const auto found = wait.found();
     if (found == answers_.end()) return {question, browser::outcome::timed_out, {}, {}};

@@ -133,11 +133,11 @@ class view_control final : public gui::control, private page_view {
             case WM_SETFOCUS:
                 page_->page().focus(true);
                 gui::set_caret(window(), caret_);
-                return control::handle(number, first, second);
+                return tell_focus(number, first, second);
             case WM_KILLFOCUS:
                 gui::hide_caret(window());
                 page_->page().focus(false);
-                return control::handle(number, first, second);
+                return tell_focus(number, first, second);
             case WM_MOVE: take_place(); return control::handle(number, first, second);
             case WM_GETOBJECT:
                 if (gui::accessible* const what = second == OBJID_CLIENT ? gui::asked_by(first) : nullptr) {
@@ -168,6 +168,13 @@ class view_control final : public gui::control, private page_view {
     }
 
   private:
+    std::intptr_t tell_focus(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+        constexpr std::uint16_t got_focus = 519, lost_focus = 312;  // codes of such controls alone
+        const std::intptr_t result = control::handle(number, first, second);
+        if (!gone()) tell_parent(number == WM_SETFOCUS ? got_focus : lost_focus);
+        return result;
+    }
+
     void leave() {
         while (!popups_.empty()) close_popup(popups_.begin()->first);
         if (page_ && !page_->has_ended()) page_->show_in(nullptr);

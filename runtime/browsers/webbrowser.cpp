@@ -51,12 +51,7 @@ const struct : control_family {
         if (const auto page = browsers::page_of(record.session, record.object)) page->take_settings();
     }
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM, LPARAM) const override {
-        // The numbers of the codes that tell the window around it of the focus.
-        constexpr std::int32_t got_focus = 519, lost_focus = 312;
-        const kept_control control(&record);
-        if (message == WM_SETFOCUS) FN_CtlNotifyParent(record.window, got_focus);
-        if (message == WM_KILLFOCUS) FN_CtlNotifyParent(record.window, lost_focus);
-        if (message == WM_DESTROY && control) end_page(record.session, record.object);
+        if (message == WM_DESTROY) end_page(record.session, record.object);
         return {};
     }
     // The page has fields of its own to go to; Ctrl+Tab leaves it.

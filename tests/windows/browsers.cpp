@@ -50,8 +50,7 @@ class reader {
         return true;
     }
     void expect(const std::string& text) {
-        EXPECT_TRUE(waits_for([&] { return heard().find(text) != text.npos; }))
-            << text << " is not in " << heard();
+        EXPECT_TRUE(waits_for([&] { return has_heard(text); })) << text << " is not in " << heard();
     }
     void ask(const std::string& what, const std::string& answer = "1|") {
         SetWindowTextW(GetDlgItem(window_, 1002), win::from_utf8(what).c_str());
@@ -59,23 +58,21 @@ class reader {
         expect(answer);
     }
     tests::spot at(int top) const { return {GetDlgItem(window_, 1000), draw::point{40, top + 12}}; }
-    // A page that has just come may not take clicks yet.
-    void click(int top, const std::string& text) {
+    // What has just come may not take clicks and keys yet, so people try again.
+    void try_until(const std::function<void()>& act, const std::function<bool()>& happens) {
         constexpr std::uint32_t patience = 3000;
-        const auto comes = [&] { return heard().find(text) != text.npos; };
-        for (int times = 0; times < 10 && !testing::Test::HasFailure(); ++times) {
-            if (times) std::printf("again %d\n", times);
-            user_.click(at(top));
-            if (waits_for(comes, patience)) return;
+        constexpr int most = 20;
+        bool is_done = false;
+        for (int times = 0; times < most && !is_done && !testing::Test::HasFailure(); ++times) {
+            act();
+            is_done = waits_for(happens, patience);
         }
-        expect(text);
+        EXPECT_TRUE(is_done) << heard();
     }
-    void see_popup(bool is_there = true) {
-        EXPECT_TRUE(waits_for([&] {
-            return is_there == std::ranges::any_of(
-                                   gui::memory_screen::get()->windows(),
+    bool has_heard(const std::string& text) const { return heard().find(text) != text.npos; }
+    static bool has_popup() {
+        return std::ranges::any_of(gui::memory_screen::get()->windows(),
                                    [](const auto& each) { return each.kind == gui::surface_kind::popup; });
-        }));
     }
     // Dialogs of pages make all else darker.
     void see_dialog() {
@@ -136,14 +133,15 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         user.click(it.at(90));
         user.press("Down Enter");
         it.expect("chosen=two|");
+        EXPECT_TRUE(it.waits_for([] { return !reader::has_popup(); }));
         user.click(it.at(90));
-        it.see_popup();
+        EXPECT_TRUE(it.waits_for(reader::has_popup));
         user.click(it.at(90 + 24 + 48));
         it.expect("chosen=three|");
+        EXPECT_TRUE(it.waits_for([] { return !reader::has_popup(); }));
         user.right_click(it.at(300));
-        it.see_popup();
-        user.press("Escape");
-        it.see_popup(false);
+        EXPECT_TRUE(it.waits_for(reader::has_popup));
+        it.try_until([&] { user.press("Escape"); }, [] { return !reader::has_popup(); });
         user.click(it.at(210));
         it.see_dialog();
         user.press("Enter");
@@ -155,7 +153,8 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         it.expect("title /sent?a=Send|");
         it.ask("back", "history false true|");
         it.expect("title First|");
-        it.click(130, "window " + here + "/second true|");
+        it.try_until([&] { user.click(it.at(130)); },
+                     [&] { return it.has_heard("window " + here + "/second true|"); });
         it.expect("title /second|");
 
         const std::string pdf = folder + "/page.pdf";
@@ -188,4 +187,11 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         user.close(u"Pages");
     });
     EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here}, {"$DOWNLOADS", folder}}), 0);
+
+    // The engine is ending with its last page.
+    user.then([&] {
+        reader(user).expect("title /soon|");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here + "/soon"}, {"$DOWNLOADS", folder}}), 0);
 }
