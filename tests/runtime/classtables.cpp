@@ -70,7 +70,7 @@ TEST(ClassTables, FindEventsOfMessagesAndCodes) {
     EXPECT_EQ(list.got_focus, control_kind::no_code) << "list views tell it themselves";
     EXPECT_EQ(event_of_message(WM_SIZE), ovm_size);
     EXPECT_EQ(event_of_message(WM_CREATE), no_event);
-    EXPECT_EQ(event_of_message(0x400), no_event);
+    EXPECT_EQ(event_of_message(WM_USER), ovm_custom01);
     EXPECT_EQ(event_by_value(trigevent::item::eventclicked), std::u16string_view(u"clicked"));
     EXPECT_FALSE(event_by_value(0));
 }
