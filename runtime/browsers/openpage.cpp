@@ -25,6 +25,8 @@ template <class... Types>
 struct cases : Types... {
     using Types::operator()...;
 };
+template <class... Types>
+cases(Types...) -> cases<Types...>;
 
 }  // namespace
 

@@ -288,7 +288,7 @@ bool value_writer::write_object(const value_record& value, ob_class_hndl declare
                    write(items, declared_place::of_field(given, resultsets::field::items));
         }
     }
-    const orb::handle reference = component_session::reference_of(given);
+    const ::orb::handle reference = component_session::reference_of(given);
     if (given && !reference) return false;
     to_.add_object(reference);
     return true;
