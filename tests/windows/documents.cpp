@@ -18,6 +18,12 @@ void show(tests::user& user, const char* name) {
         user.save_picture(std::string(folder) + "/documents-" + name + ".png");
 }
 
+// The focus comes first, since painting it anew may take longer than a double click.
+void open_document(tests::user& user, HWND control) {
+    user.click(control);
+    user.double_click(control);
+}
+
 }  // namespace
 
 TEST(Documents, AreHeldAndStored) {
@@ -87,7 +93,7 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
         EXPECT_EQ(shown.at({area.width / 2, area.height * 3 / 4}), (draw::colour{255, 0, 0}));
         EXPECT_EQ(shown.at({area.width / 2, area.height / 4}), (draw::colour{255, 255, 255}));
 
-        user.double_click(note);
+        open_document(user, note);
         user.wait_for([&] { return tests::text_of(result) == u"Ada and more!"; });
         show(user, "saved");
 
@@ -98,7 +104,7 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
             show(user, "no-program");
             user.press("Enter");
         });
-        user.double_click(page);
+        open_document(user, page);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/papers"), 0);
@@ -112,7 +118,7 @@ TEST(Documents, MayLoseTheirFormInEachEvent) {
         tests::user user;
         user.then([&] {
             const HWND window = user.find(u"Torn");
-            if (is_edited) user.double_click(GetDlgItem(window, 1000));
+            if (is_edited) open_document(user, GetDlgItem(window, 1000));
             user.wait_for([&] { return !IsWindow(window); });
         });
         const script_program::replacements told{{"@NOTE@", is_edited ? event : "rename"},
@@ -144,7 +150,7 @@ TEST(Documents, AreKeptInADatabaseByTheExample) {
         });
         user.click(u"Add ...");
         show(user, "added");
-        user.double_click(GetDlgItem(window, 1003));
+        open_document(user, GetDlgItem(window, 1003));
         user.wait_for([&] {
             return output_of("sqlite3 papers.db \"select instr(content, 'more!') > 0 from papers\"") == "1\n";
         });
