@@ -63,6 +63,7 @@ void control::finish() {
 void control::clear() {
     if (!object_) return;
     finish();
+    site_->object_changes(nullptr);
     object_.reset();
     const bool was_in_storage = home_->within;
     home_.reset();
@@ -79,6 +80,7 @@ outcome control::take(std::unique_ptr<home> where, std::u16string_view source) {
     object_ = std::move(object);
     source_ = source;
     object_->follow(follows_links_);
+    site_->object_changes(object_.get());
     site_->repaint();
     return outcome::ok;
 }

@@ -1,12 +1,9 @@
 // Documents in forms: the window around an object.
-#include "ole/control.h"
-
 #include "controls/controls.h"
-#include "embed/records.h"
 #include "engine/errornumbers.h"
 #include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
-#include "objmgr/objects.h"
+#include "heldobjects.h"
 #include "shr/format.h"
 #include "systemtypes.h"
 #include "win/module.h"
@@ -14,28 +11,8 @@
 
 namespace {
 
+using controls::held_control, controls::window_site;
 using system_type::olecontrol, system_type::oledisplaytype, system_type::oletrigger;
-
-using held_control = std::shared_ptr<ole::control>;
-
-constexpr std::uint32_t has_news = 0x501;
-
-class window_site : public ole::control_site {
-  public:
-    explicit window_site(HWND window) : window_(window) {}
-
-    void tell(ole::notice what) override { FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)); }
-    void repaint() override { InvalidateRect(window_, nullptr, true); }
-    void leaves_storage() override {
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
-        if (record && record->object)
-            ob_set_obinst_field(record->session, record->object, olecontrol::field::storage, nullptr);
-    }
-    void wake() override { PostMessageW(window_, has_news, 0, 0); }
-
-  private:
-    const HWND window_;
-};
 
 void show(FN_CTLDATA& record) {
     const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
@@ -49,20 +26,6 @@ void show(FN_CTLDATA& record) {
     };
     const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
     gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
-}
-
-// The object that a control begins with is one of those in an entry of the program: each stands behind its
-// length. One that can't be read leaves the control empty.
-void load_first(const FN_CTLDATA& record, ole::control& held) {
-    const visible_fields fields(record);
-    const std::u16string name = fields.text(attribute::entryname);
-    if (name.empty()) return;
-    const std::string all = windows::find_bytes(record.session, name.substr(0, name.rfind(u'.')) + u".bin");
-    embed::record_reader objects(all);
-    std::string_view object;
-    for (std::int32_t i = 0; i <= fields.number(attribute::entryindex) && !objects.failed(); ++i)
-        object = objects.take(objects.number());
-    (void)held.load(object);  // there is nothing that it could cost
 }
 
 // For the user, who gets no status.
@@ -88,7 +51,7 @@ const struct : control_family {
         ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         assigned(record, attribute::none_);
-        if (is_new) load_first(record, *held);
+        if (is_new) controls::load_first(record, *held);
     }
     void assigned(FN_CTLDATA& record, attribute) const override {
         const bool is_manual = visible_fields(record).number(attribute::linkupdateoption) != 0;
@@ -101,7 +64,7 @@ const struct : control_family {
         const kept_control control(&record);
         const std::int32_t trigger = visible_fields(record).number(attribute::activation);
         switch (message) {
-            case has_news:
+            case window_site::has_news:
                 if (const held_control held = record.attached.get<held_control>()) held->take_news();
                 return 0;
             case WM_LBUTTONDBLCLK:

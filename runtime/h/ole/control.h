@@ -43,6 +43,8 @@ class control_site {
     virtual ~control_site() = default;
     virtual void tell(notice what) = 0;  // runs the event
     virtual void repaint() = 0;
+    // The control has another object, or none any more.
+    virtual void object_changes(embed::held_object*) {}
     // The object does not live in a script's storage any more.
     virtual void leaves_storage() = 0;
     // The object has news: the control's `take_news` is to be called on its thread. Comes on any.

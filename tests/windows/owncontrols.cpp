@@ -1,0 +1,82 @@
+// Controls that others have written, in forms.
+#include <gtest/gtest.h>
+
+#include "com/result.h"
+#include "gui/user.h"
+#include "run.h"
+#include "win/module.h"
+
+namespace {
+
+class OwnControls : public testing::Test {
+  protected:
+    OwnControls() {
+        setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
+        for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) {
+            const HMODULE library = LoadLibraryW(each);
+            const auto enter = reinterpret_cast<HRESULT (*)()>(GetProcAddress(library, "DllRegisterServer"));
+            EXPECT_TRUE(enter && SUCCEEDED(enter()));
+        }
+    }
+    ~OwnControls() override { unsetenv("ORVANT_REGISTRY"); }
+
+  private:
+    const temporary_folder folder_;
+};
+
+void show(tests::user& user, const char* name) {
+    if (const char* folder = std::getenv("OV_SHOW"))
+        user.save_picture(std::string(folder) + "/gauges-" + name + ".png");
+}
+
+}  // namespace
+
+TEST_F(OwnControls, AreUsedByPeopleAndScripts) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), level = GetDlgItem(window, 1001);
+        const HWND told = GetDlgItem(window, 1006), seen = GetDlgItem(window, 1007),
+                   noted = GetDlgItem(window, 1008);
+        EXPECT_EQ(tests::text_of(told), u"5 7 0 5 Orvant.Gauge");
+        show(user, "open");
+        const draw::picture shown = user.picture(level);
+        const draw::size area = shown.area();
+        EXPECT_EQ(shown.at({area.width / 20, area.height / 2}), (draw::colour{255, 0, 0}));
+        EXPECT_EQ(shown.at({area.width / 2, area.height / 2}), (draw::colour{255, 255, 0}));
+
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), level);
+        user.press("Right");
+        EXPECT_EQ(tests::text_of(seen), u"changed 6");
+        EXPECT_EQ(tests::text_of(noted), u"Value");
+        user.click({level});
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.click(u"Stay");
+        user.click({level});
+        user.press("Right");
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), GetDlgItem(window, 1002));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, EndNobodyByACrash) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), fragile = GetDlgItem(window, 1002),
+                   seen = GetDlgItem(window, 1007);
+        user.click(u"Break");
+        EXPECT_EQ(tests::text_of(seen), u"alive");
+        user.click(fragile);
+        EXPECT_EQ(GetFocus(), fragile);
+        user.click(u"Paint");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1006)), u"7 5 Broken true Fragile 65535 2 -1");
+        show(user, "crashed");
+        user.click(GetDlgItem(window, 1001));
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
