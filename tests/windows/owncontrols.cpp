@@ -80,3 +80,16 @@ TEST_F(OwnControls, EndNobodyByACrash) {
     });
     EXPECT_EQ(tests::run("windows/gauges"), 0);
 }
+
+TEST_F(OwnControls, MayLoseTheirFormInEachEvent) {
+    for (const std::string event :
+         {"changed (long value)", "clicking (ref long wanted)", "propertyrequestedit", "propertychanged"}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Torn");
+            user.click(GetDlgItem(window, 1000));
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        EXPECT_EQ(tests::run("windows/torngauge", {{"@EVENT@", event}}), 0) << event;
+    }
+}
