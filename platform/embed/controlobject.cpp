@@ -4,6 +4,7 @@
 
 #include "com/classes.h"
 #include "com/registry.h"
+#include "embed/storedpicture.h"
 #include "shr/trace.h"
 #include "win/guard.h"
 #include "win/registry.h"
@@ -12,7 +13,7 @@ namespace embed {
 
 namespace {
 
-constexpr std::u16string_view state_stream = u"CONTENTS";
+constexpr std::u16string_view state_stream = u"\3OVControlState";
 
 CLSID class_in(const shr::compound_member& place) {
     CLSID id;
@@ -46,13 +47,29 @@ bool control_object::settle() {
     std::string state;
     if (!guarded([&] { state = control_->state(); })) return false;
     const auto kept = place_->find(state_stream);
-    if (kept && kept->bytes == state) return false;
+    const bool lacks_picture = seen_ && !has_picture(*place_);
+    if (kept && kept->bytes == state && !lacks_picture) return false;
     put_stream(*place_, state_stream, std::move(state));
+    store_picture();
     return true;
+}
+
+// For those who don't have the control.
+void control_object::store_picture() {
+    constexpr int inch = 2540, pixels = 96;
+    if (!seen_) return;
+    const draw::size area = seen_->area;
+    const auto shown = std::make_shared<draw::picture>(area, draw::white);
+    draw::painter on(*shown);
+    if (guarded([&] { control_->paint(on, {0, 0, area.width, area.height}, seen_->look); }))
+        (void)put_picture(  // one that is too large is left out
+            *place_, {shown, area.width * inch / pixels, area.height * inch / pixels, false});
 }
 
 void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
                            const wanted_view&) {
+    const draw::size size{area.right - area.left, area.bottom - area.top};
+    if (size.width > 0 && size.height > 0) seen_ = {size, look};
     (void)guarded([&] { control_->paint(on, area, look); });  // then a part is missing
 }
 

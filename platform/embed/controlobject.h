@@ -30,8 +30,15 @@ class control_object : public held_object {
     bool set_data(const std::string&, std::string) override { return false; }
 
   private:
+    void store_picture();
+
     folder place_;
     com::reference<window_control> control_;
+    struct view {
+        draw::size area;
+        gui::look look;
+    };
+    std::optional<view> seen_;  // as it was painted last
 };
 
 // Nothing for a name that is no registered control's.

@@ -29,6 +29,9 @@ class control_host {
     virtual void repaint() = 0;
     // DISP_E_MEMBERNOTFOUND for what the window doesn't tell.
     [[nodiscard]] virtual HRESULT ambient(DISPID which, com::variant& value) = 0;
+    // Of its object in the form: `x`, `y`, `width`, `height`, `visible`, `default` and `cancel`.
+    [[nodiscard]] virtual HRESULT form_value(std::u16string_view name, std::int32_t& value) = 0;
+    [[nodiscard]] virtual HRESULT set_form_value(std::u16string_view name, std::int32_t value) = 0;
     // Before and after a property changes of which others want to know. Scripts may refuse it.
     virtual bool may_change(std::u16string_view property) = 0;
     virtual void has_changed(std::u16string_view property) = 0;

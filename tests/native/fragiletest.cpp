@@ -24,9 +24,16 @@ struct fragile : embed::control_base {
              &cancel);
         return cancel;
     }
+    std::int32_t narrow() {
+        std::int32_t width = 0;
+        const bool is_done = SUCCEEDED(host()->form_value(u"Width", width)) &&
+                             SUCCEEDED(host()->set_form_value(u"width", width / 2));
+        return is_done ? width : 0;
+    }
     static constexpr embed::function functions[] = {
-        embed::method<&fragile::crash>(2, u"Crash"), embed::method<&fragile::add>(3, u"Add"),
-        embed::method<&fragile::around>(4, u"Around"), embed::method<&fragile::report>(5, u"Report")};
+        embed::method<&fragile::narrow>(6, u"Narrow"), embed::method<&fragile::crash>(2, u"Crash"),
+        embed::method<&fragile::add>(3, u"Add"), embed::method<&fragile::around>(4, u"Around"),
+        embed::method<&fragile::report>(5, u"Report")};
 
     void paint(draw::painter&, const draw::rectangle&, const gui::look&) override { crash_in(painting); }
     bool take(const embed::window_message& told, LRESULT&) override {

@@ -12,13 +12,14 @@ class OwnControls : public testing::Test {
   protected:
     OwnControls() {
         setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
-        for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) {
-            const HMODULE library = LoadLibraryW(each);
-            const auto enter = reinterpret_cast<HRESULT (*)()>(GetProcAddress(library, "DllRegisterServer"));
-            EXPECT_TRUE(enter && SUCCEEDED(enter()));
-        }
+        for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) change(each, "DllRegisterServer");
     }
     ~OwnControls() override { unsetenv("ORVANT_REGISTRY"); }
+
+    static void change(const char16_t* library, const char* entry) {
+        const auto call = reinterpret_cast<HRESULT (*)()>(GetProcAddress(LoadLibraryW(library), entry));
+        EXPECT_TRUE(call && SUCCEEDED(call()));
+    }
 
   private:
     const temporary_folder folder_;
@@ -72,7 +73,7 @@ TEST_F(OwnControls, EndNobodyByACrash) {
         user.click(fragile);
         EXPECT_EQ(GetFocus(), fragile);
         user.click(u"Paint");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1006)), u"7 5 Broken true Fragile 65535 2 -1");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1006)), u"7 5 Broken true Fragile 65535 2 -1 599");
         show(user, "crashed");
         user.click(GetDlgItem(window, 1001));
         EXPECT_EQ(tests::text_of(seen), u"changed 20");
@@ -92,4 +93,27 @@ TEST_F(OwnControls, MayLoseTheirFormInEachEvent) {
         });
         EXPECT_EQ(tests::run("windows/torngauge", {{"@EVENT@", event}}), 0) << event;
     }
+}
+
+TEST_F(OwnControls, ShowTheirPictureWhereTheyAreUnknown) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), level = GetDlgItem(window, 1001);
+        const auto colour = [&] {
+            const draw::picture shown = user.picture(level);
+            return shown.at({shown.area().width / 3, shown.area().height / 2});
+        };
+        constexpr draw::colour filled{255, 0, 0}, free{255, 255, 0};
+        user.click(level);
+        EXPECT_EQ(colour(), filled);
+        user.click(u"First");
+        user.click({level, draw::point{1, 10}});
+        EXPECT_EQ(colour(), free);
+        change(u"gauge.dll", "DllUnregisterServer");
+        user.click(u"First");
+        EXPECT_EQ(colour(), filled);
+        show(user, "unknown");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
 }

@@ -6,7 +6,9 @@
 #include "embed/controlobject.h"
 #include "gui/controls/button/button.h"
 #include "heldobjects.h"
+#include "objmgr/backing.h"
 #include "shr/compound.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -43,6 +45,8 @@ class own_site final : public controls::window_site,
 
     void repaint() override { window_site::repaint(); }
     HRESULT ambient(DISPID which, com::variant& value) override;
+    HRESULT form_value(std::u16string_view name, std::int32_t& value) override;
+    HRESULT set_form_value(std::u16string_view name, std::int32_t value) override;
     bool may_change(std::u16string_view property) override {
         VARIANT_BOOL refuse = VARIANT_FALSE;
         tell_property(u"propertyrequestedit", property, com::variant_to(VT_BOOL, &refuse));
@@ -109,6 +113,43 @@ HRESULT own_site::ambient(DISPID which, com::variant& value) {
         case embed::ambient_user_mode: return give(true);
         default: return DISP_E_MEMBERNOTFOUND;
     }
+}
+
+constexpr struct {
+    std::u16string_view name;
+    attribute which;
+} form_values[] = {{u"x", attribute::x},
+                   {u"y", attribute::y},
+                   {u"left", attribute::x},
+                   {u"top", attribute::y},
+                   {u"width", attribute::width},
+                   {u"height", attribute::height},
+                   {u"visible", attribute::visible},
+                   {u"default", attribute::default_},
+                   {u"cancel", attribute::cancel}};
+
+// `none_` for a name that is not among them.
+attribute form_attribute(std::u16string_view name) {
+    const auto* const found = std::ranges::find_if(
+        form_values, [name](const auto& each) { return shr::same_name(each.name, name); });
+    return found == std::end(form_values) ? attribute::none_ : found->which;
+}
+
+HRESULT own_site::form_value(std::u16string_view name, std::int32_t& value) {
+    const attribute which = form_attribute(name);
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
+    value = visible_fields(*record).number(which);
+    return S_OK;
+}
+
+HRESULT own_site::set_form_value(std::u16string_view name, std::int32_t value) {
+    const attribute which = form_attribute(name);
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
+    visible_fields(*record).set(which, value);
+    FN_FieldUpdate(record->session, record->object, record->its_class.field_of(which), 0);
+    return S_OK;
 }
 
 // Null when the place is empty.

@@ -1,6 +1,7 @@
 global type form from window
     title = "Gauges"
     width = 2600, height = 1400
+    blob stored
 end type
 
 event open
@@ -21,6 +22,10 @@ type first from commandbutton within form
     taborder = 10
     text = "First"
 end type
+
+event clicked
+    if Len(stored) = 0 then stored = level.objectdata else level.objectdata = stored
+end event
 
 type level from olecustomcontrol within form
     x = 40, y = 200, width = 1200, height = 200
@@ -78,6 +83,7 @@ type break from commandbutton within form
 end type
 
 event clicked
+    fragile.object.Narrow()
     fragile.object.Crash()
     fragile.object.Place = 3
     blob kept = fragile.objectdata
@@ -96,7 +102,7 @@ event clicked
     told.text = (
         told.text + " " + String(quiet) + " " + fragile.object.Around(-702) + " " +
         fragile.object.Around(-701) + " " + fragile.object.Around(-708) + " " + fragile.object.Around(-709) +
-        fragile.object.Around(-703))
+        fragile.object.Around(-703) + " " + String(fragile.width))
     fragile.object.Place = 1
 end event
 
