@@ -4,9 +4,9 @@
 
 #include "com/classes.h"
 #include "com/registry.h"
+#include "embed/controlcall.h"
+#include "embed/propertydialog.h"
 #include "embed/storedpicture.h"
-#include "shr/trace.h"
-#include "win/guard.h"
 #include "win/registry.h"
 
 namespace embed {
@@ -26,21 +26,19 @@ bool is_registered(const CLSID& id) {
     return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
 }
 
-template <class Call>
-bool guarded(Call&& call) {
-    const auto crash = win::guard(call);
-    if (crash) shr_log_exception(&*crash, "a control");
-    return !crash;
-}
-
 }  // namespace
 
 control_object::~control_object() {
     (void)guarded([held = control_.release()] { held->Release(); });  // it is let go in any case
 }
 
-// It works in its window all the time, and can't elsewhere.
-HRESULT control_object::run(int) { return E_NOTIMPL; }
+// It works in its window all the time. What else people can do with it is to set its properties.
+HRESULT control_object::run(int verb) {
+    if (verb == verb_hide || verb == verb_discard_undo) return E_NOTIMPL;
+    com::reference<IDispatch> members;
+    const bool has_members = guarded([&] { members = control_.as<IDispatch>(); });
+    return has_members && show_properties(type_name(), members) ? S_OK : OLEOBJ_E_NOVERBS;
+}
 
 // The state stays as it was when the control can't tell it.
 bool control_object::settle() {

@@ -252,7 +252,7 @@ outcome control::run(int verb) {
     if (!object_) return outcome::no_object;
     const auto asked = object_;
     switch (asked->run(verb)) {
-        case S_OK: return outcome::ok;
+        case S_OK: site_->repaint(); return outcome::ok;
         case E_NOTIMPL: return outcome::no_place_for_verb;
         case OLEOBJ_E_NOVERBS: return outcome::no_verbs;
         default: return outcome::verb_failed;

@@ -36,8 +36,8 @@ TEST_F(OwnControls, AreUsedByPeopleAndScripts) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Gauges"), level = GetDlgItem(window, 1001);
-        const HWND told = GetDlgItem(window, 1006), seen = GetDlgItem(window, 1007),
-                   noted = GetDlgItem(window, 1008);
+        const HWND told = GetDlgItem(window, 1007), seen = GetDlgItem(window, 1008),
+                   noted = GetDlgItem(window, 1009);
         EXPECT_EQ(tests::text_of(told), u"5 7 0 5 Orvant.Gauge");
         show(user, "open");
         const draw::picture shown = user.picture(level);
@@ -67,13 +67,13 @@ TEST_F(OwnControls, EndNobodyByACrash) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Gauges"), fragile = GetDlgItem(window, 1002),
-                   seen = GetDlgItem(window, 1007);
+                   seen = GetDlgItem(window, 1008);
         user.click(u"Break");
         EXPECT_EQ(tests::text_of(seen), u"alive");
         user.click(fragile);
         EXPECT_EQ(GetFocus(), fragile);
         user.click(u"Paint");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1006)), u"7 5 Broken true Fragile 65535 2 -1 599");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1007)), u"7 5 Broken true Fragile 65535 2 -1 599");
         show(user, "crashed");
         user.click(GetDlgItem(window, 1001));
         EXPECT_EQ(tests::text_of(seen), u"changed 20");
@@ -93,6 +93,29 @@ TEST_F(OwnControls, MayLoseTheirFormInEachEvent) {
         });
         EXPECT_EQ(tests::run("windows/torngauge", {{"@EVENT@", event}}), 0) << event;
     }
+}
+
+TEST_F(OwnControls, HaveTheirPropertiesSetByPeople) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), flat = GetDlgItem(window, 1006);
+        user.click(u"First");
+        const draw::picture before = user.picture(flat);
+        user.click(flat);
+        user.then([&] {
+            user.type(u"many");
+            user.press("Enter");
+            show(user, "properties");
+            user.type(u"50");
+            user.press("Enter");
+        });
+        user.double_click(flat);
+        const draw::picture after = user.picture(flat);
+        const draw::point middle{after.area().width / 2, after.area().height / 2};
+        EXPECT_NE(before.at(middle), after.at(middle));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
 }
 
 TEST_F(OwnControls, ShowTheirPictureWhereTheyAreUnknown) {

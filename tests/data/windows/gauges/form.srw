@@ -25,6 +25,7 @@ end type
 
 event clicked
     if Len(stored) = 0 then stored = level.objectdata else level.objectdata = stored
+    paper.objectdata = stored
 end event
 
 type level from olecustomcontrol within form
@@ -110,6 +111,11 @@ type stay from checkbox within form
     x = 500, y = 40, width = 400, height = 100
     taborder = 60
     text = "Stay"
+end type
+
+type paper from olecontrol within form
+    x = 1300, y = 500, width = 1200, height = 200
+    taborder = 70
 end type
 
 type told from statictext within form
