@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "com/result.h"
+#include "embed/controlobject.h"
+#include "embed/records.h"
+#include "embed/storedfile.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/module.h"
@@ -139,4 +142,28 @@ TEST_F(OwnControls, ShowTheirPictureWhereTheyAreUnknown) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+// Else the next save would write an empty state over it.
+TEST_F(OwnControls, AreNotMadeOfADamagedState) {
+    const auto id = embed::control_named(u"Orvant.Gauge");
+    ASSERT_TRUE(id);
+    const auto place = embed::folder_of_control(*id);
+    const auto stored = [&place](std::string state) {
+        embed::put_stream(*place, u"\3OVControlState", std::move(state));
+        return embed::object_in(place, [] {}) != nullptr;
+    };
+    std::string state;
+    embed::put_number(state, 1);
+    embed::put_wide_text(state, u"30");
+    EXPECT_TRUE(stored(state));
+    EXPECT_FALSE(stored(state.substr(0, state.size() - 1)));
+    std::string text;
+    embed::put_number(text, 1);
+    embed::put_wide_text(text, u"many");
+    EXPECT_FALSE(stored(state + text));
+    std::string later;
+    embed::put_number(later, 99);
+    embed::put_wide_text(later, u"of another version");
+    EXPECT_TRUE(stored(later + state));
 }
