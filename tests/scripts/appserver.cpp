@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "../postgres.h"
 #include "appserver/server.h"
 #include "memoryorb.h"
 #include "objmgr/processmanager.h"
@@ -13,7 +14,8 @@
 namespace {
 
 // The program calls what it serves.
-void run_served(const char* program, const script_program::replacements& replaced) {
+void run_served(const char* program, const std::string& application,
+                const script_program::replacements& replaced) {
     const script_program compiled(program, replaced);
     for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
         memory_orb adapter;
@@ -23,7 +25,8 @@ void run_served(const char* program, const script_program::replacements& replace
             ASSERT_TRUE(run);
             ASSERT_TRUE(ob_register_session_with_process(run.session()));
             auto served = appserver::serve(
-                run.session(), {.application = "shop", .orb = {}, .properties = {{u"colour", u"green"}}});
+                run.session(),
+                {.application = application, .orb = {}, .properties = {{u"colour", u"green"}}});
             ASSERT_TRUE(served);
             run.run_tests();
             served = nullptr;
@@ -140,16 +143,31 @@ TEST(AppServer, DamagedMessagesAreRefused) {
 }
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) {
-    run_served("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    run_served("appserver/calls", "shop", {{"@LOCATION@", "iiop://0:0"}});
+}
+
+TEST(AppServer, TransactionsReachAllDatabases) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    run_served("appserver/joint_work", "bookings",
+               {{"@LOCATION@", "iiop://0:0"}, {"@FIRST@", lines()}, {"@SECOND@", lines()}});
 }
 
 // A program whose classes are hosted, as people start it.
 class served_program {
   public:
-    explicit served_program(const char* data, std::vector<std::string> options = {}) {
+    explicit served_program(const std::string& data, std::vector<std::string> options = {},
+                            const script_program::replacements& replaced = {}) {
         const std::filesystem::path source = folder_.path() / "served";
         std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
-        std::filesystem::remove(source / "calls.sru");  // the client's, with lines that are no statements
+        // The client's, with lines that are no statements.
+        std::filesystem::remove(source / (data.substr(data.rfind('/') + 1) + ".sru"));
+        for (const auto& entry : std::filesystem::directory_iterator(source)) {
+            std::string text = read_file(entry.path());
+            for (const auto& [mark, meant] : replaced)
+                for (std::size_t at; (at = text.find(mark)) != text.npos;)
+                    text.replace(at, mark.size(), meant);
+            write_file(entry.path(), text);
+        }
         std::vector<std::string> words = {
             std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
             "at=127.0.0.1:0"};
@@ -179,6 +197,16 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     served_program served("appserver/calls", {"colour=green"});
     ASSERT_NE("", served.address);
     script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
+    served_program served("appserver/joint_work", {}, replaced);
+    ASSERT_NE("", served.address);
+    replaced["@LOCATION@"] = served.address;
+    script_program("appserver/joint_work", replaced).run();
     EXPECT_EQ(0, served.stop());
 }
 
@@ -236,8 +264,7 @@ TEST(AppServer, ProgramsOfOthersCallComponents) {
         const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 30'000});
         return process ? process->read_rest(STDOUT_FILENO) : "";
     };
-    const std::string client =
-        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
     EXPECT_EQ("done\n", told_by({client, served.address, "-ORBnativeCharCodeSet", "UTF-8",
                                  "-ORBdefaultCharCodeSet", "UTF-8"}));
     const std::string script = std::filesystem::path(test_data()).parent_path() / "native/shopclient.tcl";

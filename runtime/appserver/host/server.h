@@ -10,6 +10,8 @@
 //         interface Manager { Session createSession(in string user, in string password); };
 //     };
 //
+// The object "TransactionService" begins transactions (transactions.h).
+//
 // Nobody says good-bye: what is not used for half an hour ends.
 #pragma once
 
@@ -21,6 +23,7 @@
 #include "appserver/server.h"
 #include "instance.h"
 #include "names.h"
+#include "transactions.h"
 
 namespace appserver {
 
@@ -36,19 +39,30 @@ class server final : public hosted_program {
     [[nodiscard]] bool start();
     std::string address() const override { return adapter_.listens_at(); }
 
-    // Whether the application's event "connectionbegin" lets them in.
+    // Whether the application's event "connectionbegin" lets them in. Without it there is no security.
     bool admits(const std::string& user, const std::string& password);
-    // What makes instances of a component, or an object of the server itself. None for another name.
-    held_reference look_up(std::string_view name);
+    const std::string& application() const { return wanted_.application; }
+    bool asks_application() const { return asks_application_; }
+    // What makes instances of a component for the user, or an object of the server itself. None for another
+    // name.
+    held_reference look_up(std::string_view name, const std::string& user);
     // A new instance, which is the client's.
-    orb::outcome create(component& made_of, held_reference& made);
+    orb::outcome create(component& made_of, const std::string& user, held_reference& made);
     // The client needs it no more.
     void end(instance& ended);
-    held_reference add_log_in();
+    held_reference add_log_in(const std::string& user);
+    // For a component, which ends it.
+    held_reference make_inner_log_in(const std::string& user);
+
+    // From the pool, or a new one, for that client; null when there is none.
+    std::unique_ptr<hosted_object> active_object(component& made_of, const std::string& user);
+    // Its client needs it no more, if there is one. It serves another one, or ends.
+    void rest(std::unique_ptr<hosted_object> object);
+    transaction_service& transactions() { return *transactions_; }
 
   private:
     void find_components(COB_THIS* session);
-    held_reference factory_of(component& made_of);
+    held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
     void let_go(std::shared_ptr<instance> ended);
 
@@ -59,12 +73,13 @@ class server final : public hosted_program {
     std::vector<held_reference> named_;
     held_reference management_;
     bound_names names_;
+    std::unique_ptr<transaction_service> transactions_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;
     std::set<std::shared_ptr<log_in>> log_ins_;
     std::multimap<const component*, std::unique_ptr<hosted_object>> pool_;
-    std::map<const component*, held_reference> factories_;
+    std::map<std::pair<const component*, std::string>, held_reference> factories_;  // by user
     std::condition_variable ends_;
     bool is_ending_ = false;
     std::thread cleaner_;
