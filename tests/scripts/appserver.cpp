@@ -210,6 +210,28 @@ TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+TEST(AppServer, ScriptsDecideAboutCertificates) {
+    const temporary_folder folder;
+    const std::string key = folder.path() / "key", certificate = folder.path() / "certificate",
+                      both = folder.path() / "both";
+    const auto made = shr::watched_program::start(
+        {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
+          "-keyout", key, "-out", certificate, "-subj", "/CN=shop", "-addext", "subjectAltName=IP:127.0.0.1"},
+         {},
+         "",
+         {},
+         10'000});
+    ASSERT_TRUE(made && made->wait()->code == 0);
+    write_file(both, read_file(certificate) + read_file(key));
+    served_program served("appserver/calls",
+                          {"ssl=127.0.0.1:0", "certificate=" + both, "trusted=" + certificate});
+    ASSERT_NE("", served.address);
+    // Once: a connection that has been admitted stays.
+    script_run(script_program("appserver/certificates", {{"@LOCATION@", served.address}, {"@OWN@", both}}))
+        .run_tests();
+    EXPECT_EQ(0, served.stop());
+}
+
 // A name service, which answers when it is there.
 class name_service {
   public:

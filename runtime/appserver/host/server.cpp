@@ -110,6 +110,7 @@ void server::find_components(COB_THIS* session) {
 bool server::start() {
     const orb::outcome started = adapter_.start(wanted_.orb);
     if (!started && started.status != orb::failure::bad_inv_order) return false;
+    if (!wanted_.orb.listen_ssl.empty() && !adapter_.set_ssl(wanted_.ssl)) return false;
     const auto create_session = [this](const plain_arguments& given, plain_answer& answer) {
         if (!admits(given.texts[0], given.texts[1])) return orb::outcome{orb::failure::no_permission};
         answer.give_object(add_log_in(given.texts[0]));

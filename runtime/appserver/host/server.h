@@ -37,7 +37,7 @@ class server final : public hosted_program {
     ~server() override;
 
     [[nodiscard]] bool start();
-    std::string address() const override { return adapter_.listens_at(); }
+    std::string address(bool ssl) const override { return adapter_.listens_at(ssl); }
 
     // Whether the application's event "connectionbegin" lets them in. Without it there is no security.
     bool admits(const std::string& user, const std::string& password);

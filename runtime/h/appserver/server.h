@@ -17,13 +17,14 @@ struct serving {
     orb::settings orb;
     std::vector<component_property> properties;  // scripts read them by keyword
     std::string names = {};                      // a name service that is to know the components, HOST:PORT
+    orb::ssl_settings ssl = {};                  // where `orb` listens with SSL
 };
 
 class hosted_program {
   public:
     virtual ~hosted_program() = default;
     // Where clients find it, HOST:PORT.
-    virtual std::string address() const = 0;
+    virtual std::string address(bool ssl = false) const = 0;
 };
 
 // The session is the first one of the process; its application's events are not run. It serves until the
