@@ -152,22 +152,27 @@ TEST(AppServer, TransactionsReachAllDatabases) {
                {{"@LOCATION@", "iiop://0:0"}, {"@FIRST@", lines()}, {"@SECOND@", lines()}});
 }
 
+// Without the client's class, which has lines that are no statements.
+std::filesystem::path copy_of_server(const std::string& data, const std::filesystem::path& folder,
+                                     const script_program::replacements& replaced = {}) {
+    std::filesystem::path source = folder / "served";
+    std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
+    std::filesystem::remove(source / (data.substr(data.rfind('/') + 1) + ".sru"));
+    for (const auto& entry : std::filesystem::directory_iterator(source)) {
+        std::string text = read_file(entry.path());
+        for (const auto& [mark, meant] : replaced)
+            for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), meant);
+        write_file(entry.path(), text);
+    }
+    return source;
+}
+
 // A program whose classes are hosted, as people start it.
 class served_program {
   public:
     explicit served_program(const std::string& data, std::vector<std::string> options = {},
                             const script_program::replacements& replaced = {}) {
-        const std::filesystem::path source = folder_.path() / "served";
-        std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
-        // The client's, with lines that are no statements.
-        std::filesystem::remove(source / (data.substr(data.rfind('/') + 1) + ".sru"));
-        for (const auto& entry : std::filesystem::directory_iterator(source)) {
-            std::string text = read_file(entry.path());
-            for (const auto& [mark, meant] : replaced)
-                for (std::size_t at; (at = text.find(mark)) != text.npos;)
-                    text.replace(at, mark.size(), meant);
-            write_file(entry.path(), text);
-        }
+        const std::filesystem::path source = copy_of_server(data, folder_.path(), replaced);
         std::vector<std::string> words = {
             std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
             "at=127.0.0.1:0"};
@@ -277,6 +282,22 @@ TEST(AppServer, NameServicesKnowComponents) {
     adapter.release(found);
     EXPECT_EQ(0, served.stop());
     EXPECT_FALSE(adapter.find(name, found));
+}
+
+// The client of others below is made from that file.
+TEST(AppServer, InterfacesAreWritten) {
+    const temporary_folder folder;
+    const std::string file = folder.path() / "shop.idl";
+    const auto builder = shr::watched_program::start(
+        {{std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--build", file,
+          copy_of_server("appserver/calls", folder.path())},
+         {},
+         "",
+         {},
+         30'000});
+    ASSERT_TRUE(builder && builder->wait()->code == 0);
+    EXPECT_EQ(read_file(std::filesystem::path(test_data()).parent_path() / "native/shopclient.idl"),
+              read_file(file));
 }
 
 TEST(AppServer, ProgramsOfOthersCallComponents) {

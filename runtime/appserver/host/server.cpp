@@ -77,34 +77,9 @@ server::server(COB_THIS* session, serving wanted)
     : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
     asks_application_ = ob_does_event_script_exist(session, session->appl_class,
                                                    system_type::application::slot::connectionbegin);
-    find_components(session);
-}
-
-// What functions declare to throw is no component, though it may look like one.
-void server::find_components(COB_THIS* session) {
-    std::set<std::u16string> names;
-    std::uint32_t count = 0;
-    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; i < count; ++i)
-        for (const std::u16string& entry :
-             libraries::entries_of(libraries::open(libraries.get()[i], SHR_LIB_READ).get(), nullptr))
-            names.insert(shr::folded(entry.substr(0, entry.rfind(u'.'))));
-    std::set<ob_class_hndl> thrown;
-    std::map<ob_class_hndl, std::u16string> found;
-    for (const std::u16string& name : names) {
-        const OB_RUNTIME_CLASS* const its_class =
-            ob_get_local_session(session)->getRuntimeClass(name.c_str());
-        if (!distrib::may_travel(session, its_class) || is_system_class(its_class->class_id)) continue;
-        found.emplace(class_handle(its_class->group->id, its_class->class_id), name);
-        for (std::uint16_t slot = 0; slot < its_class->record->ext->vtable_count; ++slot) {
-            const ob_called_routine routine = objmgr::find_routine(session, its_class, slot);
-            for (const ob_class_hndl each : classes_thrown(session, routine)) thrown.insert(each);
-        }
-    }
-    for (const auto& [handle, name] : found)
-        if (!thrown.contains(handle))
-            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name,
-                                    wanted_.application, wanted_.properties);
+    for (const auto& [handle, name] : hosted_classes(session))
+        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name,
+                                wanted_.application, wanted_.properties);
 }
 
 bool server::start() {

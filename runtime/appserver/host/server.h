@@ -61,7 +61,6 @@ class server final : public hosted_program {
     transaction_service& transactions() { return *transactions_; }
 
   private:
-    void find_components(COB_THIS* session);
     held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
     void let_go(std::shared_ptr<instance> ended);
