@@ -10,7 +10,6 @@
 #include "host/members.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
-#include "objmgr/loader.h"
 #include "shr/textview.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -180,21 +179,14 @@ class idl_writer {
         bool is_whole = !name.empty();
         each_own_field(session_, its_class, [&](std::uint16_t number, const ob_field_info& field) {
             if (number < first) return;
-            const std::string type = type_of(place_of(field)), called = identifier(win::to_utf8(field.name));
+            const std::string type = type_of(place_of_field(session_, field)),
+                              called = identifier(win::to_utf8(field.name));
             is_whole = is_whole && !type.empty() && !called.empty();
             members += " " + type + " " + called + ";";
         });
         if (!is_whole || (members.empty() && kind == "struct")) return {};
         types_ += "    " + kind + " " + name + " {" + members + " };\n";
         return defined_[name] = scoped(name);
-    }
-
-    declared_place place_of(const ob_field_info& field) const {
-        declared_place place{find_group(session_, field.declaring_group), field.initial.type,
-                             field.initial.is_array()};
-        if (field.bounds && field.bounds->kind())
-            place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
-        return place;
     }
 
     std::string members_of(const OB_RUNTIME_CLASS& its_class, const std::string& class_name) {
@@ -205,8 +197,8 @@ class idl_writer {
         };
         each_own_field(session_, its_class, [&](std::uint16_t, const ob_field_info& field) {
             if (!is_for_others(field) || field.read_access != access_public) return;
-            const std::string name = win::to_utf8(field.name), type = type_of(place_of(field)),
-                              called = identifier(name);
+            const std::string name = win::to_utf8(field.name),
+                              type = type_of(place_of_field(session_, field)), called = identifier(name);
             const char* const kind =
                 field.write_access == access_public ? "attribute " : "readonly attribute ";
             add(type.empty() || called.empty() ? "" : kind + type + " " + called, name);

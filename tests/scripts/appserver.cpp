@@ -284,6 +284,53 @@ TEST(AppServer, NameServicesKnowComponents) {
     EXPECT_FALSE(adapter.find(name, found));
 }
 
+// Without what the server was started with, which may be secret.
+TEST(AppServer, ComponentsAreDescribed) {
+    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program);
+        ASSERT_TRUE(ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(
+            run.session(), {.application = "shop", .orb = {}, .properties = {{u"password", u"secret"}}});
+        ASSERT_TRUE(served);
+        const auto ask = [&](orb::handle target, const char* operation, std::vector<std::string> texts,
+                             const std::function<void(orb::stream&)>& read) {
+            EXPECT_TRUE(adapter.invoke(target, {.operation = operation,
+                                                .arguments =
+                                                    [&](orb::stream& to) {
+                                                        for (const std::string& each : texts)
+                                                            to.write_string(each);
+                                                    },
+                                                .reply =
+                                                    [&](const orb::outcome& done, orb::stream& from) {
+                                                        if (done) read(from);
+                                                    }}));
+        };
+        orb::handle manager = 0, session = 0, repository = 0;
+        ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
+        ask(manager, "createSession", {"bert", ""}, [&](orb::stream& from) { session = from.read_object(); });
+        ask(session, "lookup", {"Mirrel/Repository"},
+            [&](orb::stream& from) { repository = from.read_object(); });
+        std::map<std::string, std::string> told;
+        ask(repository, "lookup", {"component", "shop/worker"}, [&](orb::stream& from) {
+            for (std::uint32_t left = from.read_count(8); left; --left) {
+                const std::string name = from.read_string();
+                told[name] = from.read_string();
+            }
+        });
+        EXPECT_EQ("ov", told["com.dunmere.mirrel.component.type"]);
+        EXPECT_EQ("worker", told["com.dunmere.mirrel.component.ov.class"]);
+        EXPECT_FALSE(told.contains("password"));
+        for (const orb::handle each : {manager, session, repository}) adapter.release(each);
+        served = nullptr;
+        EXPECT_TRUE(ob_leave_process(run.session()));
+    }
+    EXPECT_EQ(0u, adapter.handles());
+    orb::use_adapter(nullptr);
+}
+
 // The client of others below is made from that file.
 TEST(AppServer, InterfacesAreWritten) {
     const temporary_folder folder;

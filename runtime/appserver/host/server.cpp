@@ -108,12 +108,7 @@ bool server::start() {
         if (!wanted_.names.empty() && !names_.bind(win::to_utf8(each.class_name), named_.back().get()))
             return false;
     }
-    const auto tell_version = [](const plain_arguments&, plain_answer& answer) {
-        answer.give_text(server_version);
-        return orb::outcome();
-    };
-    management_ = held_reference(adapter_.add(std::make_shared<plain_servant>(
-        "IDL:Mirrel/Management:1.0", std::vector<plain_operation>{{"getServerVersion", 0, tell_version}})));
+    add_own_objects();
     cleaner_ = std::thread([this] {
         std::unique_lock lock(lock_);
         while (!ends_.wait_for(lock, time_between_looks, [this] { return is_ending_; })) {
@@ -123,6 +118,35 @@ bool server::start() {
         }
     });
     return true;
+}
+
+// What the server was started with is for its scripts alone: there may be passwords.
+void server::add_own_objects() {
+    const auto tell_version = [](const plain_arguments&, plain_answer& answer) {
+        answer.give_text(server_version);
+        return orb::outcome();
+    };
+    const auto describe = [this](const plain_arguments& given, plain_answer& answer) {
+        const auto found = components_.find(given.texts[1]);
+        if (given.texts[0] != "component" || found == components_.end())
+            return orb::outcome{orb::failure::bad_param};
+        const std::pair<const char*, std::string> told[] = {
+            {"com.dunmere.mirrel.component.type", "ov"},
+            {"com.dunmere.mirrel.component.ov.appname", wanted_.application},
+            {"com.dunmere.mirrel.component.ov.class", win::to_utf8(found->second.class_name)}};
+        answer.values.add_count(std::size(told));
+        for (const auto& [name, value] : told) {
+            answer.give_text(name);
+            answer.give_text(value);
+        }
+        return orb::outcome();
+    };
+    const auto add = [this](const char* name, plain_operation operation) {
+        own_objects_[name] = held_reference(adapter_.add(std::make_shared<plain_servant>(
+            "IDL:" + std::string(name) + ":1.0", std::vector<plain_operation>{std::move(operation)})));
+    };
+    add("Mirrel/Management", {"getServerVersion", 0, tell_version});
+    add("Mirrel/Repository", {"lookup", 2, describe});
 }
 
 server::~server() {
@@ -142,11 +166,12 @@ server::~server() {
     for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
     for (const auto& [of, each] : factories_) adapter_.remove(each.get());
     for (const held_reference& each : named_) adapter_.remove(each.get());
-    adapter_.remove(management_.get());
+    for (const auto& [name, each] : own_objects_) adapter_.remove(each.get());
 }
 
 held_reference server::look_up(std::string_view name, const std::string& user) {
-    if (name == "Mirrel/Management") return held_reference::copy_of(management_.get());
+    if (const auto own = own_objects_.find(name); own != own_objects_.end())
+        return held_reference::copy_of(own->second.get());
     const auto found = components_.find(name);
     return found == components_.end() ? held_reference()
                                       : factory_of(found->second, asks_application_ ? user : std::string());

@@ -10,7 +10,14 @@
 //         interface Manager { Session createSession(in string user, in string password); };
 //     };
 //
-// The object "TransactionService" begins transactions (transactions.h).
+// The object "TransactionService" begins transactions (transactions.h). Two more are looked up:
+//
+//     module Mirrel {
+//         interface Management { string getServerVersion(); };
+//         struct Property { string name; string value; };
+//         typedef sequence<Property> Properties;
+//         interface Repository { Properties lookup(in string kind, in string name); };  // "component"
+//     };
 //
 // Nobody says good-bye: what is not used for half an hour ends.
 #pragma once
@@ -61,6 +68,7 @@ class server final : public hosted_program {
     transaction_service& transactions() { return *transactions_; }
 
   private:
+    void add_own_objects();
     held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
     void let_go(std::shared_ptr<instance> ended);
@@ -70,7 +78,7 @@ class server final : public hosted_program {
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;
-    held_reference management_;
+    std::map<std::string, held_reference, std::less<>> own_objects_;  // that are looked up as components are
     bound_names names_;
     std::unique_ptr<transaction_service> transactions_;
 
