@@ -14,7 +14,8 @@
 
 namespace {
 
-using system_type::olecontrol, system_type::oledisplaytype, system_type::oletrigger;
+using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
+    system_type::oletrigger;
 
 using held_control = std::shared_ptr<ole::control>;
 
@@ -33,7 +34,28 @@ class window_site : public ole::control_site {
     }
     void wake() override { PostMessageW(window_, has_news, 0, 0); }
 
+    HWND window() const override { return window_; }
+    bool shows_icon() const override {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        return record &&
+               visible_fields(*record).number(attribute::displaytype) == oledisplaytype::item::oledisplayicon;
+    }
+    void show_icon(bool as_icon) override {
+        set(attribute::displaytype,
+            as_icon ? oledisplaytype::item::oledisplayicon : oledisplaytype::item::oledisplaycontent);
+        repaint();
+    }
+    void follow_links(bool always) override {
+        set(attribute::linkupdateoption,
+            always ? olelinkupdate::item::olelinkautomatic : olelinkupdate::item::olelinkmanual);
+    }
+
   private:
+    void set(attribute name, std::int32_t item) const {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        if (record && record->object) visible_fields(*record).set(name, item);
+    }
+
     const HWND window_;
 };
 
@@ -91,8 +113,10 @@ const struct : control_family {
         if (is_new) load_first(record, *held);
     }
     void assigned(FN_CTLDATA& record, attribute) const override {
-        const bool is_manual = visible_fields(record).number(attribute::linkupdateoption) != 0;
-        record.attached.get<held_control>()->follow_links(!is_manual);
+        const visible_fields fields(record);
+        const held_control& held = record.attached.get<held_control>();
+        held->follow_links(fields.number(attribute::linkupdateoption) == 0);
+        held->allow(static_cast<embed::contents>(fields.number(attribute::contentsallowed)));
         show(record);
     }
 
