@@ -16,7 +16,10 @@ struct chosen_object {
     std::u16string name;  // of a class, a media type, or the path of a file
     bool as_icon = false;
 };
-std::optional<chosen_object> choose_object(HWND owner, contents allowed, bool as_icon);
+// Components are classes of the registry, among them controls. Only who can hold them offers them.
+enum class offered : unsigned char { documents, components_too };
+std::optional<chosen_object> choose_object(HWND owner, contents allowed, bool as_icon,
+                                           offered what = offered::documents);
 
 // What lies on the clipboard.
 struct pasted_object {

@@ -1,6 +1,7 @@
 #include "embed/choosing.h"
 
 #include "com/mediatypes.h"
+#include "com/registrationtext.h"
 #include "editor.h"
 #include "gui/user.h"
 
@@ -14,17 +15,30 @@ struct Choosing : testing::Test {
     tests::user user;
 
     void SetUp() override {
-        if (const char* const scale = std::getenv("OV_SCALE"))
-            gui::memory_screen::get()->set_scale(std::atof(scale));
         std::filesystem::create_directories(home / "templates");
         write_file(home / "templates/Zebra letter.txt", "Dear");
         write_file(home / "config/user-dirs.dirs",
                    "XDG_TEMPLATES_DIR=\"" + (home / "templates").string() + "\"\n");
         write_file(home / "offer.pdf", "%PDF-1.4");
     }
+    // Writes pictures to look at, as on a usual screen and as on a fine one.
     void show(std::string_view name) {
-        if (const char* folder = std::getenv("OV_SHOW"))
-            user.save_picture(std::string(folder) + "/choosing-" + std::string(name) + ".png");
+        const char* const folder = std::getenv("OV_SHOW");
+        if (!folder) return;
+        for (const double scale : {1.0, 1.5}) {
+            RECT inner;
+            GetClientRect(GetActiveWindow(), &inner);
+            const draw::size area{static_cast<int>(inner.right * scale),
+                                  static_cast<int>(inner.bottom * scale)};
+            draw::picture made(area);
+            draw::painter on(
+                draw::canvas{made.pixels().data(), area.width, area.height, area.width, scale, {}});
+            gui::paint_into(on, GetActiveWindow());
+            const auto bytes = draw::write_picture(made);
+            write_file(
+                std::filesystem::path(folder) / (std::string(name) + (scale > 1 ? "-fine" : "") + ".png"),
+                {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        }
     }
     std::string path(const char* name) const { return (home / name).string(); }
 };
@@ -84,6 +98,50 @@ TEST_F(Choosing, AFile) {
         });
         EXPECT_EQ(told(choose_object(nullptr, allowed, false)), result + path("offer.pdf"));
     }
+}
+
+TEST_F(Choosing, AControl) {
+    const auto library = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "registertest.so";
+    const std::string registry = path("registry");
+    setenv("ORVANT_REGISTRY", registry.c_str(), 1);
+    const std::u16string key = u"CLSID\\{0C0DE002-1234-4321-8001-020304050607}";
+    ASSERT_TRUE((com::registration_text{{{key, u"", u"Gauge"},
+                                         {key + u"\\ProgID", u"", u"Test.Gauge"},
+                                         {key + u"\\Control", u"", u""},
+                                         {key + u"\\InProcServer32", u"", library.u16string()}}}
+                     .add()));
+    const auto choose = [&](std::u16string_view file, std::u16string_view answer) {
+        user.then([&, file, answer] {
+            user.type(file);
+            user.then([&, answer] {
+                EXPECT_TRUE(user.sees(answer));
+                user.press("Enter");
+            });
+            user.press("Enter");
+        });
+        user.press("Alt+R");
+    };
+    user.then([&] {
+        user.press("Ctrl+Shift+Tab");
+        EXPECT_TRUE(user.sees(u"Inserts a new Gauge OLE custom control into your document."));
+        show("control");
+        choose((home / "offer.pdf").u16string(), u"offer.pdf failed to load properly.");
+        const std::u16string unmarked =
+            u"registertest.so is not marked as supporting self-registration.\nHowever, the function "
+            u"\"DllRegisterServer\" was found.\n\nDo you want to attempt to register this file as a control?";
+        setenv("REGISTERTEST_RESULT", "0", 1);
+        choose(library.u16string(), unmarked);
+        user.press("Alt+T Enter");
+    });
+    EXPECT_EQ(told(choose_object(nullptr, contents::any, false, offered::components_too)), "type Test.Gauge");
+    user.then([&] {
+        user.press("Ctrl+Shift+Tab Alt+U");
+        EXPECT_TRUE(user.sees(u"Nothing is selected for insertion."));
+        show("no-control");
+        user.press("Escape");
+    });
+    EXPECT_EQ(told(choose_object(nullptr, contents::any, false, offered::components_too)), "-");
+    unsetenv("ORVANT_REGISTRY");
 }
 
 TEST_F(Choosing, HowToPaste) {
