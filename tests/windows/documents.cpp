@@ -98,6 +98,8 @@ TEST(Documents, AreChosenInDialogs) {
         user.press("Alt+L");
     });
     EXPECT_EQ(run.call("update_a_broken_link"), "string 0 PDF true true");
+    user.then([&] { DestroyWindow(user.find(u"Documents")); });
+    EXPECT_EQ(run.call("lose_the_form"), "integer 1");
 }
 
 TEST(Documents, OutliveAFullDisk) {

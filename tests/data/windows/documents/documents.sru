@@ -235,6 +235,10 @@ public function string insert_object ()
     return is_shown(shown.insertobject())
 end function
 
+public function int lose_the_form ()
+    return shown.insertobject()
+end function
+
 public function string paste_special ()
     return is_shown(shown.pastespecial())
 end function
