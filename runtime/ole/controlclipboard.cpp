@@ -42,6 +42,13 @@ bool is_on_clipboard(std::string_view kind) {
     return std::ranges::find(kinds, kind) != kinds.end();
 }
 
+// The media type of one that stands there alone.
+std::string document_on_clipboard() {
+    for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
+        if (is_on_clipboard(type)) return type;
+    return {};
+}
+
 }  // namespace
 
 outcome control::copy() {
@@ -75,14 +82,41 @@ outcome control::paste() {
         const std::u16string path = copied_file();
         return path.empty() ? outcome::nothing_to_embed : insert_file(path, {});
     }
-    for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
-        if (is_on_clipboard(type)) return put(embed::folder_of_data(type, fetch(type)));
-    return outcome::nothing_to_embed;
+    const std::string type = document_on_clipboard();
+    return type.empty() ? outcome::nothing_to_embed : put(embed::folder_of_data(type, fetch(type)));
 }
 
 outcome control::paste_link() {
     const std::u16string path = is_on_clipboard(files) ? copied_file() : u"";
     return path.empty() ? outcome::nothing_to_embed : link_to(path, {});
+}
+
+bool control::can_paste() const {
+    return allowed_ != embed::contents::linked &&
+           (is_on_clipboard(stored_object) || is_on_clipboard(files) || !document_on_clipboard().empty());
+}
+
+bool control::can_paste_link() const {
+    return allowed_ != embed::contents::embedded && is_on_clipboard(files);
+}
+
+outcome control::paste_special() {
+    const auto self = shared_from_this();
+    embed::pasted_object what{.can_be_embedded = can_paste(), .can_be_linked = can_paste_link()};
+    if (!what.can_be_embedded && !what.can_be_linked) return outcome::nothing_to_embed;
+    if (is_on_clipboard(files)) {
+        const std::u16string path = copied_file();
+        what.type = com::media_type(path);
+        what.name = path.substr(path.rfind(u'/') + 1);
+    } else {
+        what.type = document_on_clipboard();
+        what.name = com::type_name(what.type);
+    }
+    const auto chosen = embed::choose_pasting(site_->window(), what, site_->shows_icon());
+    if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
+    const outcome result = chosen->is_link ? paste_link() : paste();
+    if (result == outcome::ok) site_->show_icon(chosen->as_icon);
+    return result;
 }
 
 }  // namespace ole

@@ -25,6 +25,7 @@ class window_site : public ole::control_site {
                                 nullptr);
     }
     void wake() override { PostMessageW(window_, has_news, 0, 0); }
+    HWND window() const override { return window_; }
 
   protected:
     const HWND window_;

@@ -12,7 +12,34 @@
 namespace {
 
 using controls::held_control, controls::window_site;
-using system_type::olecontrol, system_type::oledisplaytype, system_type::oletrigger;
+using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
+    system_type::oletrigger;
+
+class document_site final : public window_site {
+  public:
+    using window_site::window_site;
+
+    bool shows_icon() const override {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        return record &&
+               visible_fields(*record).number(attribute::displaytype) == oledisplaytype::item::oledisplayicon;
+    }
+    void show_icon(bool as_icon) override {
+        set(attribute::displaytype,
+            as_icon ? oledisplaytype::item::oledisplayicon : oledisplaytype::item::oledisplaycontent);
+        repaint();
+    }
+    void follow_links(bool always) override {
+        set(attribute::linkupdateoption,
+            always ? olelinkupdate::item::olelinkautomatic : olelinkupdate::item::olelinkmanual);
+    }
+
+  private:
+    void set(attribute name, std::int32_t item) const {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        if (record && record->object) visible_fields(*record).set(name, item);
+    }
+};
 
 void show(FN_CTLDATA& record) {
     const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
@@ -47,15 +74,17 @@ const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
         const bool is_new = !held;
-        if (is_new) held = std::make_shared<ole::control>(std::make_unique<window_site>(record.window));
+        if (is_new) held = std::make_shared<ole::control>(std::make_unique<document_site>(record.window));
         ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         assigned(record, attribute::none_);
         if (is_new) controls::load_first(record, *held);
     }
     void assigned(FN_CTLDATA& record, attribute) const override {
-        const bool is_manual = visible_fields(record).number(attribute::linkupdateoption) != 0;
-        record.attached.get<held_control>()->follow_links(!is_manual);
+        const visible_fields fields(record);
+        const held_control& held = record.attached.get<held_control>();
+        held->follow_links(fields.number(attribute::linkupdateoption) == 0);
+        held->allow(static_cast<embed::contents>(fields.number(attribute::contentsallowed)));
         show(record);
     }
 
