@@ -19,8 +19,8 @@ void sort_by_title(std::vector<Entry>& entries, std::u16string Entry::*title) {
         return text;
     };
     std::ranges::stable_sort(entries, {}, folded);
-    const auto again = std::ranges::unique(entries, {}, folded);
-    entries.erase(again.begin(), again.end());
+    const auto are_same = [&](const Entry& a, const Entry& b) { return folded(a) == folded(b); };
+    entries.erase(std::unique(entries.begin(), entries.end(), are_same), entries.end());
 }
 
 }  // namespace embed

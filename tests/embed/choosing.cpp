@@ -87,8 +87,8 @@ TEST_F(Choosing, AFile) {
     });
     EXPECT_EQ(told(choose_object(nullptr, contents::any, false)), "link " + path("offer.pdf") + " as icon");
     // Where only links are allowed there is nothing new, and only documents in the form where they are not.
-    for (const auto& [allowed, result] :
-         {std::pair{contents::linked, "link "}, {contents::embedded, "file "}}) {
+    for (const contents allowed : {contents::linked, contents::embedded}) {
+        const std::string result = allowed == contents::linked ? "link " : "file ";
         user.then([&] {
             if (allowed == contents::embedded) user.press("Ctrl+Tab Alt+N");
             user.type((home / "offer.pdf").u16string());
