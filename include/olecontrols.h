@@ -65,5 +65,7 @@ OV_EXPORT std::uint32_t OVROI_ControlClipboardCut(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardCopy(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPaste(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteLink(ole::control* control);
+// Until the user lets go. 1 when he has cancelled it, 2 when another control has the object now.
+OV_EXPORT std::uint32_t OVROI_ControlDoDragDrop(ole::control* control);
 // The status alone: whether there is an object.
 OV_EXPORT std::uint32_t OVROI_ControlHasBinary(ole::control* control, std::uint32_t* has);

@@ -77,6 +77,7 @@ OV_CONTROL_EXPORT(OVROI_ControlClipboardCut, copying, cut)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardCopy, copying, copy)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardPaste, pasting, paste)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardPasteLink, pasting, paste_link)
+OV_CONTROL_EXPORT(OVROI_ControlDoDragDrop, dragging, drag)
 
 std::uint32_t OVROI_ControlHasBinary(control* own, std::uint32_t* has) {
     *has = own && own->has_object();

@@ -16,6 +16,7 @@
 
 #include "automation/outcomes.h"
 #include "embed/heldobject.h"
+#include "gui/dragging.h"
 #include "gui/window.h"
 
 namespace ole {
@@ -29,6 +30,10 @@ inline constexpr const char* stored_object = "application/x-ole-storage";
 
 // What happens to the object, by the codes of the class texts.
 enum class notice : std::uint16_t {
+    drag_enter = 32,
+    drag_within = 33,
+    drag_leave = 34,
+    drag_drop = 35,  // the control has what was dropped
     data_change = 36,
     view_change = 37,
     save = 38,
@@ -43,6 +48,7 @@ class control_site {
     virtual ~control_site() = default;
     virtual void tell(notice what) = 0;  // runs the event
     virtual void repaint() = 0;
+    virtual HWND window() const = 0;
     // The object does not live in a script's storage any more.
     virtual void leaves_storage() = 0;
     // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
@@ -96,8 +102,15 @@ class control : public std::enable_shared_from_this<control> {
 
     outcome copy();
     outcome cut();
+    outcome insert_data(const std::string& media_type, std::string bytes);
     outcome paste();
     outcome paste_link();
+
+    // Until the user drops the object somewhere. It stays here, unless another control has taken all of it.
+    outcome drag();
+    // What a drop of that which is over the control would do, and the drop itself.
+    gui::drop_effect looks_at(gui::drop_effect wanted) const;
+    gui::drop_effect take_drop(gui::drop_effect wanted);
 
     // By media type. An empty control gets a document of the data.
     std::optional<std::string> data(const std::string& media_type);
@@ -116,12 +129,13 @@ class control : public std::enable_shared_from_this<control> {
     bool lives_at(const object_place& at) const;
     outcome store();
     bool settle();
+    std::vector<gui::clipboard_kind> offered(std::string whole);
     void finish();
 
     std::unique_ptr<control_site> site_;
     std::unique_ptr<home> home_;  // of the object
     std::shared_ptr<embed::held_object> object_;
-    bool follows_links_ = true;
+    bool follows_links_ = true, is_dragged_ = false;
     std::u16string source_;  // the file that it was inserted from or lies in
 };
 
