@@ -217,6 +217,25 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
     EXPECT_EQ(tests::run("windows/dropped"), 0);
 }
 
+TEST(Documents, MayLoseTheirFormWhileTheyAreDragged) {
+    tests::home_with_editor();
+    for (const char16_t* const event : {u"enter", u"within", u"leave", u"drop"}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Dropped"), target = GetDlgItem(window, 1001);
+            user.click(GetDlgItem(window, 1004));
+            user.type(event);
+            drag_object(user, GetDlgItem(window, 1000), [&] {
+                for (const draw::point place : {draw::point{10, 10}, {20, 20}, {-20, 20}, {20, 20}})
+                    if (IsWindow(target)) user.point_at({target, place});
+                user.let_go();
+            });
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        EXPECT_EQ(tests::run("windows/dropped"), 0);
+    }
+}
+
 TEST(Documents, AreKeptInADatabaseByTheExample) {
     tests::home_with_editor();
     const temporary_folder folder;

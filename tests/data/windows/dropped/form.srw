@@ -11,6 +11,7 @@ public subroutine tell (string what, olecontrol about)
     string text = "-"
     about.GetData(13, text)
     result.text = result.text + what + " " + text + ";"
+    if last.text = what then Close(this)
 end subroutine
 
 type note from olecontrol within form
@@ -26,12 +27,15 @@ type target from olecontrol within form
 end type
 
 event dragenter
+    boolean is_refused = refuses.checked
     tell("enter", this)
-    if refuses.checked then return -1
+    if is_refused then return -1
 end event
 
 event dragwithin
-    if refuses.checked then return -1
+    boolean is_refused = refuses.checked
+    if last.text = "within" then Close(parent)
+    if is_refused then return -1
 end event
 
 event dragleave
@@ -49,4 +53,9 @@ end type
 
 type result from statictext within form
     x = 40, y = 1100, width = 1200, height = 100
+end type
+
+// The form closes in this event.
+type last from singlelineedit within form
+    x = 2000, y = 1100, width = 400, height = 100
 end type
