@@ -152,8 +152,9 @@ void dragging::move(xcb_window_t target) {
     const std::uint32_t has_more = types.size() > 3;
     types.resize(3);
     const auto theirs = connection_.get(target, atoms.xdnd_aware);
-    const std::uint32_t spoken = theirs.empty() ? version : std::min(version, theirs[0]);
-    send(target, atoms.xdnd_enter, {own_.source, spoken << 24 | has_more, types[0], types[1], types[2]});
+    own_.version = theirs.empty() ? version : std::min(version, theirs[0]);
+    send(target, atoms.xdnd_enter,
+         {own_.source, own_.version << 24 | has_more, types[0], types[1], types[2]});
 }
 
 void dragging::look() {
@@ -198,8 +199,10 @@ void dragging::told_status(const xcb_client_message_event_t& message) {
     if (!own_.from || told[0] != own_.target) return;
     const bool accepts = told[1] & 1;
     if (message.type == connection_.atoms().xdnd_finished) {
-        if (own_.is_dropped) end(accepts ? effect_of(told[2]) : drop_effect::none);
-        return;
+        if (!own_.is_dropped) return;
+        // Older programs only say that they have done what they had answered.
+        if (own_.version < version) return end(own_.answer);
+        return end(accepts ? effect_of(told[2]) : drop_effect::none);
     }
     own_.waits = false;
     own_.answer = accepts ? effect_of(told[4]) : drop_effect::none;
