@@ -30,7 +30,7 @@ static_assert(sizeof(ole_activation) == 38);
 struct ole_insertion {
     struct win_window_handle* owner;  // of a dialog
     std::uint32_t is_link;
-    char16_t file[257];
+    char16_t file[257];  // empty: the user chooses
     char16_t item[129];  // of the file
     ole::storage* within;
     char16_t member[129];
@@ -67,5 +67,11 @@ OV_EXPORT std::uint32_t OVROI_ControlClipboardPaste(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteLink(ole::control* control);
 // Until the user lets go. 1 when he has cancelled it, 2 when another control has the object now.
 OV_EXPORT std::uint32_t OVROI_ControlDoDragDrop(ole::control* control);
+// 1 when the user has cancelled the dialog; nothing is read of the record.
+OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteSpecial(ole::control* control, const void* unused);
+// The status alone: whether the clipboard has something that the control may hold, or a link to it.
+OV_EXPORT std::uint32_t OVROI_ControlCanPaste(ole::control* control, std::uint32_t* can);
+OV_EXPORT std::uint32_t OVROI_ControlCanPasteLink(ole::control* control, std::uint32_t* can);
+OV_EXPORT std::uint32_t OVROI_ControlCanPasteSpecial(ole::control* control, std::uint32_t* can);
 // The status alone: whether there is an object.
 OV_EXPORT std::uint32_t OVROI_ControlHasBinary(ole::control* control, std::uint32_t* has);

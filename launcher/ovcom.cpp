@@ -9,10 +9,10 @@
 #include <iterator>
 
 #include "com/com.h"
+#include "com/componentlibrary.h"
 #include "com/publishing.h"
 #include "com/registrationtext.h"
 #include "com/registry.h"
-#include "win/module.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 
@@ -66,16 +66,17 @@ int publish(const com::registration_text& text) {
     return refused.empty() ? 0 : 1;
 }
 
-int change_library(const char* file, const char* entry) {
-    const HMODULE library = LoadLibraryW(fs::absolute(file).u16string().c_str());
-    const auto change = library ? reinterpret_cast<HRESULT (*)()>(GetProcAddress(library, entry)) : nullptr;
-    if (!change) return fail(std::string(file) + " is no component");
-    return SUCCEEDED(change()) ? publish({}) : fail(std::string(file) + " refuses");
+int change_library(const char* file, bool adds) {
+    const com::component_library library(fs::absolute(file).u16string());
+    if (!(adds ? library.can_register() : library.can_unregister()))
+        return fail(std::string(file) + " is no component");
+    return SUCCEEDED(adds ? library.add_classes() : library.remove_classes())
+               ? publish({})
+               : fail(std::string(file) + " refuses");
 }
 
 int change(const char* file, bool adds) {
-    if (fs::path(file).extension() == ".so")
-        return change_library(file, adds ? "DllRegisterServer" : "DllUnregisterServer");
+    if (fs::path(file).extension() == ".so") return change_library(file, adds);
     std::ifstream opened(file, std::ios::binary);
     if (!opened) return fail("can't read " + std::string(file));
     const std::string bytes{std::istreambuf_iterator<char>(opened), {}};

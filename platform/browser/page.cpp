@@ -87,7 +87,6 @@ void remote_page::got_window(std::uint32_t window) {
 void remote_page::begin() {
     if (!window_ || state_ == state::open) return;
     state_ = state::open;
-    has_tried_again_ = false;
     if (!place_.empty()) program_.screen()->place(window_, place_);
     for (const auto& each : std::exchange(later_, {})) each();
 }
@@ -97,7 +96,7 @@ void remote_page::lost(const char16_t* reason) {
     session_.clear();
     window_ = 0;
     state_ = state::none;
-    has_own_history_ = has_dialog_ = is_leaving_ = has_tried_again_ = false;
+    has_own_history_ = has_dialog_ = is_leaving_ = false;
     later_.clear();
     when_read_.clear();
     progress_ = 0;

@@ -34,10 +34,6 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void take_title(const std::string& title);
     // The engine could not be started, has ended, or the page has crashed.
     void lost(const char16_t* reason);
-    // Its window is still to come; true once for each.
-    bool may_try_again() {
-        return state_ == state::opening && session_.empty() && !std::exchange(has_tried_again_, true);
-    }
     void close();
 
     void navigate(const std::u16string& address);
@@ -101,7 +97,6 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     draw::rectangle place_;
     int progress_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
-    bool has_tried_again_ = false;
     bool has_own_history_ = false, has_dialog_ = false;
     bool has_key_ = false;  // the last key may still give a letter
     std::int64_t file_field_ = 0;

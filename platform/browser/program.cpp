@@ -162,15 +162,10 @@ void program::stop() {
     in_use_ = nullptr;
 }
 
-// The engine also ends with its last window. A page that has just been opened gets another one.
 void program::fail(const char16_t* reason) {
     stop();
     waiting_.clear();
-    for (const auto& each : std::vector(pages_))
-        if (reason == has_ended && each->may_try_again())
-            open(each);
-        else
-            each->lost(reason);
+    for (const auto& each : std::vector(pages_)) each->lost(reason);
 }
 
 void program::open(const std::shared_ptr<remote_page>& page) {
@@ -205,6 +200,8 @@ void program::close(const std::shared_ptr<remote_page>& page) {
     std::erase_if(popups_, [&](const auto& each) { return each.second == page.get(); });
     std::erase(pages_, page);
     std::erase(waiting_, page);
+    // It would end by itself, but later, and take a page along that is opened meanwhile.
+    if (engine_ && pages_.empty()) stop();
 }
 
 void program::call(const std::string& session, const char* method, const json& parameters,

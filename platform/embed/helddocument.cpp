@@ -6,6 +6,7 @@
 #include "com/mediatypes.h"
 #include "draw/metafile.h"
 #include "draw/painter.h"
+#include "embed/controlobject.h"
 #include "embed/linkeddocument.h"
 #include "embed/typeicon.h"
 #include "gui/theme/theme.h"
@@ -201,6 +202,7 @@ bool document::set_data(const std::string& media_type, std::string bytes) {
 }
 
 std::unique_ptr<held_object> object_in(folder place, std::function<void()> arrived) {
+    if (is_control(*place)) return control_in(place);
     if (link_in(*place)) return std::make_unique<linked_document>(std::move(place), std::move(arrived));
     if (!file_in(*place) && !picture_in(*place) && class_name_in(*place).empty()) return nullptr;
     return std::make_unique<document>(std::move(place), std::move(arrived));

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "com/result.h"
+#include "com/unknown.h"
 #include "embed/storedfile.h"
 #include "gui/window.h"
 
@@ -67,9 +68,13 @@ class held_object {
     virtual std::u16string source() const { return {}; }
     // A link follows its file from now on, or only when it is told to update.
     virtual void follow(bool) {}
+    // Another file for a link. False when it is none, or there is no such file.
+    [[nodiscard]] virtual bool lead_to(std::u16string_view) { return false; }
     // False when the file of a link is not there.
     [[nodiscard]] virtual bool update() { return true; }
     virtual std::optional<stored_file> file() const = 0;  // the document
+    // Of what is a component; documents are none.
+    virtual IUnknown* identity() const { return nullptr; }
 
     // By media type. Texts are in UTF-8. Nothing, or false, for what it neither is nor can become.
     virtual std::optional<std::string> data(const std::string& media_type) = 0;

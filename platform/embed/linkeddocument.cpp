@@ -22,6 +22,12 @@ std::uint64_t written_at(std::u16string_view path) {
            static_cast<std::uint64_t>(file.st_mtim.tv_nsec) / 100;
 }
 
+stored_link link_to(std::u16string_view path) {
+    std::error_code failed;  // then there is no way from here
+    const auto relative = std::filesystem::relative(win::native_path(path), failed);
+    return {std::u16string(path), relative.u16string()};
+}
+
 }  // namespace
 
 // Where the file was, else where it is when all has moved together.
@@ -63,6 +69,16 @@ void linked_document::follow(bool always) {
         (void)update();  // else it stays as it was seen last
 }
 
+bool linked_document::lead_to(std::u16string_view path) {
+    const auto full = GetFullPathNameW(path);
+    if (!full || !win::is_plain_file(*full)) return false;
+    put_link(*place_, link_to(*full));
+    kind_.reset();
+    const bool has_updated = update();
+    if (watch_) follow(true);
+    return has_updated;
+}
+
 bool linked_document::update() {
     auto link = link_in(*place_);
     const std::u16string path = source();
@@ -83,9 +99,7 @@ news linked_document::take_news() {
 
 folder folder_of_link(std::u16string_view path) {
     auto made = std::make_shared<shr::compound_member>();
-    std::error_code failed;  // then there is no way from here
-    const auto relative = std::filesystem::relative(win::native_path(path), failed);
-    put_link(*made, {std::u16string(path), relative.u16string()});
+    put_link(*made, link_to(path));
     return made;
 }
 

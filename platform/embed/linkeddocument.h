@@ -18,6 +18,7 @@ class linked_document : public document {
     std::optional<stored_file> file() const override;
     std::u16string source() const override;
     void follow(bool always) override;
+    bool lead_to(std::u16string_view path) override;
     bool update() override;
     bool set_data(const std::string&, std::string) override { return false; }  // the file is somebody else's
 

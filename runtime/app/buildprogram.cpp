@@ -1,6 +1,7 @@
 // Programs that are built from the command line.
 #include <filesystem>
 
+#include "appserver/server.h"
 #include "builds/builds.h"
 #include "devtools/sources.h"
 #include "objmgr/elements.h"
@@ -83,8 +84,11 @@ bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::
     return !text.empty() && win::save_file(request.output, win::to_utf8(text));
 }
 
-bool build(COB_THIS* session, OB_BUILD_REQUEST& request, const std::filesystem::path& file) {
+bool build(COB_THIS* session, OB_BUILD_REQUEST& request, const std::filesystem::path& file,
+           const std::string& application) {
     if (file.extension() == ".ovd") return ob_create_library(session, &request) == 1;
+    if (file.extension() == ".idl")
+        return win::save_file(request.output, appserver::write_idl(session, application));
     if (file.extension() == ".srx")
         return build_proxy(session, request, win::from_utf8(file.stem().native()));
     return build_executable(session, request);
@@ -103,7 +107,7 @@ int FN_BuildProgram(const char* file, const char* program) {
     OB_BUILD_REQUEST request{};
     request.output = output.c_str();
     request.source_library = found->path.c_str();
-    if (session && build(session, request, path)) return 0;
+    if (session && build(session, request, path, win::to_utf8(found->application))) return 0;
     if (session)
         for (const char16_t* each : objmgr::elements<char16_t>(ob_get_link_error_list(session)))
             app::tell(win::to_utf8(each));

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -41,6 +42,11 @@ void wait_for_end() {
 
 // False for what is no option.
 bool read_options(int count, const char* const* options, appserver::serving& wanted) {
+    const std::map<std::string_view, std::string*> places = {{"at", &wanted.orb.listen},
+                                                             {"names", &wanted.names},
+                                                             {"ssl", &wanted.orb.listen_ssl},
+                                                             {"certificate", &wanted.ssl.own_file},
+                                                             {"trusted", &wanted.ssl.trusted_file}};
     wanted.orb.listen = usual_address;
     for (int i = 0; i < count; ++i) {
         const std::string_view option = options[i];
@@ -51,10 +57,8 @@ bool read_options(int count, const char* const* options, appserver::serving& wan
         } else if (option.starts_with('-') || equals == option.npos || !equals) {
             app::tell(std::string(option) + " is no option: expected NAME=VALUE or -ORBname VALUE");
             return false;
-        } else if (option.starts_with("at=")) {
-            wanted.orb.listen = option.substr(equals + 1);
-        } else if (option.starts_with("names=")) {
-            wanted.names = option.substr(equals + 1);
+        } else if (const auto found = places.find(option.substr(0, equals)); found != places.end()) {
+            *found->second = option.substr(equals + 1);
         } else {
             wanted.properties.push_back(
                 {win::from_utf8(option.substr(0, equals)), win::from_utf8(option.substr(equals + 1))});
@@ -77,11 +81,14 @@ int serve(const char* program, appserver::serving wanted) {
         return failed;
     }
     ob_register_session_with_process(session);
+    const bool has_ssl = !wanted.orb.listen_ssl.empty();
     const std::string address =
-        wanted.orb.listen + (wanted.names.empty() ? "" : ", with names at " + wanted.names);
+        wanted.orb.listen + (wanted.names.empty() ? "" : ", with names at " + wanted.names) +
+        (has_ssl ? ", and with the certificate " + wanted.ssl.own_file + " at " + wanted.orb.listen_ssl : "");
     std::unique_ptr<appserver::hosted_program> served = appserver::serve(session, std::move(wanted));
     if (served) {
-        std::printf("%s is served at %s\n", program, served->address().c_str());
+        const std::string ssl = has_ssl ? ", and with SSL at " + served->address(true) : "";
+        std::printf("%s is served at %s%s\n", program, served->address().c_str(), ssl.c_str());
         std::fflush(stdout);
         wait_for_end();
     } else {

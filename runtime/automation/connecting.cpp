@@ -1,10 +1,10 @@
 // How a dispatcher comes to its object: by the name of a class, among the objects that run, from a file, on
 // another machine.
 #include "automation/dispatcher.h"
+#include "automation/outsidecall.h"
 #include "com/objects.h"
 #include "com/threaduse.h"
 #include "objmgr/linker.h"
-#include "outsidecall.h"
 #include "shr/text.h"
 #include "systemtypes.h"
 

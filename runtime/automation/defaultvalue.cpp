@@ -1,6 +1,6 @@
 #include "automation/dispatcher.h"
+#include "automation/outsidecall.h"
 #include "objmgr/backing.h"
-#include "outsidecall.h"
 #include "sysfunc/arguments.h"
 
 namespace {

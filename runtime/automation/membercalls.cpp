@@ -5,8 +5,8 @@
 #include "automation/dispatcher.h"
 #include "automation/failures.h"
 #include "automation/objectgate.h"
+#include "automation/outsidecall.h"
 #include "memberarguments.h"
-#include "outsidecall.h"
 #include "shr/textview.h"
 
 namespace automation {

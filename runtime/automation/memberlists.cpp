@@ -1,8 +1,8 @@
 #include "memberlists.h"
 
+#include "automation/outsidecall.h"
 #include "automation/typenames.h"
 #include "gui/gui.h"
-#include "outsidecall.h"
 #include "shr/textview.h"
 
 namespace automation {

@@ -3,12 +3,12 @@
 // A script that a call runs may end the object; the dispatcher stays until the call is over.
 #include "automation/dispatcher.h"
 #include "automation/failures.h"
+#include "automation/outsidecall.h"
 #include "automation/threads.h"
 #include "connectresult.h"
 #include "engine/errornumbers.h"
 #include "memberarguments.h"
 #include "objmgr/linker.h"
-#include "outsidecall.h"
 #include "sysfunc/nativepart.h"
 #include "systemtypes.h"
 

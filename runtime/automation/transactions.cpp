@@ -1,6 +1,6 @@
 // The functions commit and abort of the class oletxnobject.
 #include "automation/dispatcher.h"
-#include "outsidecall.h"
+#include "automation/outsidecall.h"
 #include "sysfunc/arguments.h"
 
 namespace {

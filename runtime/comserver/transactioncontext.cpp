@@ -59,11 +59,14 @@ HRESULT context::end(bool commits) {
             sessions.push_back(session);
         }
     if (commits)
-        commits = sql::commit_all(sessions);
+        commits = sql::commit_all(sessions) == sql::common_end::committed;
     else
         for (COB_THIS* const each : sessions) sql::roll_back_all(each);
     for (const auto& each : objects) each->Deactivate();
-    for (COB_THIS* const each : sessions) server_host::of_hosted(each).is_in_transaction = false;
+    for (COB_THIS* const each : sessions) {
+        server_host::of_hosted(each).is_in_transaction = false;
+        sql::leave_common_transaction(each);
+    }
     return commits ? S_OK : E_FAIL;
 }
 

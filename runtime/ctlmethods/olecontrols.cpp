@@ -1,14 +1,13 @@
 // What scripts ask of the object in an `olecontrol`. Its field `storage` names the script's storage that the
 // object lives in.
+#include "automation/outsidecall.h"
 #include "draw/metafile.h"
-#include "gui/dialogs.h"
 #include "method.h"
 #include "ole/control.h"
 #include "ole/controlcodes.h"
 #include "shr/ansi.h"
 #include "shr/textfile.h"
 #include "systemtypes.h"
-#include "win/module.h"
 #include "win/utf8.h"
 
 namespace {
@@ -105,6 +104,14 @@ OV_EXPORT std::uint32_t fnOLEClear(COB_THIS* session, std::uint32_t count) {
     });
 }
 
+// What is chosen in a form has no mark of its own.
+OV_EXPORT std::uint32_t fnSelectObject(COB_THIS* session, std::uint32_t count) {
+    return give_outcome(session, count, codes::using_object, [](arguments& given) {
+        given.int_number();
+        return [](ole::control& its) { return its.has_object() ? outcome::ok : outcome::no_object; };
+    });
+}
+
 // Functions without arguments.
 #define OV_OLE_FUNCTION(name, special, operation)                                                          \
     OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {                                 \
@@ -115,6 +122,7 @@ OV_OLE_FUNCTION(fnOLECopy, copying, copy)
 OV_OLE_FUNCTION(fnOLECut, copying, cut)
 OV_OLE_FUNCTION(fnOLEPaste, pasting, paste)
 OV_OLE_FUNCTION(fnPasteLink, pasting, paste_link)
+OV_OLE_FUNCTION(fnPasteSpecial, pasting, paste_special)
 OV_OLE_FUNCTION(fnOLESave, using_object, save)
 
 OV_EXPORT std::uint32_t fnInsertClass(COB_THIS* session, std::uint32_t count) {
@@ -122,6 +130,12 @@ OV_EXPORT std::uint32_t fnInsertClass(COB_THIS* session, std::uint32_t count) {
         return [name = given.text()](ole::control& its, const ole::object_place& at) {
             return its.insert_class(name, at);
         };
+    });
+}
+
+OV_EXPORT std::uint32_t fnInsertObject(COB_THIS* session, std::uint32_t count) {
+    return give_placed(session, count, codes::inserting, [](arguments&) {
+        return [](ole::control& its, const ole::object_place& at) { return its.insert_object(at); };
     });
 }
 
@@ -291,12 +305,31 @@ OV_EXPORT std::uint32_t OVROI_ControlsysSetDataString(COB_THIS* session, std::ui
     });
 }
 
+// The caller holds it from then on.
+OV_EXPORT std::uint32_t OVROI_ControlsysGetNativePointer(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const variable pointer = given.reference();
+    const std::shared_ptr<ole::control> control = held_by(session);
+    IUnknown* const object = control && control->has_object() ? control->object()->identity() : nullptr;
+    if (!object || !automation::call_outside(session, [&] { object->AddRef(); }))
+        return give_int(session, -1);
+    pointer.set({reinterpret_cast<std::uint64_t>(object), value_word::inline64, type_longptr});
+    return give_int(session, 0);
+}
+
+OV_EXPORT std::uint32_t OVROI_ControlsysReleaseNativePointer(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const variable pointer = given.reference();
+    const value_record held = pointer.look();
+    auto* const object = held.is_null() ? nullptr : held.pointer<IUnknown>();
+    if (!object) return give_int(session, 0);
+    pointer.set({0, value_word::inline64, type_longptr});
+    return give_int(session, automation::call_outside(session, [&] { object->Release(); }) ? 0 : -1);
+}
+
 // 0 for what is no link.
 OV_EXPORT std::uint32_t OVROI_ControlsysUpdateLinksDialog(COB_THIS* session, std::uint32_t) {
     const std::shared_ptr<ole::control> control = held_by(session);
-    const outcome result = control ? control->update_link() : outcome::no_control;
-    if (result == outcome::no_link_source)
-        gui::ask(GetActiveWindow(), win::find_string(error::broken_link),
-                 win::find_string(error::broken_link_title), MB_OK | MB_ICONEXCLAMATION);
+    const outcome result = control ? control->check_link() : outcome::no_control;
     return give_int(session, static_cast<std::int16_t>(ole::told(result, codes::using_object)));
 }

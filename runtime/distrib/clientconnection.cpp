@@ -102,7 +102,7 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 failure client_connection::open_session() {
     if (server_ && server_->is_open() && server_->talk().is_lost())
         server_->abandon(fail(failures::connection_lost));
-    if (is_local_ || components_ || (server_ && server_->is_open())) return fail(failures::already_connected);
+    if (is_connected()) return fail(failures::already_connected);
     if (same_name(properties.text(property::driver), u"Local")) {
         is_local_ = true;
         privilege_ = privilege::connect;

@@ -16,6 +16,7 @@ class client_connection final : public connection_settings, public failure_handl
     client_connection(COB_THIS* session, OB_OBJECT* object);
 
     void leave_object() override;
+    bool is_connected() const { return is_local_ || components_ || (server_ && server_->is_open()); }
     void connect();
     void disconnect();
     // Null after a failure. The class here is that of the first name that the session knows.

@@ -19,9 +19,13 @@ constexpr std::uint16_t unknown_failure = 50;
 
 // Null for an object whose "create" has not run.
 template <typename Kind = connection_settings>
+Kind* behind(COB_THIS* session, OB_OBJECT* object) {
+    return static_cast<Kind*>(
+        static_cast<connection_settings*>(ob_get_ptr_field(session, object, interface_field)));
+}
+template <typename Kind = connection_settings>
 Kind* behind(COB_THIS* session) {
-    return static_cast<Kind*>(static_cast<connection_settings*>(
-        ob_get_ptr_field(session, session->current_object, interface_field)));
+    return behind<Kind>(session, session->current_object);
 }
 
 std::uint32_t give_outcome(COB_THIS* session, const connection_settings* settings) {
@@ -160,6 +164,11 @@ OV_EXPORT std::uint32_t DOVTraceGet(COB_THIS* session, std::uint32_t) {
 }
 
 // ---- connection
+
+const connect_properties* distrib::properties_when_connected(COB_THIS* session, OB_OBJECT* connection) {
+    const client_connection* const client = behind<client_connection>(session, connection);
+    return client && client->is_connected() ? &client->properties : nullptr;
+}
 
 OV_EXPORT std::uint32_t DOVCreateConnectObject(COB_THIS* session, std::uint32_t) {
     return make<client_connection>(session);

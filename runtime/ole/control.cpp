@@ -3,8 +3,10 @@
 #include "com/classes.h"
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
+#include "engine/errornumbers.h"
 #include "storages.h"
 #include "win/error.h"
+#include "win/module.h"
 #include "win/path.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
@@ -63,6 +65,7 @@ void control::finish() {
 void control::clear() {
     if (!object_) return;
     finish();
+    site_->object_changes(nullptr);
     object_.reset();
     const bool was_in_storage = home_->within;
     home_.reset();
@@ -79,6 +82,7 @@ outcome control::take(std::unique_ptr<home> where, std::u16string_view source) {
     object_ = std::move(object);
     source_ = source;
     object_->follow(follows_links_);
+    site_->object_changes(object_.get());
     site_->repaint();
     return outcome::ok;
 }
@@ -118,6 +122,57 @@ outcome control::update_link() {
     if (!object_->update()) return outcome::no_link_source;
     site_->repaint();
     return outcome::ok;
+}
+
+class control::its_link : public embed::link_editor {
+  public:
+    explicit its_link(control& own) : own_(own) {}
+
+    std::u16string source() const override { return own_.object_ ? own_.object_->source() : u""; }
+    std::u16string type_name() const override { return own_.object_ ? own_.object_->type_name() : u""; }
+    bool is_automatic() const override { return own_.follows_links_; }
+    void set_automatic(bool always) override {
+        own_.follow_links(always);
+        own_.site_->follow_links(always);
+    }
+    bool update() override { return own_.update_link() == outcome::ok; }
+    bool open() override { return own_.run(embed::verb_open) == outcome::ok; }
+    bool change_source(const std::u16string& path) override {
+        if (!own_.object_ || !own_.object_->lead_to(path)) return false;
+        own_.source_ = path;
+        own_.home_->has_changed();
+        own_.site_->repaint();
+        return true;
+    }
+
+  private:
+    control& own_;
+};
+
+outcome control::check_link() {
+    const auto self = shared_from_this();
+    const outcome result = update_link();
+    if (result != outcome::no_link_source) return result;
+    its_link link(*this);
+    embed::tell_broken_link(site_->window(), win::find_string(error::broken_link_title),
+                            win::find_string(error::broken_link), link);
+    return update_link();
+}
+
+// Scripts run while the user chooses, and may close the storage or the control's window.
+outcome control::insert_object(const object_place& at) {
+    const auto self = shared_from_this();
+    const auto release = [](storage* held) { held->release(); };
+    if (at.within) at.within->hold();
+    const std::unique_ptr<storage, decltype(release)> held(at.within, release);
+    const auto chosen = embed::choose_object(site_->window(), allowed_, site_->shows_icon());
+    if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
+    using origin = embed::chosen_object::origin;
+    const outcome result = chosen->from == origin::type   ? insert_class(chosen->name, at)
+                           : chosen->from == origin::file ? insert_file(chosen->name, at)
+                                                          : link_to(chosen->name, at);
+    if (result == outcome::ok) site_->show_icon(chosen->as_icon);
+    return result;
 }
 
 // A media type makes an empty document, which its program fills.
@@ -250,7 +305,7 @@ outcome control::run(int verb) {
     if (!object_) return outcome::no_object;
     const auto asked = object_;
     switch (asked->run(verb)) {
-        case S_OK: return outcome::ok;
+        case S_OK: site_->repaint(); return outcome::ok;
         case E_NOTIMPL: return outcome::no_place_for_verb;
         case OLEOBJ_E_NOVERBS: return outcome::no_verbs;
         default: return outcome::verb_failed;

@@ -95,6 +95,13 @@ gui::clipboard_kind as_file(const embed::held_object& object, const embed::store
             }};
 }
 
+// The media type of one that stands there alone.
+std::string document_on_clipboard() {
+    for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
+        if (clipboard.has(type)) return type;
+    return {};
+}
+
 }  // namespace
 
 std::vector<gui::clipboard_kind> control::offered(std::string whole) {
@@ -164,6 +171,9 @@ gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     using gui::drop_effect;
     const char* const kind = is_dragged_ ? nullptr : dragged.best();
     if (!kind || wanted == drop_effect::none) return drop_effect::none;
+    const bool is_linked = wanted == drop_effect::link && kind == files;
+    if (allowed_ == (is_linked ? embed::contents::embedded : embed::contents::linked))
+        return drop_effect::none;
     if (wanted != drop_effect::link) return kind == stored_object ? wanted : drop_effect::copy;
     // The copy of a link is one. Other objects have no file that would last.
     if (kind == stored_object) return drop_effect::copy;
@@ -176,6 +186,29 @@ gui::drop_effect control::take_drop(gui::drop_effect wanted) {
     const outcome taken =
         effect == gui::drop_effect::link ? link_from(*this, dragged) : take_from(*this, dragged);
     return taken == outcome::ok ? effect : gui::drop_effect::none;
+}
+
+bool control::can_paste() const { return allowed_ != embed::contents::linked && clipboard.best(); }
+
+bool control::can_paste_link() const { return allowed_ != embed::contents::embedded && clipboard.has(files); }
+
+outcome control::paste_special() {
+    const auto self = shared_from_this();
+    embed::pasted_object what{.can_be_embedded = can_paste(), .can_be_linked = can_paste_link()};
+    if (!what.can_be_embedded && !what.can_be_linked) return outcome::nothing_to_embed;
+    if (clipboard.has(files)) {
+        const std::u16string path = clipboard.file();
+        what.type = com::media_type(path);
+        what.name = path.substr(path.rfind(u'/') + 1);
+    } else {
+        what.type = document_on_clipboard();
+        what.name = com::type_name(what.type);
+    }
+    const auto chosen = embed::choose_pasting(site_->window(), what, site_->shows_icon());
+    if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
+    const outcome result = chosen->is_link ? paste_link() : paste();
+    if (result == outcome::ok) site_->show_icon(chosen->as_icon);
+    return result;
 }
 
 }  // namespace ole

@@ -43,6 +43,7 @@ std::uint32_t OVROI_ControlInsert(control* own, const ole_insertion* what) {
     return tell(own, codes::inserting, [what](control& its) {
         const std::u16string_view file = text_of(what->file);
         const ole::object_place at{what->within, text_of(what->member)};
+        if (file.empty() && !what->is_link) return its.insert_object(at);
         if (!what->is_link) return its.insert_file(file, at);
         return what->item[0] ? outcome::no_link_source : its.link_to(file, at);
     });
@@ -79,7 +80,16 @@ OV_CONTROL_EXPORT(OVROI_ControlClipboardPaste, pasting, paste)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardPasteLink, pasting, paste_link)
 OV_CONTROL_EXPORT(OVROI_ControlDoDragDrop, dragging, drag)
 
-std::uint32_t OVROI_ControlHasBinary(control* own, std::uint32_t* has) {
-    *has = own && own->has_object();
-    return static_cast<std::uint32_t>(own ? outcome::ok : outcome::no_control);
+std::uint32_t OVROI_ControlClipboardPasteSpecial(control* own, const void*) {
+    return tell(own, codes::pasting, [](control& its) { return its.paste_special(); });
 }
+
+#define OV_CONTROL_QUESTION(name, question)                                         \
+    std::uint32_t name(control* own, std::uint32_t* can) {                          \
+        *can = own && (question);                                                   \
+        return static_cast<std::uint32_t>(own ? outcome::ok : outcome::no_control); \
+    }
+OV_CONTROL_QUESTION(OVROI_ControlCanPaste, own->can_paste())
+OV_CONTROL_QUESTION(OVROI_ControlCanPasteLink, own->can_paste_link())
+OV_CONTROL_QUESTION(OVROI_ControlCanPasteSpecial, own->can_paste() || own->can_paste_link())
+OV_CONTROL_QUESTION(OVROI_ControlHasBinary, own->has_object())

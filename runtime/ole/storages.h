@@ -47,6 +47,7 @@ class storage {
     // Goes on in a copy with that name. -2: the name; -3: the other storage is closed; -6: it can't be
     // written.
     int save_as(std::u16string_view name, storage* within);
+    void hold() { ++references_; }  // until `release`
     // The script object has gone; false when something still needs the storage.
     bool release();
 

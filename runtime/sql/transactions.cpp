@@ -38,7 +38,7 @@ std::shared_ptr<sql::pool> pool_for(COB_THIS* session) {
 }
 
 rtdb_transaction* record_of(const COB_THIS* session, const OB_OBJECT* object) {
-    if (const databases* all = databases_of(session))
+    if (const databases* all = object ? databases_of(session) : nullptr)
         for (const sql::transaction& each : all->records)
             if (each->object == object) return each.get();
     return nullptr;
@@ -94,6 +94,11 @@ bool wants_autocommit(COB_THIS* session, OB_OBJECT* object) {
     return false;
 }
 
+void show_autocommit(rtdb_transaction& record, bool is_on) {
+    record.autocommit = is_on;
+    if (record.object) record.object->fields[field::autocommit].bits = is_on;
+}
+
 outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                         std::shared_ptr<shr::db::connection>& connection) {
     const shr::db::settings wanted = sql::settings_of(object);
@@ -115,10 +120,23 @@ outcome end_transaction(rtdb_transaction& record, bool commits) {
     return ended;
 }
 
+// The transaction of an application server is its client's to end. A script may give it up.
+bool is_of_client(COB_THIS* session) {
+    const server_host::record& host = server_host::of(session);
+    return host.is_in_transaction && host.host == server_host::kind::application_server;
+}
+
 std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) {
     if (!object) return rt_error(session, error::null_object);
-    if (sql::transaction record = sql::resolve(session, object))
-        sql::report(*record, end_transaction(*record, commits), commits ? u"COMMIT" : u"ROLLBACK");
+    const sql::transaction record = sql::resolve(session, object);
+    if (!record) return 1;
+    const bool is_refused = commits && is_of_client(session);
+    if (!commits && is_of_client(session)) server_host::of_hosted(session).is_aborted = true;
+    sql::report(*record,
+                is_refused ? outcome{outcome::failure, outcome::failure, 0,
+                                     u"The client of the component ends the transaction"}
+                           : end_transaction(*record, commits),
+                commits ? u"COMMIT" : u"ROLLBACK");
     return 1;
 }
 
@@ -128,6 +146,14 @@ outcome disconnect(rtdb_transaction& record) {
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
     FN_GTConnectionEnds(record.session, *connection);
     return ended;
+}
+
+// In the transaction of a host the connection goes on without its object, until that ends.
+bool stays_for_host(rtdb_transaction& record) {
+    if (record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
+    record.cursors.clear();
+    record.object = nullptr;
+    return true;
 }
 
 OB_OBJECT* current_object(COB_THIS* session) {
@@ -179,13 +205,15 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
         rtdb_transaction_resolve(session, transaction, 0);
         return 1;
     }
-    const bool autocommit = wants_autocommit(session, transaction);
+    const bool asks_autocommit = is_set(transaction, field::autocommit),
+               autocommit = wants_autocommit(session, transaction);
     std::shared_ptr<shr::db::connection> connection;
     outcome opened = open_connection(session, transaction, connection);
     if (opened) opened = connection->set_autocommit(autocommit);
     if (opened) {
         sql::set_text_field(transaction, field::returndata, connection->product());
         rtdb_add_transaction_record(session, transaction, connection, autocommit, false);
+        record_of(session, transaction)->had_autocommit = asks_autocommit && !autocommit;
     }
     connection.reset();
     sql::report_to(transaction, opened);
@@ -194,7 +222,11 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
 
 std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction) {
     if (!transaction) return rt_error(session, error::null_object);
-    if (sql::transaction record = sql::resolve(session, transaction))
+    const sql::transaction record = sql::resolve(session, transaction);
+    if (!record) return 1;
+    if (stays_for_host(*record))
+        sql::report_to(transaction, {});
+    else
         sql::report(*record, disconnect(*record), u"DISCONNECT");
     return 1;
 }
@@ -243,7 +275,7 @@ const object_backing& transactions() {
         // Its destroy event may have left it connected.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
             rtdb_transaction* record = record_of(session, object);
-            if (!record) return;
+            if (!record || (record->connection && stays_for_host(*record))) return;
             record->object = nullptr;
             if (record->connection) (void)disconnect(*record);  // nobody is left to be told
             std::erase_if(databases_of(session)->records,
@@ -260,15 +292,41 @@ void sql::roll_back_all(COB_THIS* session) {
         if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
 }
 
-bool sql::commit_all(std::span<COB_THIS* const> sessions) {
-    bool is_committed = true;
+sql::common_end sql::commit_all(std::span<COB_THIS* const> sessions) {
+    bool is_refused = false, has_committed = false;
     for (COB_THIS* const session : sessions)
         for (const transaction& each : connected_records(session)) {
             if (each->is_borrowed || !each->connection) continue;
-            is_committed = is_committed && end_transaction(*each, true);
-            if (!is_committed) (void)end_transaction(*each, false);  // what fails is given up by the server
+            is_refused = is_refused || !end_transaction(*each, true);
+            if (is_refused)
+                (void)end_transaction(*each, false);  // what fails is given up by the server
+            else
+                has_committed = true;
         }
-    return is_committed;
+    if (!is_refused) return common_end::committed;
+    return has_committed ? common_end::in_part : common_end::rolled_back;
+}
+
+bool sql::enter_common_transaction(COB_THIS* session) {
+    bool is_in = true;
+    for (const transaction& each : connected_records(session)) {
+        if (each->is_borrowed || !each->autocommit) continue;
+        each->had_autocommit = true;
+        show_autocommit(*each, false);
+        is_in = each->connection->set_autocommit(false) && is_in;
+    }
+    return is_in;
+}
+
+void sql::leave_common_transaction(COB_THIS* session) {
+    for (const transaction& each : connected_records(session)) {
+        if (!each->object) (void)disconnect(*each);  // nobody is left to be told
+        if (!std::exchange(each->had_autocommit, false) || !each->connection) continue;
+        show_autocommit(*each, true);
+        (void)each->connection->set_autocommit(true);  // a broken one tells so to the next statement
+    }
+    if (databases* const all = databases_of(session))
+        std::erase_if(all->records, [](auto& each) { return !each->object; });
 }
 
 void rtdb_free_all_transactions(COB_THIS* session) {

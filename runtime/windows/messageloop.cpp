@@ -3,7 +3,6 @@
 #include "app/shortcuts.h"
 #include "controls/controls.h"
 #include "gui/docking.h"
-#include "ole/ole.h"
 #include "win/sync.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
@@ -36,9 +35,8 @@ bool steers_sheets(const MSG& message) {
            TranslateMDISysAccel(FN_WndSheetArea(top), &message);
 }
 
-void handle_message(COB_THIS* session, const MSG& message) {
-    if (FN_OlePreTranslateMessage(session, &message) || app::take_shortcut(message) || steers_sheets(message))
-        return;
+void handle_message(const MSG& message) {
+    if (app::take_shortcut(message) || steers_sheets(message)) return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
 }
@@ -71,7 +69,7 @@ ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_tak
         if (message.message == WM_QUIT || (ends_on_user_message_ && to_thread && message.message == WM_USER))
             *exit = 1;
         else if (!(to_thread && message.message == posted_call_message))
-            handle_message(session, message);
+            handle_message(message);
     }
     if (window_ && (session->stop_requested || !IsWindow(window_))) *exit = 1;
     return status::ok;

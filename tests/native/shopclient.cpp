@@ -16,13 +16,13 @@ void check(bool is_right, const char* what) {
 }
 #define CHECK(condition) check(condition, #condition)
 
-shop::Bytes bytes(const char* text) {
-    shop::Bytes made;
+shop::Decimal bytes(const char* text) {
+    shop::Decimal made;
     made.length(std::strlen(text));
     std::memcpy(made.get_buffer(), text, made.length());
     return made;
 }
-std::string text_of(const shop::Bytes& value) {
+std::string text_of(const shop::Decimal& value) {
     return {reinterpret_cast<const char*>(value.get_buffer()), value.length()};
 }
 
@@ -30,16 +30,16 @@ void call(shop::worker_ptr worker) {
     CHECK(worker->add__LLL(2, 3) == 5);
     CORBA::String_var joined = worker->add__SSS("K\xC3\xA4se ", "5 \xE2\x82\xAC");
     CHECK(!std::strcmp(joined, "K\xC3\xA4se 5 \xE2\x82\xAC"));
-    const shop::Sheet table = {{11, 12, 13}, {21, 22, 23}};
+    const shop::short_list_2_3 table = {{11, 12, 13}, {21, 22, 23}};
     CORBA::String_var told = worker->tell_table(table);
     CHECK(!std::strcmp(told, "11 12 13 21 22 23 "));
 
     worker->count(5);
     worker->OVEVT_poked(2);
     CHECK(worker->count() == 7);
-    shop::Grid grid = {{1, 2, 3}, {4, 5, 6}};
+    shop::short_list_2_3 grid = {{1, 2, 3}, {4, 5, 6}};
     worker->table(grid);
-    shop::Grid_var back = worker->table();
+    shop::short_list_2_3_var back = worker->table();
     CHECK(back[0][2] == 3 && back[1][0] == 4);
 
     shop::point given;
@@ -51,21 +51,21 @@ void call(shop::worker_ptr worker) {
     given.steps[1] = -2;
     given.days[0] = 0;
     given.days[1] = 61398;
-    shop::Points others;
+    shop::point_list others;
     shop::point_var turned = worker->mirror(given, others);
     CHECK(turned->x == -5 && turned->y == 0.5 && turned->steps.length() == 2 && turned->steps[1] == -2);
     CHECK(others.length() == 1 && others[0].x == 5 && others[0].days[1] == 61398);
 
     CORBA::Long length = 0;
-    shop::Strings_var words;
+    shop::string_list_var words;
     worker->measure("four", length, words.out());
     CHECK(length == 4 && words->length() == 1 && !std::strcmp(words[0u], "four0"));
 
-    shop::Bytes number = bytes("12.50");
-    shop::Bytes_var old = worker->swap_decimal(number, bytes("-0.001"));
+    shop::Decimal number = bytes("12.50");
+    shop::Decimal_var old = worker->swap_decimal(number, bytes("-0.001"));
     CHECK(text_of(old) == "12.50" && text_of(number) == "-0.001");
-    shop::Moment moment{61398, 0.25};
-    const shop::Moment before = worker->swap_datetime(moment, {0, 0.5});
+    shop::DateTime moment{61398, 0.25};
+    const shop::DateTime before = worker->swap_datetime(moment, {0, 0.5});
     CHECK(before.day == 61398 && before.part == 0.25 && moment.day == 0 && moment.part == 0.5);
     CORBA::Long status = 1;
     CHECK(worker->swap_tracestatus(status, 2) == 1 && status == 2);

@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "../postgres.h"
 #include "appserver/server.h"
 #include "memoryorb.h"
 #include "objmgr/processmanager.h"
@@ -13,7 +14,8 @@
 namespace {
 
 // The program calls what it serves.
-void run_served(const char* program, const script_program::replacements& replaced) {
+void run_served(const char* program, const std::string& application,
+                const script_program::replacements& replaced) {
     const script_program compiled(program, replaced);
     for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
         memory_orb adapter;
@@ -23,7 +25,8 @@ void run_served(const char* program, const script_program::replacements& replace
             ASSERT_TRUE(run);
             ASSERT_TRUE(ob_register_session_with_process(run.session()));
             auto served = appserver::serve(
-                run.session(), {.application = "shop", .orb = {}, .properties = {{u"colour", u"green"}}});
+                run.session(),
+                {.application = application, .orb = {}, .properties = {{u"colour", u"green"}}});
             ASSERT_TRUE(served);
             run.run_tests();
             served = nullptr;
@@ -140,16 +143,36 @@ TEST(AppServer, DamagedMessagesAreRefused) {
 }
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) {
-    run_served("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    run_served("appserver/calls", "shop", {{"@LOCATION@", "iiop://0:0"}});
+}
+
+TEST(AppServer, TransactionsReachAllDatabases) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    run_served("appserver/joint_work", "bookings",
+               {{"@LOCATION@", "iiop://0:0"}, {"@FIRST@", lines()}, {"@SECOND@", lines()}});
+}
+
+// Without the client's class, which has lines that are no statements.
+std::filesystem::path copy_of_server(const std::string& data, const std::filesystem::path& folder,
+                                     const script_program::replacements& replaced = {}) {
+    std::filesystem::path source = folder / "served";
+    std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
+    std::filesystem::remove(source / (data.substr(data.rfind('/') + 1) + ".sru"));
+    for (const auto& entry : std::filesystem::directory_iterator(source)) {
+        std::string text = read_file(entry.path());
+        for (const auto& [mark, meant] : replaced)
+            for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), meant);
+        write_file(entry.path(), text);
+    }
+    return source;
 }
 
 // A program whose classes are hosted, as people start it.
 class served_program {
   public:
-    explicit served_program(const char* data, std::vector<std::string> options = {}) {
-        const std::filesystem::path source = folder_.path() / "served";
-        std::filesystem::copy(std::filesystem::path(test_data()) / data, source);
-        std::filesystem::remove(source / "calls.sru");  // the client's, with lines that are no statements
+    explicit served_program(const std::string& data, std::vector<std::string> options = {},
+                            const script_program::replacements& replaced = {}) {
+        const std::filesystem::path source = copy_of_server(data, folder_.path(), replaced);
         std::vector<std::string> words = {
             std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
             "at=127.0.0.1:0"};
@@ -179,6 +202,38 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     served_program served("appserver/calls", {"colour=green"});
     ASSERT_NE("", served.address);
     script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
+    served_program served("appserver/joint_work", {}, replaced);
+    ASSERT_NE("", served.address);
+    replaced["@LOCATION@"] = served.address;
+    script_program("appserver/joint_work", replaced).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, ScriptsDecideAboutCertificates) {
+    const temporary_folder folder;
+    const std::string key = folder.path() / "key", certificate = folder.path() / "certificate",
+                      both = folder.path() / "both";
+    const auto made = shr::watched_program::start(
+        {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
+          "-keyout", key, "-out", certificate, "-subj", "/CN=shop", "-addext", "subjectAltName=IP:127.0.0.1"},
+         {},
+         "",
+         {},
+         10'000});
+    ASSERT_TRUE(made && made->wait()->code == 0);
+    write_file(both, read_file(certificate) + read_file(key));
+    served_program served("appserver/calls",
+                          {"ssl=127.0.0.1:0", "certificate=" + both, "trusted=" + certificate});
+    ASSERT_NE("", served.address);
+    // Once: a connection that has been admitted stays.
+    script_run(script_program("appserver/certificates", {{"@LOCATION@", served.address}, {"@OWN@", both}}))
+        .run_tests();
     EXPECT_EQ(0, served.stop());
 }
 
@@ -229,6 +284,69 @@ TEST(AppServer, NameServicesKnowComponents) {
     EXPECT_FALSE(adapter.find(name, found));
 }
 
+// Without what the server was started with, which may be secret.
+TEST(AppServer, ComponentsAreDescribed) {
+    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program);
+        ASSERT_TRUE(ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(
+            run.session(), {.application = "shop", .orb = {}, .properties = {{u"password", u"secret"}}});
+        ASSERT_TRUE(served);
+        const auto ask = [&](orb::handle target, const char* operation, std::vector<std::string> texts,
+                             const std::function<void(orb::stream&)>& read) {
+            EXPECT_TRUE(adapter.invoke(target, {.operation = operation,
+                                                .arguments =
+                                                    [&](orb::stream& to) {
+                                                        for (const std::string& each : texts)
+                                                            to.write_string(each);
+                                                    },
+                                                .reply =
+                                                    [&](const orb::outcome& done, orb::stream& from) {
+                                                        if (done) read(from);
+                                                    }}));
+        };
+        orb::handle manager = 0, session = 0, repository = 0;
+        ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
+        ask(manager, "createSession", {"bert", ""}, [&](orb::stream& from) { session = from.read_object(); });
+        ask(session, "lookup", {"Mirrel/Repository"},
+            [&](orb::stream& from) { repository = from.read_object(); });
+        std::map<std::string, std::string> told;
+        ask(repository, "lookup", {"component", "shop/worker"}, [&](orb::stream& from) {
+            for (std::uint32_t left = from.read_count(8); left; --left) {
+                const std::string name = from.read_string();
+                told[name] = from.read_string();
+            }
+        });
+        EXPECT_EQ("ov", told["com.dunmere.mirrel.component.type"]);
+        EXPECT_EQ("worker", told["com.dunmere.mirrel.component.ov.class"]);
+        EXPECT_FALSE(told.contains("password"));
+        for (const orb::handle each : {manager, session, repository}) adapter.release(each);
+        served = nullptr;
+        EXPECT_TRUE(ob_leave_process(run.session()));
+    }
+    EXPECT_EQ(0u, adapter.handles());
+    orb::use_adapter(nullptr);
+}
+
+// The client of others below is made from that file.
+TEST(AppServer, InterfacesAreWritten) {
+    const temporary_folder folder;
+    const std::string file = folder.path() / "shop.idl";
+    const auto builder = shr::watched_program::start(
+        {{std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--build", file,
+          copy_of_server("appserver/calls", folder.path())},
+         {},
+         "",
+         {},
+         30'000});
+    ASSERT_TRUE(builder && builder->wait()->code == 0);
+    EXPECT_EQ(read_file(std::filesystem::path(test_data()).parent_path() / "native/shopclient.idl"),
+              read_file(file));
+}
+
 TEST(AppServer, ProgramsOfOthersCallComponents) {
     served_program served("appserver/calls");
     ASSERT_NE("", served.address);
@@ -236,8 +354,7 @@ TEST(AppServer, ProgramsOfOthersCallComponents) {
         const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 30'000});
         return process ? process->read_rest(STDOUT_FILENO) : "";
     };
-    const std::string client =
-        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
+    const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";
     EXPECT_EQ("done\n", told_by({client, served.address, "-ORBnativeCharCodeSet", "UTF-8",
                                  "-ORBdefaultCharCodeSet", "UTF-8"}));
     const std::string script = std::filesystem::path(test_data()).parent_path() / "native/shopclient.tcl";

@@ -196,10 +196,10 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
         EXPECT_EQ(each->call("stop"), "string 105");
         EXPECT_EQ(each->call("work"), "string ok");
     }
-    EXPECT_TRUE(sql::commit_all(sessions));
+    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::committed);
     EXPECT_EQ(one.call("work_wrongly"), "string ok");
     EXPECT_EQ(other.call("work"), "string ok");
-    EXPECT_FALSE(sql::commit_all(sessions));
+    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::rolled_back);
     EXPECT_EQ(one.call("count_rows"), "long 1");
     EXPECT_EQ(other.call("count_rows"), "long 1");
 }

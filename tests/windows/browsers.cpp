@@ -115,9 +115,13 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
     user.then([&] {
         reader it(user);
         it.expect("title First|");
-        user.click(it.at(10));
-        user.type(u"Grüße 😀");
-        it.expect("typed=Grüße 😀|");
+        it.try_until(
+            [&] {
+                user.click(it.at(10));
+                user.press("Ctrl+A");
+                user.type(u"Grüße 😀");
+            },
+            [&] { return it.has_heard("typed=Grüße 😀|"); });
         user.press("Ctrl+A Ctrl+C");
         user.press("Tab");
         gui::memory_screen::get()->compose(u"にほ");

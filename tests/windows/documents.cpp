@@ -64,6 +64,44 @@ TEST(Documents, AreReachedByNativeLibraries) {
     EXPECT_EQ(OVROI_ControlClear(control), 0U);
 }
 
+TEST(Documents, AreChosenInDialogs) {
+    tests::home_with_editor();
+    tests::user user;
+    const script_program program("windows/documents");
+    script_run run(program);
+    run.call("test_a_window_opens");
+    const auto choose = [&](const char* function, std::string_view keys, std::u16string_view text = u"") {
+        user.then([&user, function, keys, text] {
+            user.press(keys);
+            user.type(text);
+            show(user, function);
+            user.press("Enter");
+        });
+        return run.call(function);
+    };
+    EXPECT_EQ(choose("insert_object", "Alt+D"), "string 0 TXT true");
+    EXPECT_EQ(choose("insert_object", "Alt+D Ctrl+Tab Alt+N", u"offer.pdf"), "string 0 PDF false");
+    user.then([&] { user.press("Escape"); });
+    EXPECT_EQ(run.call("insert_object"), "string 1 PDF false");
+    run.call("copy_the_offer");
+    EXPECT_EQ(choose("paste_special", "Alt+D"), "string 0 PDF true");
+    EXPECT_EQ(choose("insert_where_only_links_may_be", "Alt+N", u"note.txt"), "string 0 TXT true true");
+    user.then([&] {
+        user.then([&] {
+            user.press("Alt+M");
+            user.then([&] {
+                user.type(u"offer.pdf");
+                user.press("Enter");
+            });
+            user.press("Alt+C Escape");
+        });
+        user.press("Alt+L");
+    });
+    EXPECT_EQ(run.call("update_a_broken_link"), "string 0 PDF true true");
+    user.then([&] { DestroyWindow(user.find(u"Documents")); });
+    EXPECT_EQ(run.call("lose_the_form"), "integer 1");
+}
+
 TEST(Documents, OutliveAFullDisk) {
     tests::home_with_editor();
     tests::user user;

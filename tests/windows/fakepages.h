@@ -4,6 +4,7 @@
 
 #include <map>
 #include <sstream>
+#include <utility>
 
 #include "browsers/engine.h"
 #include "win/utf8.h"

@@ -33,7 +33,8 @@ struct known_place {
 };
 // The user's own folders, bookmarks and disks, as far as they are there.
 std::vector<known_place> known_places();
-std::u16string home_folder();  // empty for a user without one
+std::u16string home_folder();       // empty for a user without one
+std::u16string templates_folder();  // with files to begin new ones from; empty for none
 
 std::u16string folder_of(std::u16string_view path);  // "/" for what stands there, and for itself
 std::u16string_view name_of(std::u16string_view path);

@@ -190,10 +190,7 @@ bool component_call::write_field() {
         ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
     if (!fields || slot_ >= count) return false;
     const ob_field_info& field = fields.get()[slot_];
-    declared_place place{find_group(session_, field.declaring_group), field.initial.type,
-                         field.initial.is_array()};
-    if (field.bounds && field.bounds->kind())
-        place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
+    const declared_place place = place_of_field(session_, field);
     const bool is_set = kind_ == request_set_field;
     operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
     if (is_set) return write_simply(arguments_[0], place);

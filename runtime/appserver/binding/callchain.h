@@ -1,5 +1,6 @@
-// The instances of components that wait for a call to end. Each call carries them, so that one which comes
-// back to such an instance is refused, in place of waiting for ever.
+// What each call carries beside its arguments: the transaction that it belongs to, and the instances of
+// components that wait for it to end, so that one which comes back to such an instance is refused, in place
+// of waiting for ever.
 #pragma once
 
 #include "objmgr/attachments.h"
@@ -8,24 +9,31 @@
 
 namespace appserver {
 
-inline constexpr std::uint32_t chain_context = 0x4F560001;
+inline constexpr std::uint32_t transaction_context = 0, chain_context = 0x4F560001;
 inline constexpr std::size_t instance_id_size = 16;
 
-// Of the call that a component's session serves: their ids, one behind the other.
+// Of the call that a component's session serves, or of what a client has begun.
 struct call_chain {
-    std::string instances;
+    std::string instances;      // their ids, one behind the other
+    std::string transaction;    // as transactioncontext.h packs it
+    bool is_of_client = false;  // who has begun it
 };
 
 inline std::vector<orb::service_context> contexts_of(COB_THIS* session) {
+    std::vector<orb::service_context> all;
     const call_chain* const chain = session->attached->find<call_chain>();
-    if (!chain || chain->instances.empty()) return {};
-    return {{chain_context, chain->instances}};
+    if (chain && !chain->instances.empty()) all.push_back({chain_context, chain->instances});
+    if (chain && !chain->transaction.empty()) all.push_back({transaction_context, chain->transaction});
+    return all;
 }
 
-inline std::string chain_in(const orb::caller& from) {
+inline std::string context_in(const orb::caller& from, std::uint32_t id) {
     for (const orb::service_context& each : from.contexts)
-        if (each.id == chain_context) return each.data;
+        if (each.id == id) return each.data;
     return {};
+}
+inline call_chain chain_in(const orb::caller& from) {
+    return {context_in(from, chain_context), context_in(from, transaction_context)};
 }
 
 inline bool is_in_chain(std::string_view chain, std::string_view instance) {

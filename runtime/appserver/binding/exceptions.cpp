@@ -78,17 +78,6 @@ bool has_field(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, const char1
     return index != no_index || found.type;
 }
 
-// A descendant of corbauserexception has its text for itself, unless it says otherwise.
-std::uint32_t first_exception_member(COB_THIS* session, OB_OBJECT* exception) {
-    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(exception);
-    const std::uint32_t first = first_member(exception);
-    std::uint16_t text;
-    const bool keeps_text = its_class->descends_from(system_type::corbauserexception::id) &&
-                            has_field(session, its_class, u"text", &text) && text == first &&
-                            !has_field(session, its_class, u"has_text_field");
-    return first + keeps_text;
-}
-
 bool may_arrive(COB_THIS* session, const ob_called_routine& routine, ob_class_hndl thrown) {
     const std::uint16_t system_class = ob_get_system_class(session, thrown);
     if (system_class == system_type::corbauserexception::id) return true;
@@ -123,6 +112,16 @@ std::string_view take_last(std::string_view& text) {
 }
 
 }  // namespace
+
+std::uint32_t first_exception_member(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
+    const std::uint32_t first =
+        is_system_class(its_class->class_id) ? 0 : its_class->record->ext->first_user_field;
+    std::uint16_t text;
+    const bool keeps_text = its_class->descends_from(system_type::corbauserexception::id) &&
+                            has_field(session, its_class, u"text", &text) && text == first &&
+                            !has_field(session, its_class, u"has_text_field");
+    return first + keeps_text;
+}
 
 std::vector<ob_class_hndl> classes_thrown(COB_THIS* session, const ob_called_routine& routine) {
     if (!routine || !routine.prototype().throws_count()) return {};
@@ -189,7 +188,7 @@ bool write_exception(COB_THIS* session, OB_OBJECT* exception, const std::string&
         return true;
     }
     if (exception->isRemote() || its_class->descends_from(system_type::runtimeerror::id) ||
-        !value_writer(session, members).write_fields(exception, first_exception_member(session, exception)))
+        !value_writer(session, members).write_fields(exception, first_exception_member(session, its_class)))
         return false;
     outcome = {orb::failure::user_exception,
                "IDL:" + module + "/" + win::to_utf8(its_class->class_name) + ":1.0"};
@@ -206,7 +205,7 @@ bool read_exception(component_session& objects, const ob_called_routine& routine
     OB_OBJECT* const made =
         its_class ? objmgr::make_received_copy(session, place, its_class, its_class->field_count, false)
                   : nullptr;
-    return made && value_reader(objects, from).read_fields(made, first_exception_member(session, made));
+    return made && value_reader(objects, from).read_fields(made, first_exception_member(session, its_class));
 }
 
 }  // namespace appserver

@@ -15,6 +15,9 @@ class component_session;
 
 inline constexpr std::string_view script_error_id = "IDL:Rbx/OVUserException:1.0";
 
+// The first field that travels. A descendant of corbauserexception has its text for itself, unless it says
+// otherwise.
+std::uint32_t first_exception_member(COB_THIS* session, const OB_RUNTIME_CLASS* its_class);
 // Those that the routine declares to throw; none without a routine.
 std::vector<ob_class_hndl> classes_thrown(COB_THIS* session, const ob_called_routine& routine);
 

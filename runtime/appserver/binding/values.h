@@ -18,6 +18,7 @@
 #pragma once
 
 #include "objmgr/crossing.h"
+#include "objmgr/fields.h"
 #include "recording.h"
 
 namespace appserver {
@@ -75,6 +76,7 @@ void make_null(COB_THIS* session, value_record& value);
 [[nodiscard]] bool make_first_value(COB_THIS* session, value_record* value,
                                     const objmgr::declared_place& place);
 
+objmgr::declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
 // The class that a declaration in the group means.
 ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type);
 // The first field that travels: one that a program's class has from the system's stays.

@@ -1,6 +1,7 @@
 // How the class `connection` logs in, and finds components.
 #include "appserver/client.h"
 
+#include "components.h"
 #include "objmgr/crossing.h"
 #include "orboptions.h"
 #include "proxies.h"
@@ -151,10 +152,16 @@ std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
         log_in_at(address_of(*location), options_of(properties),
                   {win::to_utf8(*user), win::to_utf8(properties.text(property::password))});
     if (!log_in) return refuse(failures::not_connected, {});
+    auto made = make_component_server(session, std::move(log_in), std::move(handler), properties);
+    return made ? std::move(made) : refuse(failures::no_memory, {});
+}
+
+std::unique_ptr<distrib::other_server> make_component_server(COB_THIS* session, held_reference log_in,
+                                                             std::weak_ptr<distrib::failure_handler> handler,
+                                                             const connect_properties& properties) {
     slots::counted<component_session> made(
         slots::make<component_session>(session, std::move(log_in), std::move(handler)));
-    if (!made) return refuse(failures::no_memory, {});
-    return std::make_unique<component_server>(std::move(made), properties);
+    return made ? std::make_unique<component_server>(std::move(made), properties) : nullptr;
 }
 
 }  // namespace appserver

@@ -92,6 +92,13 @@ OV_EXPORT std::uint32_t DOVORB_Create(COB_THIS* session, std::uint32_t) {
     return give_plain(session, {static_cast<std::uint64_t>(number), value_word::inline64, type_longptr});
 }
 
+// What stands for no object of a server has nobody to ask.
+OV_EXPORT std::uint32_t fnLocalCorbaObjectError(COB_THIS* session, std::uint32_t) {
+    constexpr std::uint32_t not_created_locally = 20595;
+    rt_error(session, not_created_locally);
+    return give_int(session, -1);
+}
+
 OV_EXPORT std::uint32_t DOVORB_Destroy(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return 0;

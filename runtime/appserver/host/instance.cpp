@@ -2,6 +2,7 @@
 
 #include "app/serverhost.h"
 #include "distrib/servedobjects.h"
+#include "errorpolicy.h"
 #include "keywords.h"
 #include "log.h"
 #include "objmgr/callscopes.h"
@@ -9,7 +10,9 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/requestqueue.h"
+#include "place.h"
 #include "server.h"
+#include "sql/transactions.h"
 #include "systemtypes.h"
 #include "values/convert.h"
 #include "win/utf8.h"
@@ -50,7 +53,8 @@ hosted_session hosted_session::make() {
     hosted_session session;
     if (ob_get_process_mgr(&manager) >= 0 && manager->createSession(&made) >= 0)
         session.session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
-    if (session) server_host::of_hosted(session.context()).host = server_host::kind::application_server;
+    if (session)
+        session.context()->attached->get<server_host::record>().host = server_host::kind::application_server;
     return session;
 }
 
@@ -79,6 +83,7 @@ std::unique_ptr<hosted_object> hosted_object::make(component& made_of) {
 bool hosted_object::begin() {
     const thread_use use(session());
     const objmgr::nesting_scope nesting(session());
+    session()->attached->get<hosted_place>().host = &its_component.owner;
     offer_keywords(session(), its_component.properties, win::from_utf8(its_component.name()));
     OB_OBJECT* const object = distrib::make_for_others(session(), its_component.class_name, holder_);
     const distrib::failure error = distrib::take_script_error(session());
@@ -128,44 +133,81 @@ std::int32_t hosted_object::ask(question event) {
 
 class instance_call final : public orb::incoming_call {
   public:
-    instance_call(std::shared_ptr<instance> called, const member& operation, std::string chain)
+    instance_call(std::shared_ptr<instance> called, const member& operation, call_chain chain)
         : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
     ~instance_call() override { leave(); }
 
     void read_arguments(orb::stream& from) override {
         lock_ = std::unique_lock(called_->lock_);
+        if (const orb::failure why = called_->prepare(chain_.transaction, transaction_);
+            why != orb::failure::none)
+            return from.fail(why);
         hosted_object* const object = called_->object_.get();
-        if (!object) return from.fail(orb::failure::object_not_exist);
         use_.emplace(object->session());
-        object->session()->attached->get<call_chain>().instances = chain_ + called_->id_;
+        object->session()->attached->get<call_chain>() = {chain_.instances + called_->id_, chain_.transaction,
+                                                          !chain_.transaction.empty()};
         call_ = slots::counted<hosted_call>(slots::make<hosted_call>(
             object->objects(), object->reference(), operation_, object->its_component.application));
         if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
     }
     orb::outcome run() override {
-        call_->run();
-        const orb::outcome outcome = call_->outcome;
-        reply_ = std::move(call_->reply);
+        server_host::record& host = server_host::of_hosted(called_->object_->session());
+        orb::outcome outcome;
+        try {
+            call_->run();
+            outcome = call_->outcome;
+            reply_ = std::move(call_->reply);
+        } catch (...) {
+            host.is_aborted = transaction_ != nullptr;
+            sql::roll_back_all(called_->object_->session());
+            answer_fault();
+            outcome = {orb::failure::internal};
+        }
+        const bool has_failed =
+            outcome.status > orb::failure::user_exception || outcome.exception_id == script_error_id;
+        if (has_failed && transaction_ && gives_up_after_errors()) host.is_aborted = true;
+        if (!transaction_ && host.is_done && !end_own_work(host)) {
+            reply_ = {};
+            outcome = {orb::failure::transaction_rolledback};
+        }
         leave();
         return outcome;
     }
     void write_reply(orb::stream& to) const override { reply_(to); }
 
   private:
+    // What the object has voted for, where no client decides.
+    bool end_own_work(const server_host::record& host) const {
+        COB_THIS* const session = called_->object_->session();
+        if (host.may_commit) return sql::commit_all({&session, 1}) == sql::common_end::committed;
+        sql::roll_back_all(session);
+        return true;
+    }
+
     // The session is free for the next call while this one's answer is sent.
     void leave() {
         call_ = {};
-        if (use_) called_->object_->session()->attached->get<call_chain>().instances.clear();
-        use_.reset();
-        if (!lock_) return;
-        called_->last_use_ = steady_clock::now();
-        lock_.unlock();
+        std::unique_ptr<hosted_object> free_one;
+        if (use_) {
+            COB_THIS* const session = called_->object_->session();
+            session->attached->get<call_chain>() = {};
+            const bool is_free = !transaction_ && server_host::of(session).is_done;
+            use_.reset();
+            if (is_free) free_one = std::move(called_->object_);
+        }
+        if (lock_) {
+            called_->last_use_ = steady_clock::now();
+            lock_.unlock();
+        }
+        called_->owner_.rest(std::move(free_one));
+        if (const auto left = std::exchange(transaction_, nullptr)) left->end_call();
     }
 
     const std::shared_ptr<instance> called_;
     const member operation_;
-    const std::string chain_;
+    const call_chain chain_;
     std::unique_lock<std::mutex> lock_;
+    std::shared_ptr<transaction> transaction_;
     std::optional<thread_use> use_;
     slots::counted<hosted_call> call_;
     recording reply_;
@@ -200,18 +242,19 @@ class refused_call final : public orb::incoming_call {
     const orb::failure why_;
 };
 
-instance::instance(server& owner, std::unique_ptr<hosted_object> object)
+instance::instance(server& owner, std::unique_ptr<hosted_object> object, std::string user)
     : owner_(owner),
       id_(random_id()),
       component_(object->its_component),
+      user_(std::move(user)),
       object_(std::move(object)),
       last_use_(steady_clock::now()) {}
 
 std::string instance::repository_id() const { return component_.repository_id(); }
 
 std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, const orb::caller& from) {
-    std::string chain = chain_in(from);
-    if (is_in_chain(chain, id_)) return std::make_unique<refused_call>(orb::failure::bad_inv_order);
+    call_chain chain = chain_in(from);
+    if (is_in_chain(chain.instances, id_)) return std::make_unique<refused_call>(orb::failure::bad_inv_order);
     if (operation == ending_operation) return std::make_unique<ending_call>(owner_, shared_from_this());
     const std::optional<member> found = component_.find(operation);
     if (!found) return nullptr;
@@ -222,7 +265,51 @@ steady_clock::duration instance::idle_time() const { return steady_clock::now() 
 
 std::unique_ptr<hosted_object> instance::take_object() {
     const std::scoped_lock lock(lock_);
-    return std::move(object_);
+    is_over_ = true;
+    return transaction_ ? nullptr : std::move(object_);
+}
+
+// ---- transactions
+
+orb::failure instance::prepare(const std::string& context, std::shared_ptr<transaction>& its_transaction) {
+    if (is_over_) return orb::failure::object_not_exist;
+    std::shared_ptr<transaction> found;
+    if (!context.empty() && !(found = owner_.transactions().find(context)))
+        return orb::failure::invalid_transaction;
+    if (transaction_ && transaction_ != found)
+        return found ? orb::failure::invalid_transaction : orb::failure::transaction_required;
+    if (!object_ && !(object_ = owner_.active_object(component_, user_))) return orb::failure::no_resources;
+    if (!found) return orb::failure::none;
+    if (!found->begin_call(shared_from_this(), !transaction_)) return orb::failure::transaction_rolledback;
+    its_transaction = found;
+    if (transaction_) return orb::failure::none;
+    transaction_ = found;
+    const thread_use use(object_->session());
+    server_host::record& host = server_host::of_hosted(object_->session());
+    host.is_in_transaction = true;
+    host.is_aborted = !sql::enter_common_transaction(object_->session());
+    return orb::failure::none;
+}
+
+transaction_share::transaction_share(std::shared_ptr<instance> member)
+    : member_(std::move(member)), lock_(member_->lock_) {
+    use_.emplace(session());
+}
+
+bool transaction_share::may_commit() const {
+    const server_host::record& told = server_host::of(session());
+    return told.may_commit && !told.is_aborted;
+}
+
+std::unique_ptr<hosted_object> transaction_share::leave() {
+    server_host::record& host = server_host::of_hosted(session());
+    const bool is_free = member_->is_over_ || host.is_done;
+    host.is_in_transaction = host.is_aborted = false;
+    host.vote(true, false);
+    sql::leave_common_transaction(session());
+    use_.reset();
+    member_->transaction_ = nullptr;
+    return is_free ? std::move(member_->object_) : nullptr;
 }
 
 }  // namespace appserver

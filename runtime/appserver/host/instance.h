@@ -14,14 +14,19 @@
 namespace appserver {
 
 class server;
+class transaction;
 
 // A class that is hosted, as `orders/menu_card`.
 class component {
   public:
-    component(std::u16string class_name, std::string application,
+    component(server& owner, std::u16string class_name, std::string application,
               std::span<const component_property> properties)
-        : class_name(std::move(class_name)), application(std::move(application)), properties(properties) {}
+        : owner(owner),
+          class_name(std::move(class_name)),
+          application(std::move(application)),
+          properties(properties) {}
 
+    server& owner;
     const std::u16string class_name;
     const std::string application;
     const std::span<const component_property> properties;
@@ -98,31 +103,57 @@ class hosted_object {
     slots::counted<OB_IREMOTE_REFERENCE> reference_;
 };
 
-// What a client refers to.
+// What a client refers to. The object behind it may change: one that has told that it is done serves others.
 class instance final : public orb::servant, public std::enable_shared_from_this<instance> {
   public:
-    instance(server& owner, std::unique_ptr<hosted_object> object);
+    // The user is that of the client's log-in.
+    instance(server& owner, std::unique_ptr<hosted_object> object, std::string user);
 
     std::string repository_id() const override;
     std::unique_ptr<orb::incoming_call> begin(std::string_view operation, const orb::caller& from) override;
 
     // Since the last call.
     std::chrono::steady_clock::duration idle_time() const;
-    // Whoever takes the object out has ended it for the client; null when somebody has. Waits for a call.
+    // Whoever takes the object out has ended it for the client; null when somebody has, and when a
+    // transaction still needs it, whose end lets it rest. Waits for a call.
     std::unique_ptr<hosted_object> take_object();
     void set_own_reference(orb::handle own) { own_ = own; }
     orb::handle own_reference() const { return own_; }
 
   private:
     friend class instance_call;
+    friend class transaction_share;
+
+    // With the lock. The call belongs to the transaction, if there is one.
+    orb::failure prepare(const std::string& context, std::shared_ptr<transaction>& its_transaction);
 
     server& owner_;
     const std::string id_;
     component& component_;
-    std::mutex lock_;  // for the object, held during a call
+    const std::string user_;
+    std::mutex lock_;  // for what follows, held during a call
     std::unique_ptr<hosted_object> object_;
+    std::shared_ptr<transaction> transaction_;
+    bool is_over_ = false;
     std::atomic<std::chrono::steady_clock::time_point> last_use_;
     orb::handle own_ = 0;
+};
+
+// The instance's half of a transaction's end. The calling thread has its session meanwhile, and no call of
+// the transaction runs.
+class transaction_share {
+  public:
+    explicit transaction_share(std::shared_ptr<instance> member);
+
+    COB_THIS* session() const { return member_->object_->session(); }
+    bool may_commit() const;
+    // It can be called again. Gives the object when the client needs it no more.
+    std::unique_ptr<hosted_object> leave();
+
+  private:
+    const std::shared_ptr<instance> member_;
+    const std::unique_lock<std::mutex> lock_;
+    std::optional<thread_use> use_;
 };
 
 }  // namespace appserver

@@ -4,11 +4,15 @@
 // of is also known by that alone, but for one called "remove", which ends the instance.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
 
+#include "objmgr/calls.h"
+#include "objmgr/fields.h"
 #include "objmgr/objects.h"
+#include "objmgr/prototypes.h"
 
 namespace appserver {
 
@@ -19,6 +23,20 @@ struct member {
     std::uint16_t number;      // slot, or field
     bool tells_nulls = false;  // the operation carries them
 };
+
+// The classes of a program that are components: those that descend directly from `nonvisualobject`, but for
+// what functions declare to throw.
+std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session);
+
+// By their slots.
+std::map<std::uint16_t, ob_called_routine> public_routines(COB_THIS* session,
+                                                           const OB_RUNTIME_CLASS& its_class);
+// The class's own ones, public or not, by their numbers; the system's come before them.
+void each_own_field(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
+                    const std::function<void(std::uint16_t number, const ob_field_info& field)>& use);
+inline bool is_for_others(const ob_field_info& field) {
+    return field.access == access_public && !(field.flags & field_is_indirect);
+}
 
 class component_members {
   public:

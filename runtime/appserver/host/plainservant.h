@@ -1,8 +1,7 @@
-// Objects whose few operations take texts and give a reference, a text or nothing.
+// Objects whose few operations take texts or a number, and give a few values or nothing.
 #pragma once
 
 #include <functional>
-#include <span>
 
 #include "../binding/recording.h"
 
@@ -14,10 +13,16 @@ struct plain_answer {
     void give_text(std::string_view text) { values.add_bytes<&orb::stream::write_string>(text); }
 };
 
+struct plain_arguments {
+    std::vector<std::string> texts;
+    std::uint32_t number = 0;
+};
+
 struct plain_operation {
     std::string name;
     std::size_t texts;
-    std::function<orb::outcome(std::span<const std::string> texts, plain_answer& answer)> run;
+    std::function<orb::outcome(const plain_arguments& given, plain_answer& answer)> run;
+    std::uint32_t (*read_number)(orb::stream& from) = nullptr;  // when there is one, behind the texts
 };
 
 class plain_servant : public orb::servant {
@@ -38,14 +43,15 @@ class plain_servant : public orb::servant {
       public:
         explicit call(const plain_operation& operation) : operation_(operation) {}
         void read_arguments(orb::stream& from) override {
-            while (texts_.size() < operation_.texts) texts_.push_back(from.read_string());
+            while (given_.texts.size() < operation_.texts) given_.texts.push_back(from.read_string());
+            if (operation_.read_number) given_.number = operation_.read_number(from);
         }
-        orb::outcome run() override { return operation_.run(texts_, answer_); }
+        orb::outcome run() override { return operation_.run(given_, answer_); }
         void write_reply(orb::stream& to) const override { answer_.values(to); }
 
       private:
         const plain_operation& operation_;
-        std::vector<std::string> texts_;
+        plain_arguments given_;
         plain_answer answer_;
     };
 

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "../binding/exceptions.h"
+#include "app/serverhost.h"
 #include "distrib/servedobjects.h"
 #include "log.h"
 #include "objmgr/classes.h"
@@ -10,6 +11,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
+#include "place.h"
 #include "plainservant.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -38,12 +40,12 @@ std::string random_id() {
 
 class log_in final : public plain_servant {
   public:
-    explicit log_in(server& owner)
+    log_in(server& owner, const std::string& user)
         : plain_servant(
               "IDL:SessionManager/Session:1.0",
-              {{"lookup", 1, [this, &owner](std::span<const std::string> texts, plain_answer& answer) {
+              {{"lookup", 1, [this, &owner, user](const plain_arguments& given, plain_answer& answer) {
                     last_use = steady_clock::now();
-                    held_reference found = owner.look_up(texts[0]);
+                    held_reference found = owner.look_up(given.texts[0], user);
                     if (!found) return orb::outcome{orb::failure::bad_param};
                     answer.give_object(std::move(found));
                     return orb::outcome();
@@ -54,15 +56,16 @@ class log_in final : public plain_servant {
 };
 
 // Whoever logs in has proved who he is; who comes by the component's name has not.
-static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, bool must_log_in) {
-    const auto create = [&owner, &made_of, must_log_in](std::span<const std::string>, plain_answer& answer) {
+static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, const std::string& user,
+                                                  bool must_log_in) {
+    const auto create = [&owner, &made_of, user, must_log_in](const plain_arguments&, plain_answer& answer) {
         if (must_log_in && !owner.admits({}, {})) return orb::outcome{orb::failure::no_permission};
         held_reference made;
-        orb::outcome done = owner.create(made_of, made);
+        orb::outcome done = owner.create(made_of, user, made);
         if (done) answer.give_object(std::move(made));
         return done;
     };
-    const auto stay = [](std::span<const std::string>, plain_answer&) { return orb::outcome(); };
+    const auto stay = [](const plain_arguments&, plain_answer&) { return orb::outcome(); };
     return std::make_shared<plain_servant>(
         "IDL:SessionManager/Factory:1.0",
         std::vector<plain_operation>{{"create", 0, create}, {std::string(ending_operation), 0, stay}});
@@ -74,42 +77,18 @@ server::server(COB_THIS* session, serving wanted)
     : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
     asks_application_ = ob_does_event_script_exist(session, session->appl_class,
                                                    system_type::application::slot::connectionbegin);
-    find_components(session);
-}
-
-// What functions declare to throw is no component, though it may look like one.
-void server::find_components(COB_THIS* session) {
-    std::set<std::u16string> names;
-    std::uint32_t count = 0;
-    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
-    for (std::uint32_t i = 0; i < count; ++i)
-        for (const std::u16string& entry :
-             libraries::entries_of(libraries::open(libraries.get()[i], SHR_LIB_READ).get(), nullptr))
-            names.insert(shr::folded(entry.substr(0, entry.rfind(u'.'))));
-    std::set<ob_class_hndl> thrown;
-    std::map<ob_class_hndl, std::u16string> found;
-    for (const std::u16string& name : names) {
-        const OB_RUNTIME_CLASS* const its_class =
-            ob_get_local_session(session)->getRuntimeClass(name.c_str());
-        if (!distrib::may_travel(session, its_class) || is_system_class(its_class->class_id)) continue;
-        found.emplace(class_handle(its_class->group->id, its_class->class_id), name);
-        for (std::uint16_t slot = 0; slot < its_class->record->ext->vtable_count; ++slot) {
-            const ob_called_routine routine = objmgr::find_routine(session, its_class, slot);
-            for (const ob_class_hndl each : classes_thrown(session, routine)) thrown.insert(each);
-        }
-    }
-    for (const auto& [handle, name] : found)
-        if (!thrown.contains(handle))
-            components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), name, wanted_.application,
-                                    wanted_.properties);
+    for (const auto& [handle, name] : hosted_classes(session))
+        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name,
+                                wanted_.application, wanted_.properties);
 }
 
 bool server::start() {
     const orb::outcome started = adapter_.start(wanted_.orb);
     if (!started && started.status != orb::failure::bad_inv_order) return false;
-    const auto create_session = [this](std::span<const std::string> texts, plain_answer& answer) {
-        if (!admits(texts[0], texts[1])) return orb::outcome{orb::failure::no_permission};
-        answer.give_object(add_log_in());
+    if (!wanted_.orb.listen_ssl.empty() && !adapter_.set_ssl(wanted_.ssl)) return false;
+    const auto create_session = [this](const plain_arguments& given, plain_answer& answer) {
+        if (!admits(given.texts[0], given.texts[1])) return orb::outcome{orb::failure::no_permission};
+        answer.give_object(add_log_in(given.texts[0]));
         return orb::outcome();
     };
     const auto add = [this](std::shared_ptr<orb::servant> made, const std::string& name) {
@@ -121,18 +100,15 @@ bool server::start() {
                  std::vector<plain_operation>{{"createSession", 2, create_session}}),
              "SessionManager"))
         return false;
+    transactions_ = std::make_unique<transaction_service>(*this);
+    if (!add(transactions_->make_factory(), "TransactionService")) return false;
     if (!wanted_.names.empty() && !names_.begin(wanted_.names, wanted_.application)) return false;
     for (auto& [name, each] : components_) {
-        if (!add(make_factory(*this, each, true), name)) return false;
+        if (!add(make_factory(*this, each, {}, true), name)) return false;
         if (!wanted_.names.empty() && !names_.bind(win::to_utf8(each.class_name), named_.back().get()))
             return false;
     }
-    const auto tell_version = [](std::span<const std::string>, plain_answer& answer) {
-        answer.give_text(server_version);
-        return orb::outcome();
-    };
-    management_ = held_reference(adapter_.add(std::make_shared<plain_servant>(
-        "IDL:Mirrel/Management:1.0", std::vector<plain_operation>{{"getServerVersion", 0, tell_version}})));
+    add_own_objects();
     cleaner_ = std::thread([this] {
         std::unique_lock lock(lock_);
         while (!ends_.wait_for(lock, time_between_looks, [this] { return is_ending_; })) {
@@ -144,6 +120,35 @@ bool server::start() {
     return true;
 }
 
+// What the server was started with is for its scripts alone: there may be passwords.
+void server::add_own_objects() {
+    const auto tell_version = [](const plain_arguments&, plain_answer& answer) {
+        answer.give_text(server_version);
+        return orb::outcome();
+    };
+    const auto describe = [this](const plain_arguments& given, plain_answer& answer) {
+        const auto found = components_.find(given.texts[1]);
+        if (given.texts[0] != "component" || found == components_.end())
+            return orb::outcome{orb::failure::bad_param};
+        const std::pair<const char*, std::string> told[] = {
+            {"com.dunmere.mirrel.component.type", "ov"},
+            {"com.dunmere.mirrel.component.ov.appname", wanted_.application},
+            {"com.dunmere.mirrel.component.ov.class", win::to_utf8(found->second.class_name)}};
+        answer.values.add_count(std::size(told));
+        for (const auto& [name, value] : told) {
+            answer.give_text(name);
+            answer.give_text(value);
+        }
+        return orb::outcome();
+    };
+    const auto add = [this](const char* name, plain_operation operation) {
+        own_objects_[name] = held_reference(adapter_.add(std::make_shared<plain_servant>(
+            "IDL:" + std::string(name) + ":1.0", std::vector<plain_operation>{std::move(operation)})));
+    };
+    add("Mirrel/Management", {"getServerVersion", 0, tell_version});
+    add("Mirrel/Repository", {"lookup", 2, describe});
+}
+
 server::~server() {
     adapter_.stop_serving();
     {
@@ -152,6 +157,7 @@ server::~server() {
     }
     ends_.notify_all();
     if (cleaner_.joinable()) cleaner_.join();
+    transactions_ = nullptr;
     for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) {
         adapter_.remove(each->own_reference());
         adapter_.release(each->own_reference());
@@ -160,13 +166,15 @@ server::~server() {
     for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
     for (const auto& [of, each] : factories_) adapter_.remove(each.get());
     for (const held_reference& each : named_) adapter_.remove(each.get());
-    adapter_.remove(management_.get());
+    for (const auto& [name, each] : own_objects_) adapter_.remove(each.get());
 }
 
-held_reference server::look_up(std::string_view name) {
-    if (name == "Mirrel/Management") return held_reference::copy_of(management_.get());
+held_reference server::look_up(std::string_view name, const std::string& user) {
+    if (const auto own = own_objects_.find(name); own != own_objects_.end())
+        return held_reference::copy_of(own->second.get());
     const auto found = components_.find(name);
-    return found == components_.end() ? held_reference() : factory_of(found->second);
+    return found == components_.end() ? held_reference()
+                                      : factory_of(found->second, asks_application_ ? user : std::string());
 }
 
 // In a session of its own, which ends with the answer.
@@ -183,8 +191,12 @@ bool server::admits(const std::string& user, const std::string& password) {
     return !error && granted;
 }
 
-held_reference server::add_log_in() {
-    const auto made = std::make_shared<log_in>(*this);
+held_reference server::make_inner_log_in(const std::string& user) {
+    return held_reference(adapter_.add(std::make_shared<log_in>(*this, user)));
+}
+
+held_reference server::add_log_in(const std::string& user) {
+    const auto made = std::make_shared<log_in>(*this, user);
     held_reference own(adapter_.add(made));
     made->own = held_reference::copy_of(own.get());
     const std::scoped_lock lock(lock_);
@@ -192,16 +204,16 @@ held_reference server::add_log_in() {
     return own;
 }
 
-held_reference server::factory_of(component& made_of) {
+held_reference server::factory_of(component& made_of, const std::string& user) {
     const std::scoped_lock lock(lock_);
-    held_reference& known = factories_[&made_of];
-    if (!known) known = held_reference(adapter_.add(make_factory(*this, made_of, false)));
+    held_reference& known = factories_[{&made_of, user}];
+    if (!known) known = held_reference(adapter_.add(make_factory(*this, made_of, user, false)));
     return held_reference::copy_of(known.get());
 }
 
 // ---- instances
 
-orb::outcome server::create(component& made_of, held_reference& made) {
+std::unique_ptr<hosted_object> server::active_object(component& made_of, const std::string& user) {
     std::unique_ptr<hosted_object> object;
     {
         const std::scoped_lock lock(lock_);
@@ -209,14 +221,20 @@ orb::outcome server::create(component& made_of, held_reference& made) {
             object = std::move(pool_.extract(found).mapped());
     }
     if (!object) object = hosted_object::make(made_of);
-    if (!object) return {orb::failure::no_resources};
+    if (!object) return nullptr;
     bool is_active;
     {
         const thread_use use(object->session());
+        object->session()->attached->get<hosted_place>().user = user;
         is_active = object->activate();
     }
-    if (!is_active) return {orb::failure::no_resources};
-    const auto served = std::make_shared<instance>(*this, std::move(object));
+    return is_active ? std::move(object) : nullptr;
+}
+
+orb::outcome server::create(component& made_of, const std::string& user, held_reference& made) {
+    std::unique_ptr<hosted_object> object = active_object(made_of, user);
+    if (!object) return {orb::failure::no_resources};
+    const auto served = std::make_shared<instance>(*this, std::move(object), user);
     made = held_reference(adapter_.add(served));
     if (!made) return {orb::failure::no_resources};
     served->set_own_reference(adapter_.duplicate(made.get()));
@@ -233,15 +251,19 @@ void server::end(instance& ended) {
     let_go(ended.shared_from_this());
 }
 
-// A script that fails, or says no, has its object end.
 void server::let_go(std::shared_ptr<instance> ended) {
     adapter_.remove(ended->own_reference());
     adapter_.release(ended->own_reference());
-    std::unique_ptr<hosted_object> object = ended->take_object();
+    rest(ended->take_object());
+}
+
+// A script that fails, or says no, has its object end.
+void server::rest(std::unique_ptr<hosted_object> object) {
     if (!object) return;
     bool can_serve_again;
     {
         const thread_use use(object->session());
+        server_host::of_hosted(object->session()).vote(true, false);
         can_serve_again = object->deactivate() && object->may_be_pooled();
     }
     const component* const made_of = &object->its_component;

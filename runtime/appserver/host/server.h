@@ -10,6 +10,15 @@
 //         interface Manager { Session createSession(in string user, in string password); };
 //     };
 //
+// The object "TransactionService" begins transactions (transactions.h). Two more are looked up:
+//
+//     module Mirrel {
+//         interface Management { string getServerVersion(); };
+//         struct Property { string name; string value; };
+//         typedef sequence<Property> Properties;
+//         interface Repository { Properties lookup(in string kind, in string name); };  // "component"
+//     };
+//
 // Nobody says good-bye: what is not used for half an hour ends.
 #pragma once
 
@@ -21,6 +30,7 @@
 #include "appserver/server.h"
 #include "instance.h"
 #include "names.h"
+#include "transactions.h"
 
 namespace appserver {
 
@@ -34,21 +44,32 @@ class server final : public hosted_program {
     ~server() override;
 
     [[nodiscard]] bool start();
-    std::string address() const override { return adapter_.listens_at(); }
+    std::string address(bool ssl) const override { return adapter_.listens_at(ssl); }
 
-    // Whether the application's event "connectionbegin" lets them in.
+    // Whether the application's event "connectionbegin" lets them in. Without it there is no security.
     bool admits(const std::string& user, const std::string& password);
-    // What makes instances of a component, or an object of the server itself. None for another name.
-    held_reference look_up(std::string_view name);
+    const std::string& application() const { return wanted_.application; }
+    bool asks_application() const { return asks_application_; }
+    // What makes instances of a component for the user, or an object of the server itself. None for another
+    // name.
+    held_reference look_up(std::string_view name, const std::string& user);
     // A new instance, which is the client's.
-    orb::outcome create(component& made_of, held_reference& made);
+    orb::outcome create(component& made_of, const std::string& user, held_reference& made);
     // The client needs it no more.
     void end(instance& ended);
-    held_reference add_log_in();
+    held_reference add_log_in(const std::string& user);
+    // For a component, which ends it.
+    held_reference make_inner_log_in(const std::string& user);
+
+    // From the pool, or a new one, for that client; null when there is none.
+    std::unique_ptr<hosted_object> active_object(component& made_of, const std::string& user);
+    // Its client needs it no more, if there is one. It serves another one, or ends.
+    void rest(std::unique_ptr<hosted_object> object);
+    transaction_service& transactions() { return *transactions_; }
 
   private:
-    void find_components(COB_THIS* session);
-    held_reference factory_of(component& made_of);
+    void add_own_objects();
+    held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
     void let_go(std::shared_ptr<instance> ended);
 
@@ -57,14 +78,15 @@ class server final : public hosted_program {
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;
-    held_reference management_;
+    std::map<std::string, held_reference, std::less<>> own_objects_;  // that are looked up as components are
     bound_names names_;
+    std::unique_ptr<transaction_service> transactions_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;
     std::set<std::shared_ptr<log_in>> log_ins_;
     std::multimap<const component*, std::unique_ptr<hosted_object>> pool_;
-    std::map<const component*, held_reference> factories_;
+    std::map<std::pair<const component*, std::string>, held_reference> factories_;  // by user
     std::condition_variable ends_;
     bool is_ending_ = false;
     std::thread cleaner_;

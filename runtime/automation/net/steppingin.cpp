@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "../outsidecall.h"
+#include "automation/outsidecall.h"
 #include "engine/debugger.h"
 #include "outerdebugger.h"
 #include "shr/profile.h"

@@ -1,12 +1,9 @@
 // Documents in forms: the window around an object.
-#include "ole/control.h"
-
 #include "controls/controls.h"
-#include "embed/records.h"
 #include "engine/errornumbers.h"
 #include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
-#include "objmgr/objects.h"
+#include "heldobjects.h"
 #include "shr/format.h"
 #include "systemtypes.h"
 #include "win/module.h"
@@ -14,28 +11,36 @@
 
 namespace {
 
-using system_type::olecontrol, system_type::oledisplaytype, system_type::oletrigger;
+using controls::held_control, controls::window_site;
+using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
+    system_type::oletrigger;
 
-using held_control = std::shared_ptr<ole::control>;
+constexpr std::uint32_t was_dropped = 0x502;
 
-constexpr std::uint32_t has_news = 0x501, was_dropped = 0x502;
-
-class window_site : public ole::control_site {
+class document_site final : public window_site {
   public:
-    explicit window_site(HWND window) : window_(window) {}
+    using window_site::window_site;
 
-    void tell(ole::notice what) override { FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)); }
-    void repaint() override { InvalidateRect(window_, nullptr, true); }
-    void leaves_storage() override {
+    bool shows_icon() const override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
-        if (record && record->object)
-            ob_set_obinst_field(record->session, record->object, olecontrol::field::storage, nullptr);
+        return record &&
+               visible_fields(*record).number(attribute::displaytype) == oledisplaytype::item::oledisplayicon;
     }
-    HWND window() const override { return window_; }
-    void wake() override { PostMessageW(window_, has_news, 0, 0); }
+    void show_icon(bool as_icon) override {
+        set(attribute::displaytype,
+            as_icon ? oledisplaytype::item::oledisplayicon : oledisplaytype::item::oledisplaycontent);
+        repaint();
+    }
+    void follow_links(bool always) override {
+        set(attribute::linkupdateoption,
+            always ? olelinkupdate::item::olelinkautomatic : olelinkupdate::item::olelinkmanual);
+    }
 
   private:
-    const HWND window_;
+    void set(attribute name, std::int32_t item) const {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        if (record && record->object) visible_fields(*record).set(name, item);
+    }
 };
 
 // What is dragged over the control. Scripts may refuse it by a number below 0, and may close the window.
@@ -87,20 +92,6 @@ void show(FN_CTLDATA& record) {
     gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
 }
 
-// The object that a control begins with is one of those in an entry of the program: each stands behind its
-// length. One that can't be read leaves the control empty.
-void load_first(const FN_CTLDATA& record, ole::control& held) {
-    const visible_fields fields(record);
-    const std::u16string name = fields.text(attribute::entryname);
-    if (name.empty()) return;
-    const std::string all = windows::find_bytes(record.session, name.substr(0, name.rfind(u'.')) + u".bin");
-    embed::record_reader objects(all);
-    std::string_view object;
-    for (std::int32_t i = 0; i <= fields.number(attribute::entryindex) && !objects.failed(); ++i)
-        object = objects.take(objects.number());
-    (void)held.load(object);  // there is nothing that it could cost
-}
-
 // For the user, who gets no status.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
@@ -120,11 +111,11 @@ const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
         const bool is_new = !held;
-        if (is_new) held = std::make_shared<ole::control>(std::make_unique<window_site>(record.window));
+        if (is_new) held = std::make_shared<ole::control>(std::make_unique<document_site>(record.window));
         ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         assigned(record, attribute::none_);
-        if (is_new) load_first(record, *held);
+        if (is_new) controls::load_first(record, *held);
     }
     void assigned(FN_CTLDATA& record, attribute) const override {
         const visible_fields fields(record);
@@ -133,6 +124,7 @@ const struct : control_family {
         const bool takes_drops = fields.is_true(attribute::droptarget);
         gui::take_drops(record.window,
                         takes_drops ? std::make_shared<dropped_objects>(record.window, held) : nullptr);
+        held->allow(static_cast<embed::contents>(fields.number(attribute::contentsallowed)));
         show(record);
     }
 
@@ -141,7 +133,7 @@ const struct : control_family {
         const kept_control control(&record);
         const std::int32_t trigger = visible_fields(record).number(attribute::activation);
         switch (message) {
-            case has_news:
+            case window_site::has_news:
                 if (const held_control held = record.attached.get<held_control>()) held->take_news();
                 return 0;
             case was_dropped:

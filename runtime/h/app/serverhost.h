@@ -33,14 +33,26 @@ struct record {
     }
 };
 
+// What a session has attached, or else the nearest of those that it is a child of. Null for none.
+template <typename Type>
+Type* nearest(COB_THIS* session) {
+    for (; session; session = session->parent)
+        if (Type* const found = session->attached->find<Type>()) return found;
+    return nullptr;
+}
+
 // What the host has told; nothing when nobody hosts the session, or there is none.
 inline const record& of(COB_THIS* session) {
     static constexpr record nobody;
-    const record* const told = session ? objmgr::root_of(session)->attached->find<record>() : nullptr;
+    const record* const told = nearest<record>(session);
     return told ? *told : nobody;
 }
-// For the host and for votes.
-inline record& of_hosted(COB_THIS* session) { return objmgr::root_of(session)->attached->get<record>(); }
+// For the host and for votes. A host that has several components in one program first attaches a record to
+// the session of each.
+inline record& of_hosted(COB_THIS* session) {
+    record* const told = nearest<record>(session);
+    return told ? *told : objmgr::root_of(session)->attached->get<record>();
+}
 
 // Whether somebody may be there to answer a dialog.
 inline bool shows_dialogs() {

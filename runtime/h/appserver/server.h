@@ -17,18 +17,22 @@ struct serving {
     orb::settings orb;
     std::vector<component_property> properties;  // scripts read them by keyword
     std::string names = {};                      // a name service that is to know the components, HOST:PORT
+    orb::ssl_settings ssl = {};                  // where `orb` listens with SSL
 };
 
 class hosted_program {
   public:
     virtual ~hosted_program() = default;
     // Where clients find it, HOST:PORT.
-    virtual std::string address() const = 0;
+    virtual std::string address(bool ssl = false) const = 0;
 };
 
 // The session is the first one of the process; its application's events are not run. It serves until the
 // result ends, which lets running calls end first. Null when nothing can listen there, or no name service
 // answers.
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
+
+// The interfaces of a program's components, in the language that CORBA tools read.
+std::string write_idl(COB_THIS* session, const std::string& application);
 
 }  // namespace appserver

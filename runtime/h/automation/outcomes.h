@@ -10,7 +10,7 @@
 namespace automation {
 
 enum class [[nodiscard]] outcome : std::int32_t{
-    ok = 0,
+    ok = 0, cancelled = 1,  // by the user
 
     // The thread's use of components.
     thread_unused = -4004, no_memory = -4006,

@@ -54,4 +54,7 @@ class other_server {
                             const std::u16string& home, OB_OBJECT*& found) = 0;
 };
 
+// What a script has told an object of the class `connection`, while that is connected; null otherwise.
+const connect_properties* properties_when_connected(COB_THIS* session, OB_OBJECT* connection);
+
 }  // namespace distrib

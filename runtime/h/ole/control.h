@@ -15,6 +15,7 @@
 #include <string_view>
 
 #include "automation/outcomes.h"
+#include "embed/choosing.h"
 #include "embed/heldobject.h"
 #include "gui/dragging.h"
 #include "gui/window.h"
@@ -48,11 +49,18 @@ class control_site {
     virtual ~control_site() = default;
     virtual void tell(notice what) = 0;  // runs the event
     virtual void repaint() = 0;
-    virtual HWND window() const = 0;
+    // The control has another object, or none any more.
+    virtual void object_changes(embed::held_object*) {}
     // The object does not live in a script's storage any more.
     virtual void leaves_storage() = 0;
     // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
     virtual void wake() = 0;
+
+    // For dialogs, and what people choose there.
+    virtual HWND window() const = 0;
+    virtual bool shows_icon() const { return false; }
+    virtual void show_icon(bool) {}
+    virtual void follow_links(bool) {}
 };
 
 // Where a new object shall live: in a folder of an open storage, or in one of its own.
@@ -75,6 +83,8 @@ class control : public std::enable_shared_from_this<control> {
     outcome insert_file(std::u16string_view path, const object_place& at);
     outcome insert_class(std::u16string_view name, const object_place& at);
     outcome link_to(std::u16string_view path, const object_place& at);
+    // What the user chooses.
+    outcome insert_object(const object_place& at);
     // Stored ones. That of a file is written back there. The file of an older program may become a compound
     // file.
     outcome open(std::u16string_view path, bool converts = false);
@@ -99,12 +109,20 @@ class control : public std::enable_shared_from_this<control> {
     // Links follow their files, or only when they are told to update.
     void follow_links(bool always);
     outcome update_link();
+    // Tells the user when the file is not there, who may then choose another one.
+    outcome check_link();
 
     outcome copy();
     outcome cut();
     outcome insert_data(const std::string& media_type, std::string bytes);
     outcome paste();
     outcome paste_link();
+    outcome paste_special();  // as the user chooses
+
+    // What people may put in by dialogs.
+    void allow(embed::contents what) { allowed_ = what; }
+    bool can_paste() const;
+    bool can_paste_link() const;
 
     // Until the user drops the object somewhere. It stays here, unless another control has taken all of it.
     outcome drag();
@@ -123,6 +141,7 @@ class control : public std::enable_shared_from_this<control> {
 
   private:
     struct home;
+    class its_link;
     outcome put(embed::folder folder, const object_place& at = {}, std::u16string_view source = {});
     outcome take(std::unique_ptr<home> where, std::u16string_view source);
     void move(std::unique_ptr<home> where, std::u16string_view source);
@@ -136,6 +155,7 @@ class control : public std::enable_shared_from_this<control> {
     std::unique_ptr<home> home_;  // of the object
     std::shared_ptr<embed::held_object> object_;
     bool follows_links_ = true, is_dragged_ = false;
+    embed::contents allowed_ = embed::contents::any;
     std::u16string source_;  // the file that it was inserted from or lies in
 };
 

@@ -32,10 +32,11 @@ enum class statement_kind : std::uint16_t { other, select, insert, delete_, upda
 
 struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     COB_THIS* session;
-    OB_OBJECT* object;                                // null once the object has been destroyed
+    OB_OBJECT* object;  // null once it has been destroyed, or has disconnected in the transaction of a host
     std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
     bool autocommit;
-    bool is_borrowed;  // from a host, who disconnects it
+    bool is_borrowed;             // from a host, who disconnects it
+    bool had_autocommit = false;  // before the transaction of a host
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
@@ -76,8 +77,13 @@ shr::db::settings settings_of(OB_OBJECT* object);
 void roll_back_all(COB_THIS* session);
 // Ends the transactions of several sessions as one, for the host of their components. The databases commit
 // one after the other. The first that refuses gives up its work, and so do those after it, but those before
-// it have committed: false.
-[[nodiscard]] bool commit_all(std::span<COB_THIS* const> sessions);
+// it have committed: then it is in part.
+enum class common_end { committed, rolled_back, in_part };
+[[nodiscard]] common_end commit_all(std::span<COB_THIS* const> sessions);
+// Takes what is connected into the transaction of a host; false when it can't. The host's record of the
+// session tells of it already. Behind its end they go on as they were before.
+[[nodiscard]] bool enter_common_transaction(COB_THIS* session);
+void leave_common_transaction(COB_THIS* session);
 
 // By its first word.
 statement_kind kind_of(std::u16string_view sql);

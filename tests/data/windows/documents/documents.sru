@@ -221,6 +221,50 @@ public subroutine test_documents_of_the_program ()
     Close(window_of_stored)                            // => 1
 end subroutine
 
+// What people choose in dialogs.
+public function string is_shown (int answer)
+    return String(answer) + " " + shown.classshortname + " " + String(shown.displaytype = oledisplayicon)
+end function
+
+public subroutine copy_the_offer ()
+    other.insertfile("offer.pdf")
+    other.copy()
+end subroutine
+
+public function string insert_object ()
+    return is_shown(shown.insertobject())
+end function
+
+public function int lose_the_form ()
+    return shown.insertobject()
+end function
+
+public function string paste_special ()
+    return is_shown(shown.pastespecial())
+end function
+
+public function string insert_where_only_links_may_be ()
+    shown.contentsallowed = olecontentslinked
+    return is_shown(shown.insertobject()) + " " + String(Right(shown.linkitem, 9) = "/note.txt")
+end function
+
+public function string update_a_broken_link ()
+    FileDelete("note.txt")
+    return is_shown(shown.updatelinksdialog()) + " " + String(shown.linkupdateoption = olelinkmanual)
+end function
+
+public subroutine test_what_is_no_component ()
+    longptr pointer
+    shown.clear()                                      // => 0
+    shown.selectobject(1)                              // => -1
+    shown.insertfile("note.txt")                       // => 0
+    shown.selectobject(1)                              // => 0
+    shown.getnativepointer(pointer)                    // => -1
+    shown.releasenativepointer(pointer)                // => 0
+    ClipboardSys("just a text")
+    shown.pastespecial()                               // => -1
+end subroutine
+
 // Each write fails, and the object stays with its file.
 public function string stored_on_a_full_disk ()
     string results

@@ -1,0 +1,110 @@
+#include "embed/controlobject.h"
+
+#include <cstring>
+
+#include "com/classes.h"
+#include "com/registry.h"
+#include "embed/controlcall.h"
+#include "embed/propertydialog.h"
+#include "embed/storedpicture.h"
+#include "win/registry.h"
+
+namespace embed {
+
+namespace {
+
+constexpr std::u16string_view state_stream = u"\3OVControlState";
+
+CLSID class_in(const shr::compound_member& place) {
+    CLSID id;
+    static_assert(sizeof id == sizeof place.class_id);
+    std::memcpy(&id, place.class_id.data(), sizeof id);
+    return id;
+}
+
+bool is_registered(const CLSID& id) {
+    return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
+}
+
+}  // namespace
+
+control_object::~control_object() {
+    (void)guarded([held = control_.release()] { held->Release(); });  // it is let go in any case
+}
+
+// It works in its window all the time. What else people can do with it is to set its properties.
+HRESULT control_object::run(int verb) {
+    if (verb == verb_hide || verb == verb_discard_undo) return E_NOTIMPL;
+    com::reference<IDispatch> members;
+    const bool has_members = guarded([&] { members = control_.as<IDispatch>(); });
+    return has_members && show_properties(type_name(), members) ? S_OK : OLEOBJ_E_NOVERBS;
+}
+
+// The state stays as it was when the control can't tell it.
+bool control_object::settle() {
+    std::string state;
+    if (!guarded([&] { state = control_->state(); })) return false;
+    const auto kept = place_->find(state_stream);
+    const bool lacks_picture = seen_ && !has_picture(*place_);
+    if (kept && kept->bytes == state && !lacks_picture) return false;
+    put_stream(*place_, state_stream, std::move(state));
+    store_picture();
+    return true;
+}
+
+// For those who don't have the control.
+void control_object::store_picture() {
+    constexpr int inch = 2540, pixels = 96;
+    if (!seen_) return;
+    const draw::size area = seen_->area;
+    const auto shown = std::make_shared<draw::picture>(area, draw::white);
+    draw::painter on(*shown);
+    if (guarded([&] { control_->paint(on, {0, 0, area.width, area.height}, seen_->look); }))
+        (void)put_picture(  // one that is too large is left out
+            *place_, {shown, area.width * inch / pixels, area.height * inch / pixels, false});
+}
+
+void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
+                           const wanted_view&) {
+    const draw::size size{area.right - area.left, area.bottom - area.top};
+    if (size.width > 0 && size.height > 0) seen_ = {size, look};
+    (void)guarded([&] { control_->paint(on, area, look); });  // then a part is missing
+}
+
+std::u16string control_object::type_name() const {
+    return com::registered_text(com::class_key(class_in(*place_)));
+}
+
+std::optional<CLSID> control_named(const std::u16string& prog_id) {
+    const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));
+    return id && is_registered(*id) ? id : std::nullopt;
+}
+
+folder folder_of_control(const CLSID& id) {
+    auto made = std::make_shared<shr::compound_member>();
+    made->is_folder = true;
+    std::memcpy(made->class_id.data(), &id, sizeof id);
+    return made;
+}
+
+bool is_control(const shr::compound_member& place) {
+    const CLSID id = class_in(place);
+    return id != GUID_NULL && is_registered(id);
+}
+
+// One that can't read its state is not made: it would be stored over by an empty one.
+std::unique_ptr<control_object> control_in(const folder& place) {
+    const CLSID id = class_in(*place);
+    com::reference<window_control> made;
+    bool is_ready = false;
+    const auto state = place->find(state_stream);
+    const bool returned = guarded([&] {
+        is_ready = SUCCEEDED(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, window_control::id,
+                                              made.receive())) &&
+                   (!state || made->set_state(state->bytes));
+    });
+    if (!returned) (void)made.release();  // nobody knows what is left of it
+    return returned && is_ready ? std::make_unique<control_object>(place, std::move(made)) : nullptr;
+}
+
+}  // namespace embed

@@ -1,0 +1,52 @@
+// Controls from shared objects as objects that forms hold.
+#pragma once
+
+#include "embed/heldobject.h"
+#include "embed/windowcontrol.h"
+
+namespace embed {
+
+// Whoever calls the control itself guards the call.
+class control_object : public held_object {
+  public:
+    control_object(folder place, com::reference<window_control> control)
+        : place_(std::move(place)), control_(std::move(control)) {}
+    ~control_object() override;
+
+    window_control& control() const { return *control_; }
+
+    HRESULT run(int verb) override;
+    bool take_back() override { return false; }
+    bool settle() override;
+    news take_news() override { return {}; }
+    void moves_to(folder place) override { place_ = std::move(place); }
+    void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
+               const wanted_view& how) override;
+    std::u16string type_name() const override;
+    std::u16string short_type_name() const override { return type_name(); }
+    std::u16string name() const override { return type_name(); }
+    std::optional<stored_file> file() const override { return {}; }
+    std::optional<std::string> data(const std::string&) override { return {}; }
+    bool set_data(const std::string&, std::string) override { return false; }
+
+  private:
+    void store_picture();
+
+    folder place_;
+    com::reference<window_control> control_;
+    struct view {
+        draw::size area;
+        gui::look look;
+    };
+    std::optional<view> seen_;  // as it was painted last
+};
+
+// Nothing for a name that is no registered control's.
+std::optional<CLSID> control_named(const std::u16string& prog_id);
+folder folder_of_control(const CLSID& id);
+// Whether the folder holds a control that is registered here.
+bool is_control(const shr::compound_member& place);
+// Null when it can't be made.
+std::unique_ptr<control_object> control_in(const folder& place);
+
+}  // namespace embed

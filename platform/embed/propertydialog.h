@@ -1,0 +1,13 @@
+// The properties of a control, for people: a line for each that can be read and set.
+#pragma once
+
+#include <string_view>
+
+#include "com/dispatch.h"
+
+namespace embed {
+
+// False when there are none, or nobody can see them.
+[[nodiscard]] bool show_properties(std::u16string_view title, const com::reference<IDispatch>& control);
+
+}  // namespace embed

@@ -1,0 +1,74 @@
+// What a window asks of a control that somebody has written, and what the control asks of its window.
+//
+// Beside this a control has IDispatch for its members, IProvideClassInfo for what it tells of them, and
+// IConnectionPointContainer for its events; controlbase.h makes all of them. It belongs to the thread of its
+// window.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "com/dispatch.h"
+#include "draw/painter.h"
+#include "gui/window.h"
+
+namespace embed {
+
+// Of the window around a control. Its colours also come with each call that paints.
+enum ambient : DISPID {
+    ambient_back_colour = -701,  // 0x00BBGGRR
+    ambient_display_name = -702,
+    ambient_text_colour = -704,
+    ambient_locale = -705,
+    ambient_text_alignment = -708,  // 1 left, 2 centre, 3 right
+    ambient_user_mode = -709        // the program runs
+};
+
+class control_host {
+  public:
+    virtual void repaint() = 0;
+    // DISP_E_MEMBERNOTFOUND for what the window doesn't tell.
+    [[nodiscard]] virtual HRESULT ambient(DISPID which, com::variant& value) = 0;
+    // Of its object in the form: `x`, `y`, `width`, `height`, `visible`, `default` and `cancel`.
+    [[nodiscard]] virtual HRESULT form_value(std::u16string_view name, std::int32_t& value) = 0;
+    [[nodiscard]] virtual HRESULT set_form_value(std::u16string_view name, std::int32_t value) = 0;
+    // Before and after a property changes of which others want to know. Scripts may refuse it.
+    virtual bool may_change(std::u16string_view property) = 0;
+    virtual void has_changed(std::u16string_view property) = 0;
+
+  protected:
+    ~control_host() = default;
+};
+
+struct window_message {
+    HWND window;
+    std::uint32_t message;
+    WPARAM wparam;
+    LPARAM lparam;
+};
+
+class window_control : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x3B0C7E52, 0x91AD, 0x4F6E, {0xA7, 0x13, 0x5D, 0x28, 0xE4, 0x60, 0xBF, 0x9C}};
+
+    // Null when the window goes.
+    virtual void set_host(control_host* host) = 0;
+    // Also where it has no window: on paper, or as a picture of what is stored.
+    virtual void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) = 0;
+    // Before the window does with the message what all do. True when that is not to follow.
+    virtual bool take(const window_message& message, LRESULT& answer) = 0;
+    // A key that would else move the focus or press a button.
+    virtual bool wants_key(std::uint32_t key) = 0;
+    // Letters are typed into it. Else they choose the control that has the letter underlined.
+    virtual bool takes_text() = 0;
+
+    // All that it keeps. False for bytes that it can't read, and then nothing has changed.
+    virtual std::string state() = 0;
+    [[nodiscard]] virtual bool set_state(std::string_view bytes) = 0;
+
+  protected:
+    ~window_control() = default;
+};
+
+}  // namespace embed

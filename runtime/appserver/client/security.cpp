@@ -1,0 +1,233 @@
+// The functions of the classes `sslserviceprovider` and `sslcallback`: certificates of connections.
+//
+// All of it counts for the process. The last class that a script has named decides about certificates that
+// are not found to be good, as long as its session lives, and for connections of that session's thread alone.
+#include <map>
+#include <mutex>
+
+#include "../host/plainservant.h"
+#include "distrib/servedobjects.h"
+#include "engine/routineexec.h"
+#include "objmgr/attachments.h"
+#include "objmgr/linker.h"
+#include "objmgr/localsession.h"
+#include "orboptions.h"
+#include "session.h"
+#include "shr/format.h"
+#include "sysfunc/arguments.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+
+using namespace sysfunc;
+
+namespace appserver {
+
+namespace {
+
+enum outcome : std::int32_t {
+    done = 0,
+    unknown_property = -1,
+    bad_value = -3,
+    no_orb = -10,
+    null_argument = -11
+};
+constexpr std::int32_t trusts = 1, not_handled = 2;
+
+constexpr char16_t callback_property[] = u"callbackimpl", user_data[] = u"userdata", pin[] = u"pin",
+                   trusted[] = u"trustedcertificates", own[] = u"certificate",
+                   callback_component[] = u"vade190.dll/ovsslcbpkg/ovsslcbpseudocomp";
+
+// What the ORB shows of a certificate: the object that the questions are asked about.
+class shown_certificate {
+  public:
+    shown_certificate()
+        : own_(orb::open_adapter()->add(std::make_shared<plain_servant>(
+              "IDL:RbxSecurity/SSLSessionInfo:1.0",
+              std::vector<plain_operation>{
+                  {"_get_subject", 0, teller(&orb::doubtful_certificate::subject)},
+                  {"_get_issuer", 0, teller(&orb::doubtful_certificate::issuer)},
+                  {"_get_reason", 0, teller(&orb::doubtful_certificate::reason_text)}}))) {}
+    ~shown_certificate() { orb::open_adapter()->remove(own_.get()); }
+
+    orb::doubtful_certificate now;
+    held_reference reference() const { return held_reference::copy_of(own_.get()); }
+
+  private:
+    std::function<orb::outcome(const plain_arguments&, plain_answer&)> teller(
+        std::string orb::doubtful_certificate::*text) {
+        return [this, text](const plain_arguments&, plain_answer& answer) {
+            answer.give_text(now.*text);
+            return orb::outcome();
+        };
+    }
+
+    const held_reference own_;
+};
+
+std::mutex lock;
+std::map<std::u16string, std::u16string> properties;  // by their names in small letters
+std::uint32_t last_number;
+
+// Kept with the session that has named the class.
+struct trust_callback {
+    std::u16string class_name;
+    std::u16string number;  // as the property `userdata` tells it
+    std::unique_ptr<shown_certificate> shown;
+
+    bool is_current() const {
+        const std::scoped_lock scope(lock);
+        return !number.empty() && properties[user_data] == number;
+    }
+    ~trust_callback() {
+        const std::scoped_lock scope(lock);
+        if (!number.empty() && properties[user_data] == number) properties[user_data] = u"ovsslcbimpl::dtor";
+    }
+};
+
+// An object that a native function holds meanwhile.
+class held_object {
+  public:
+    held_object(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {
+        if (object_) ob_insert_instance_ref(session_, object_, &object_);
+    }
+    ~held_object() {
+        if (object_) ob_clear_instance_ref(session_, &object_);
+    }
+    held_object(const held_object&) = delete;
+    held_object& operator=(const held_object&) = delete;
+    OB_OBJECT* get() const { return object_; }
+
+  private:
+    COB_THIS* const session_;
+    OB_OBJECT* object_;
+};
+
+// What the script answers; without one nobody is trusted.
+std::int32_t ask_script(COB_THIS* session, const trust_callback& callback) {
+    OB_RUNTIME_CLASS* const proxy_class = ob_get_local_session(session)->getRuntimeClass(u"corbaobject");
+    const slots::counted<component_session> calls(slots::make<component_session>(session));
+    OB_OBJECT* made = nullptr;
+    if (!proxy_class || !calls || !rt_create_obinst(session, callback.class_name.c_str(), &made))
+        return not_handled;
+    const held_object object(session, made),
+        peer(session, calls->make_proxy(callback.shown->reference(), proxy_class));
+    value_record given[] = {
+        {reinterpret_cast<std::uint64_t>(peer.get()), value_word::heap, system_type::corbaobject::id},
+        {static_cast<std::uint32_t>(callback.shown->now.reason), value_word::inline32, type_long}};
+    const rt_call_target target{0, object.get(), target_object, 1};
+    const bool has_run =
+        rtRoutineExecByName(session, u"trustverify", &target, given, std::size(given), 0, 1) == routine_ran;
+    const expr_stack_slot* const told = rtReturnValGet(session);
+    const std::int32_t answer = has_run && told ? ot_get_long_value(session, &told->value) : not_handled;
+    rtReturnValFree(session);
+    // The connection fails, and its caller hears of that.
+    return distrib::take_script_error(session) ? not_handled : answer;
+}
+
+bool is_trusted(const orb::doubtful_certificate& certificate) {
+    COB_THIS* const session = rt_get_current_this();
+    trust_callback* const callback = session ? session->attached->find<trust_callback>() : nullptr;
+    if (!callback || !callback->is_current()) return false;
+    callback->shown->now = certificate;
+    return ask_script(session, *callback) == trusts;
+}
+
+outcome name_callback(COB_THIS* session, const std::u16string& class_name) {
+    const OB_RUNTIME_CLASS* const its_class =
+        ob_get_local_session(session)->getRuntimeClass(class_name.c_str());
+    if (!its_class || !its_class->descends_from(system_type::sslcallback::id)) return bad_value;
+    trust_callback& callback = session->attached->get<trust_callback>();
+    if (!callback.shown) callback.shown = std::make_unique<shown_certificate>();
+    callback.class_name = class_name;
+    if (!orb::open_adapter()->set_ssl({.trust = is_trusted})) return no_orb;
+    const std::scoped_lock scope(lock);
+    callback.number = shr::format("OV80SSLCB:%08X", ++last_number);
+    properties[user_data] = callback.number;
+    properties[callback_property] = callback_component;
+    return done;
+}
+
+outcome use_file(const std::u16string& name, const std::u16string& file) {
+    orb::ssl_settings wanted;
+    (name == own ? wanted.own_file : wanted.trusted_file) = win::to_utf8(file);
+    const std::scoped_lock scope(lock);
+    wanted.pin = win::to_utf8(properties[pin]);
+    if (!orb::open_adapter()->set_ssl(wanted)) return bad_value;
+    properties[name] = file;
+    return done;
+}
+
+outcome set_property(COB_THIS* session, const std::u16string& name, const std::u16string& value) {
+    if (!orb_options().start()) return no_orb;
+    if (name == callback_property) return name_callback(session, value);
+    if (name == own || name == trusted) return use_file(name, value);
+    if (name != pin && name != user_data) return unknown_property;
+    const std::scoped_lock scope(lock);
+    properties[name] = value;
+    return done;
+}
+
+// Nobody reads the PIN.
+outcome find_property(const std::u16string& name, std::vector<std::u16string>& values) {
+    constexpr std::u16string_view readable[] = {callback_property, user_data, own, trusted};
+    if (std::ranges::find(readable, name) == std::end(readable)) return unknown_property;
+    const std::scoped_lock scope(lock);
+    if (const auto found = properties.find(name); found != properties.end()) values.push_back(found->second);
+    return values.empty() ? bad_value : done;
+}
+
+std::uint32_t give_null_argument(COB_THIS* session) {
+    return give_plain(session, {static_cast<std::uint32_t>(null_argument),
+                                value_word::inline32 | value_flag::null, type_long});
+}
+
+// What a class that does not answer inherits.
+std::uint32_t leave_text_unanswered(COB_THIS* session) {
+    give_null(session, type_string);
+    return 0;
+}
+
+}  // namespace
+
+}  // namespace appserver
+
+using namespace appserver;
+
+OV_EXPORT std::uint32_t OVSSLSP_Create(COB_THIS* session, std::uint32_t) { return give_int(session, 0); }
+OV_EXPORT std::uint32_t OVSSLSP_Destroy(COB_THIS* session, std::uint32_t) { return give_int(session, 0); }
+OV_EXPORT std::uint32_t OVSSLCB_Create(COB_THIS* session, std::uint32_t) { return give_int(session, 0); }
+OV_EXPORT std::uint32_t OVSSLCB_Destroy(COB_THIS* session, std::uint32_t) { return give_int(session, 0); }
+
+OV_EXPORT std::uint32_t OVSSLSP_SetGlobalProperty(COB_THIS* session, std::uint32_t count) {
+    if (count != 2) return 0;
+    arguments given(session, count);
+    const std::u16string name = shr::folded(given.text()), value(given.text());
+    if (given.has_null()) return give_null_argument(session);
+    return give_long(session, set_property(session, name, value));
+}
+
+OV_EXPORT std::uint32_t OVSSLSP_GetGlobalProperty(COB_THIS* session, std::uint32_t count) {
+    if (count != 2) return 0;
+    arguments given(session, count);
+    const std::u16string name = shr::folded(given.text());
+    const variable target = given.reference();
+    if (given.has_null()) return give_null_argument(session);
+    std::vector<std::u16string> values;
+    const outcome found = find_property(name, values);
+    target.set_texts(values);
+    return give_long(session, found);
+}
+
+OV_EXPORT std::uint32_t OVSSLCB_GetCertLabels(COB_THIS* session, std::uint32_t) {
+    return leave_text_unanswered(session);
+}
+OV_EXPORT std::uint32_t OVSSLCB_GetPin(COB_THIS* session, std::uint32_t) {
+    return leave_text_unanswered(session);
+}
+OV_EXPORT std::uint32_t OVSSLCB_GetCredentialAttribute(COB_THIS* session, std::uint32_t) {
+    return leave_text_unanswered(session);
+}
+OV_EXPORT std::uint32_t OVSSLCB_TrustVerify(COB_THIS* session, std::uint32_t) {
+    give_long(session, not_handled);
+    return 0;
+}

@@ -1,0 +1,87 @@
+// The transactions that clients begin here, and what the instances that they call do to databases meanwhile.
+//
+// A client asks the object "TransactionService" for one, and sends it along with its calls. Each instance
+// that such a call reaches takes part, and can be called in no other way until the end. A transaction that
+// nobody ends is rolled back when its time has passed.
+//
+// Clients know these parts of the standard's module CosTransactions, which one object has for a transaction:
+//
+//     interface TransactionFactory { Control create(in unsigned long seconds); };
+//     interface Control { Terminator get_terminator(); Coordinator get_coordinator(); };
+//     interface Terminator { void commit(in boolean reports_parts) raises (HeuristicMixed); void rollback();
+//     }; interface Coordinator {
+//         Status get_status(); void rollback_only(); string get_transaction_name();
+//         PropagationContext get_txcontext();
+//     };
+#pragma once
+
+#include <condition_variable>
+#include <map>
+#include <thread>
+
+#include "plainservant.h"
+#include "sql/transactions.h"
+
+namespace appserver {
+
+class instance;
+class server;
+class transaction_service;
+
+class transaction final : public plain_servant, public std::enable_shared_from_this<transaction> {
+  public:
+    transaction(transaction_service& owner, std::uint32_t seconds, std::uint32_t number);
+    bool is_a(std::string_view id) const override;
+
+    // For each call that belongs to it. False when it ends, or has ended.
+    [[nodiscard]] bool begin_call(const std::shared_ptr<instance>& called, bool is_first);
+    // The instance is free again.
+    void end_call();
+    // Waits for no call: the last one that runs does it.
+    void roll_back();
+
+    const std::string id;
+    const std::chrono::steady_clock::time_point ends_at;
+    held_reference own;
+
+  private:
+    enum class state { active, must_end, ending, committed, rolled_back };
+    static std::vector<plain_operation> operations(transaction& of, std::uint32_t seconds,
+                                                   std::uint32_t number);
+    orb::outcome commit(bool reports_parts);
+    sql::common_end end(bool commits);
+
+    transaction_service& owner_;
+    std::mutex lock_;  // for what follows; nothing is called under it
+    state state_ = state::active;
+    bool is_marked_ = false;  // it can only be rolled back
+    int calls_ = 0;
+    std::vector<std::shared_ptr<instance>> members_;  // of whoever ends it, since then
+};
+
+class transaction_service {
+  public:
+    explicit transaction_service(server& owner);
+    // No call runs any more.
+    ~transaction_service();
+
+    std::shared_ptr<orb::servant> make_factory();
+    // That of a call, by what came with it; null when it is none of these.
+    std::shared_ptr<transaction> find(std::string_view context);
+    void forget(transaction& ended);
+
+    server& owner;
+
+  private:
+    held_reference begin(std::uint32_t seconds);
+    void end_late_ones();
+
+    std::mutex lock_;
+    std::map<std::string, std::shared_ptr<transaction>, std::less<>> all_;
+    std::uint32_t last_number_ = 0;
+    std::condition_variable changed_;
+    bool is_ending_ = false;
+    std::thread watcher_;
+};
+
+}  // namespace appserver

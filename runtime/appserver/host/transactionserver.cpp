@@ -1,0 +1,210 @@
+// The functions of the classes `transactionserver` and `errorlogging`: what a component asks of its host, and
+// tells it. The server of a bus has neither log-ins nor a log.
+#include <grp.h>
+#include <pwd.h>
+
+#include "../client/components.h"
+#include "app/serverhost.h"
+#include "automation/dispatcher.h"
+#include "automation/outcomes.h"
+#include "log.h"
+#include "objmgr/classes.h"
+#include "place.h"
+#include "server.h"
+#include "sysfunc/arguments.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+
+using namespace sysfunc;
+
+namespace appserver {
+
+namespace {
+
+using server_host::kind;
+
+// Null where no application server is the host.
+const hosted_place* place_of(COB_THIS* session) { return server_host::nearest<hosted_place>(session); }
+
+// 1, or -1 where nobody asks for it.
+std::uint32_t vote(COB_THIS* session, bool commits, bool done) {
+    const bool is_asked = rt_in_server_component(session);
+    if (is_asked) server_host::of_hosted(session).vote(commits, done);
+    return give_success(session, is_asked);
+}
+
+bool is_in_group(const std::string& user, const std::string& name) {
+    char texts[2][1 << 14];
+    group found;
+    passwd account;
+    group* is_found = nullptr;
+    passwd* has_account = nullptr;
+    if (getgrnam_r(name.c_str(), &found, texts[0], sizeof texts[0], &is_found) || !is_found) return false;
+    for (char** each = found.gr_mem; *each; ++each)
+        if (user == *each) return true;
+    return !getpwnam_r(user.c_str(), &account, texts[1], sizeof texts[1], &has_account) && has_account &&
+           account.pw_gid == found.gr_gid;
+}
+
+// The components of the own server, as a session reaches them.
+struct own_components {
+    held_reference log_in;
+    std::string user;
+    distrib::connect_properties properties;
+    std::unique_ptr<distrib::other_server> reached;
+
+    void leave() {
+        reached = nullptr;
+        if (log_in) orb::open_adapter()->remove(log_in.get());
+        log_in = {};
+    }
+    ~own_components() { leave(); }
+};
+
+distrib::other_server* components_for(COB_THIS* session) {
+    const hosted_place* const place = place_of(session);
+    if (!place) return nullptr;
+    own_components& own = session->attached->get<own_components>();
+    if (own.reached && own.user == place->user) return own.reached.get();
+    own.leave();
+    own.user = place->user;
+    own.log_in = place->host->make_inner_log_in(own.user);
+    own.properties.set(distrib::property::application, win::from_utf8(place->host->application()));
+    own.reached =
+        make_component_server(session, held_reference::copy_of(own.log_in.get()), {}, own.properties);
+    return own.reached.get();
+}
+
+OB_OBJECT* open_automation_object(COB_THIS* session, const std::u16string& name) {
+    OB_OBJECT* made = nullptr;
+    if (!ob_instantiate_system_object(session, system_type::oleobject::id, &made)) return nullptr;
+    automation::dispatcher* const dispatcher = automation::dispatcher_of(session, made);
+    if (dispatcher && dispatcher->open_new(name.c_str()) == automation::outcome::ok) return made;
+    ob_destroy_obinst(session, made);
+    return nullptr;
+}
+
+std::u16string class_of_variable(COB_THIS* session, const variable& target) {
+    const char16_t* const name =
+        ob_class_name(session, class_handle(target.packet()->class_group, target.type()));
+    return name ? name : u"";
+}
+
+std::uint32_t give_found(COB_THIS* session, const variable& target, OB_OBJECT* found) {
+    if (found) target.set_object(found);
+    return give_long(session, found ? 0 : -1);
+}
+
+}  // namespace
+
+}  // namespace appserver
+
+using namespace appserver;
+
+OV_EXPORT std::uint32_t fn_txnservice_srvobj_create(COB_THIS* session, std::uint32_t) {
+    return give_int(session, 0);
+}
+OV_EXPORT std::uint32_t fn_txnservice_srvobj_destroy(COB_THIS* session, std::uint32_t) {
+    ot_no_return_val(session);
+    return 1;
+}
+
+OV_EXPORT std::uint32_t fn_txnservice_which_server(COB_THIS* session, std::uint32_t) {
+    return give_int(session, static_cast<std::int16_t>(server_host::of(session).host));
+}
+
+// ---- the transaction
+
+OV_EXPORT std::uint32_t fn_txnservice_set_complete(COB_THIS* session, std::uint32_t) {
+    return vote(session, true, true);
+}
+OV_EXPORT std::uint32_t fn_txnservice_set_abort(COB_THIS* session, std::uint32_t) {
+    return vote(session, false, true);
+}
+OV_EXPORT std::uint32_t fn_txnservice_enable_commit(COB_THIS* session, std::uint32_t) {
+    return vote(session, true, false);
+}
+OV_EXPORT std::uint32_t fn_txnservice_disable_commit(COB_THIS* session, std::uint32_t) {
+    return vote(session, false, false);
+}
+OV_EXPORT std::uint32_t fn_txnservice_is_in_txn(COB_THIS* session, std::uint32_t) {
+    return give_boolean(session, server_host::of(session).is_in_transaction);
+}
+OV_EXPORT std::uint32_t fn_txnservice_is_txn_aborted(COB_THIS* session, std::uint32_t) {
+    return give_boolean(session, server_host::of(session).is_aborted);
+}
+
+// ---- who calls
+
+OV_EXPORT std::uint32_t fn_txnservice_is_security_enabled(COB_THIS* session, std::uint32_t) {
+    const hosted_place* const place = place_of(session);
+    return give_boolean(session, place && place->host->asks_application());
+}
+// Scripts run with the rights of the server: threads have no accounts of their own.
+OV_EXPORT std::uint32_t fn_txnservice_impersonate_client(COB_THIS* session, std::uint32_t) {
+    return give_int(session, -1);
+}
+OV_EXPORT std::uint32_t fn_txnservice_revert_to_self(COB_THIS* session, std::uint32_t) {
+    return give_int(session, -1);
+}
+OV_EXPORT std::uint32_t fn_txnservice_is_impersonating(COB_THIS* session, std::uint32_t) {
+    return give_boolean(session, false);
+}
+OV_EXPORT std::uint32_t fn_txnservice_is_caller_in_role(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::string role = win::to_utf8(given.text());
+    if (given.has_null()) return give_null(session, type_boolean);
+    const hosted_place* const place = place_of(session);
+    return give_boolean(session, place && place->host->asks_application() && !place->user.empty() &&
+                                     is_in_group(place->user, role));
+}
+
+// ---- the log
+
+OV_EXPORT std::uint32_t fn_txnservice_log_create(COB_THIS* session, std::uint32_t) {
+    return give_long(session, 0);
+}
+OV_EXPORT std::uint32_t fn_txnservice_log_close(COB_THIS* session, std::uint32_t) {
+    ot_no_return_val(session);
+    return 1;
+}
+OV_EXPORT std::uint32_t fn_txnservice_log_report(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view text = given.text();
+    if (!given.has_null() && place_of(session)) log_line(text);
+    ot_no_return_val(session);
+    return 1;
+}
+
+// ---- other components
+
+OV_EXPORT std::uint32_t fn_txnservice_get_local_connection(COB_THIS*, std::uint32_t) { return 0; }
+
+OV_EXPORT std::uint32_t fn_txnservice_lookup(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const variable target = given.reference();
+    std::u16string names[2];  // of the component and its home
+    for (std::u16string& each : names)
+        if (given.has_more()) each = given.text();
+    if (given.has_null()) return give_null(session, type_int);
+    if (server_host::of(session).host == kind::transaction_server) return give_int(session, -1);
+    OB_OBJECT* found = nullptr;
+    if (distrib::other_server* const own = components_for(session))
+        static_cast<void>(  // without an object the answer tells it
+            own->look_up(names[0], class_of_variable(session, target), names[1], found));
+    return give_found(session, target, found);
+}
+
+OV_EXPORT std::uint32_t fn_txnservice_create_instance(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const variable target = given.reference();
+    const std::u16string name(given.text());
+    if (given.has_null()) return give_null(session, type_int);
+    OB_OBJECT* made = nullptr;
+    if (server_host::of(session).host == kind::transaction_server)
+        made = open_automation_object(session, name);
+    else if (distrib::other_server* const own = components_for(session))
+        static_cast<void>(  // as above
+            own->create_instance(name, class_of_variable(session, target), made));
+    return give_found(session, target, made);
+}

@@ -1,0 +1,194 @@
+#include "controlevents.h"
+
+#include <cstdlib>
+#include <deque>
+
+#include "automation/failures.h"
+#include "automation/objectgate.h"
+#include "engine/routineexec.h"
+#include "objmgr/session.h"
+#include "shr/textview.h"
+#include "win/module.h"
+
+namespace controls {
+
+namespace {
+
+constexpr std::uint32_t prefix_of_events = 8042;
+
+// By the number of each event, as the control's class tells them.
+struct told_events {
+    IID interface {};
+    std::map<DISPID, std::u16string> names;
+};
+
+void read_names(ITypeInfo& events, told_events& told) {
+    TYPEATTR* attributes;
+    if (FAILED(events.GetTypeAttr(&attributes))) return;
+    told.interface = attributes->guid;
+    const std::uint16_t count = attributes->cFuncs;
+    events.ReleaseTypeAttr(attributes);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        FUNCDESC* function;
+        if (FAILED(events.GetFuncDesc(i, &function))) return;
+        com::bstr name;
+        std::uint32_t found;
+        if (SUCCEEDED(events.GetNames(function->memid, name.receive(), 1, &found)))
+            told.names[function->memid] = name.view();
+        events.ReleaseFuncDesc(function);
+    }
+}
+
+told_events events_of(const com::reference<IUnknown>& control) {
+    constexpr std::int32_t wanted = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
+    told_events told;
+    com::reference<ITypeInfo> type, events;
+    const auto telling = control.as<IProvideClassInfo>();
+    TYPEATTR* attributes;
+    if (!telling || FAILED(telling->GetClassInfo(type.receive())) || FAILED(type->GetTypeAttr(&attributes)))
+        return told;
+    const std::uint16_t count = attributes->cImplTypes;
+    type->ReleaseTypeAttr(attributes);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        std::int32_t flags = 0;
+        HREFTYPE reference;
+        if (FAILED(type->GetImplTypeFlags(i, &flags)) || (flags & wanted) != wanted) continue;
+        if (SUCCEEDED(type->GetRefTypeOfImplType(i, &reference)) &&
+            SUCCEEDED(type->GetRefTypeInfo(reference, events.receive())))
+            read_names(*events, told);
+        break;
+    }
+    return told;
+}
+
+// The event that all controls report errors by. Its last argument says whether a message is left out: that
+// is what the script gives in place of a result.
+constexpr DISPID stock_error = -608;
+HRESULT tell_error(const FN_CTLDATA& record, std::span<const VARIANT> reversed) {
+    enum place : std::size_t { cancel, help_context, help_file, source, code, description, number, count };
+    if (reversed.size() > count) return DISP_E_BADPARAMCOUNT;
+    const auto value = [reversed](place which, VARTYPE type) {
+        com::variant told;
+        const VARIANT given = which < reversed.size() ? com::value_in(reversed[which]) : VARIANT{};
+        const bool is_told = given.vt != VT_EMPTY && SUCCEEDED(VariantChangeType(&told, &given, 0, type));
+        return is_told ? told : com::variant();
+    };
+    const auto whole = [&value](place which, std::int32_t otherwise) {
+        const com::variant told = value(which, VT_I4);
+        return told.vt == VT_I4 ? told.lVal : otherwise;
+    };
+    const auto text = [&value](place which) {
+        const com::variant told = value(which, VT_BSTR);
+        return told.vt == VT_BSTR ? com::new_bstr(com::view(told.bstrVal)) : com::new_bstr(u"");
+    };
+    constexpr std::int32_t untold = 0xFDA0;
+    com::exception told;
+    told.scode = whole(code, untold);
+    told.wCode = static_cast<std::uint16_t>(whole(number, untold));
+    told.bstrSource = text(source);
+    told.bstrDescription = text(description);
+    told.bstrHelpFile = text(help_file);
+    told.dwHelpContext = static_cast<std::uint32_t>(whole(help_context, 0));
+
+    automation::component_objects objects;
+    automation::own_value substitute(record.session);
+    const automation::conversion convert(record.session, objects);
+    if (automation::tell_exception(record.session, record.object, told, substitute) !=
+        automation::action::substitute)
+        return DISP_E_EXCEPTION;
+    com::variant chosen;
+    std::int32_t leaves_out = 0;
+    if (!is_failure(convert.to_variant(substitute.record(), chosen)) && SUCCEEDED(chosen.change_type(VT_I4)))
+        leaves_out = std::abs(chosen.lVal);  // also for the truth value
+    if (reversed.empty() || reversed[cancel].vt != (VT_BYREF | VT_BOOL)) return DISP_E_EXCEPTION;
+    *reversed[cancel].pboolVal = leaves_out ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+class event_receiver : public com::object<IDispatch> {
+  public:
+    event_receiver(HWND window, told_events events) : window_(window), events_(std::move(events)) {}
+
+    HRESULT QueryInterface(const IID& id, void** object) override {
+        return com::object<IDispatch>::QueryInterface(id == events_.interface ? IDispatch::id : id, object);
+    }
+    HRESULT GetTypeInfoCount(std::uint32_t* count) override {
+        *count = 0;
+        return E_NOTIMPL;
+    }
+    HRESULT GetTypeInfo(std::uint32_t, LCID, ITypeInfo** info) override {
+        *info = nullptr;
+        return E_NOTIMPL;
+    }
+    HRESULT GetIDsOfNames(const IID&, const char16_t* const*, std::uint32_t, LCID, DISPID*) override {
+        return E_NOTIMPL;
+    }
+    HRESULT Invoke(DISPID event, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
+                   VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
+        if (reserved != GUID_NULL) return E_INVALIDARG;
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        if (!record || !record->object) return E_FAIL;
+        if (!(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
+        const std::span<const VARIANT> reversed(given->rgvarg, given->cArgs);
+        const auto found = events_.names.find(event);
+        if (found == events_.names.end())
+            return event == stock_error ? tell_error(*record, reversed) : DISP_E_MEMBERNOTFOUND;
+        const std::vector<VARIANT> arguments(reversed.rbegin(), reversed.rend());
+        return run_event(*record, found->second, arguments, result);
+    }
+
+  private:
+    const HWND window_;
+    const told_events events_;
+};
+
+}  // namespace
+
+HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
+                  VARIANT* result) {
+    COB_THIS* const session = record.session;
+    const rt_call_target target{0, record.object, target_object, 1};
+    const auto count = static_cast<std::uint32_t>(arguments.size());
+    automation::component_objects objects;
+    const automation::conversion convert(session, objects);
+    objmgr::nesting_scope nesting(session);
+    std::deque<automation::received_argument> taken;
+    std::vector<value_record> values;
+    for (const VARIANT& each : arguments) {
+        if (is_failure(taken.emplace_back(session).take(convert, each))) return DISP_E_TYPEMISMATCH;
+        values.push_back(taken.back().look());
+    }
+    std::uint16_t slot;
+    shr::make_lower(name);
+    if (!rtRoutineSearch(session, &target, name.c_str(), values.data(), count, 1, &slot)) {
+        name.insert(0, win::find_string(prefix_of_events));
+        if (!rtRoutineSearch(session, &target, name.c_str(), values.data(), count, 1, &slot))
+            return DISP_E_MEMBERNOTFOUND;
+    }
+    for (std::size_t i = 0; i < values.size(); ++i) values[i] = taken[i].pass();
+    const std::uint32_t ran = rtRoutineExec(session, &target, values.data(), count, slot, 1, 1);
+    if (const expr_stack_slot* const told = rtReturnValGet(session); ran == routine_ran && told && result) {
+        com::variant value;
+        if (!is_failure(convert.to_variant(told->value, value))) *result = value.release();
+    }
+    rtReturnValFree(session);
+    bool is_told = ran == routine_ran;
+    for (auto& each : taken) is_told &= !is_failure(each.write_back(convert));
+    return is_told ? S_OK : DISP_E_EXCEPTION;
+}
+
+event_connection::event_connection(HWND window, IUnknown& control) {
+    const com::reference<IUnknown> held(&control);
+    told_events events = events_of(held);
+    const auto points = held.as<IConnectionPointContainer>();
+    if (events.interface == GUID_NULL || !points) return;
+    if (FAILED(points->FindConnectionPoint(events.interface, point_.receive()))) return;
+    const com::reference<IDispatch> receiver = com::make<event_receiver>(window, std::move(events));
+    if (FAILED(point_->Advise(receiver.get(), &number_))) point_ = nullptr;
+}
+
+event_connection::~event_connection() {
+    if (point_) (void)point_->Unadvise(number_);  // it may have let go itself
+}
+
+}  // namespace controls

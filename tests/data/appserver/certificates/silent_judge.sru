@@ -1,0 +1,2 @@
+global type silent_judge from sslcallback
+end type

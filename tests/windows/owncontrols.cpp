@@ -1,0 +1,169 @@
+// Controls that others have written, in forms.
+#include <gtest/gtest.h>
+
+#include "com/result.h"
+#include "embed/controlobject.h"
+#include "embed/records.h"
+#include "embed/storedfile.h"
+#include "gui/user.h"
+#include "run.h"
+#include "win/module.h"
+
+namespace {
+
+class OwnControls : public testing::Test {
+  protected:
+    OwnControls() {
+        setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
+        for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) change(each, "DllRegisterServer");
+    }
+    ~OwnControls() override { unsetenv("ORVANT_REGISTRY"); }
+
+    static void change(const char16_t* library, const char* entry) {
+        const auto call = reinterpret_cast<HRESULT (*)()>(GetProcAddress(LoadLibraryW(library), entry));
+        EXPECT_TRUE(call && SUCCEEDED(call()));
+    }
+
+  private:
+    const temporary_folder folder_;
+};
+
+void show(tests::user& user, const char* name) {
+    if (const char* folder = std::getenv("OV_SHOW"))
+        user.save_picture(std::string(folder) + "/gauges-" + name + ".png");
+}
+
+}  // namespace
+
+TEST_F(OwnControls, AreUsedByPeopleAndScripts) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), level = GetDlgItem(window, 1001);
+        const HWND told = GetDlgItem(window, 1007), seen = GetDlgItem(window, 1008),
+                   noted = GetDlgItem(window, 1009);
+        EXPECT_EQ(tests::text_of(told), u"5 7 0 5 Orvant.Gauge");
+        show(user, "open");
+        const draw::picture shown = user.picture(level);
+        const draw::size area = shown.area();
+        EXPECT_EQ(shown.at({area.width / 20, area.height / 2}), (draw::colour{255, 0, 0}));
+        EXPECT_EQ(shown.at({area.width / 2, area.height / 2}), (draw::colour{255, 255, 0}));
+
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), level);
+        user.press("Right");
+        EXPECT_EQ(tests::text_of(seen), u"changed 6");
+        EXPECT_EQ(tests::text_of(noted), u"Value");
+        user.click({level});
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.click(u"Stay");
+        user.click({level});
+        user.press("Right");
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), GetDlgItem(window, 1002));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, EndNobodyByACrash) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), fragile = GetDlgItem(window, 1002),
+                   seen = GetDlgItem(window, 1008);
+        user.click(u"Break");
+        EXPECT_EQ(tests::text_of(seen), u"alive");
+        user.click(fragile);
+        EXPECT_EQ(GetFocus(), fragile);
+        user.click(u"Paint");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1007)), u"7 5 Broken true Fragile 65535 2 -1 599");
+        show(user, "crashed");
+        user.click(GetDlgItem(window, 1001));
+        EXPECT_EQ(tests::text_of(seen), u"changed 20");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, MayLoseTheirFormInEachEvent) {
+    for (const std::string event :
+         {"changed (long value)", "clicking (ref long wanted)", "propertyrequestedit", "propertychanged"}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Torn");
+            user.click(GetDlgItem(window, 1000));
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        EXPECT_EQ(tests::run("windows/torngauge", {{"@EVENT@", event}}), 0) << event;
+    }
+}
+
+TEST_F(OwnControls, HaveTheirPropertiesSetByPeople) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), flat = GetDlgItem(window, 1006);
+        user.click(u"First");
+        const draw::picture before = user.picture(flat);
+        user.click(flat);
+        user.then([&] {
+            user.type(u"many");
+            user.press("Enter");
+            show(user, "properties");
+            user.type(u"50");
+            user.press("Enter");
+        });
+        user.double_click(flat);
+        const draw::picture after = user.picture(flat);
+        const draw::point middle{after.area().width / 2, after.area().height / 2};
+        EXPECT_NE(before.at(middle), after.at(middle));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, ShowTheirPictureWhereTheyAreUnknown) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), level = GetDlgItem(window, 1001);
+        const auto colour = [&] {
+            const draw::picture shown = user.picture(level);
+            return shown.at({shown.area().width / 3, shown.area().height / 2});
+        };
+        constexpr draw::colour filled{255, 0, 0}, free{255, 255, 0};
+        user.click(level);
+        EXPECT_EQ(colour(), filled);
+        user.click(u"First");
+        user.click({level, draw::point{1, 10}});
+        EXPECT_EQ(colour(), free);
+        change(u"gauge.dll", "DllUnregisterServer");
+        user.click(u"First");
+        EXPECT_EQ(colour(), filled);
+        show(user, "unknown");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+// Else the next save would write an empty state over it.
+TEST_F(OwnControls, AreNotMadeOfADamagedState) {
+    const auto id = embed::control_named(u"Orvant.Gauge");
+    ASSERT_TRUE(id);
+    const auto place = embed::folder_of_control(*id);
+    const auto stored = [&place](std::string state) {
+        embed::put_stream(*place, u"\3OVControlState", std::move(state));
+        return embed::object_in(place, [] {}) != nullptr;
+    };
+    std::string state;
+    embed::put_number(state, 1);
+    embed::put_wide_text(state, u"30");
+    EXPECT_TRUE(stored(state));
+    EXPECT_FALSE(stored(state.substr(0, state.size() - 1)));
+    std::string text;
+    embed::put_number(text, 1);
+    embed::put_wide_text(text, u"many");
+    EXPECT_FALSE(stored(state + text));
+    std::string later;
+    embed::put_number(later, 99);
+    embed::put_wide_text(later, u"of another version");
+    EXPECT_TRUE(stored(later + state));
+}
