@@ -65,6 +65,8 @@ OV_EXPORT std::uint32_t OVROI_ControlClipboardCut(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardCopy(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPaste(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteLink(ole::control* control);
+// Until the user lets go. 1 when he has cancelled it, 2 when another control has the object now.
+OV_EXPORT std::uint32_t OVROI_ControlDoDragDrop(ole::control* control);
 // 1 when the user has cancelled the dialog; nothing is read of the record.
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteSpecial(ole::control* control, const void* unused);
 // The status alone: whether the clipboard has something that the control may hold, or a link to it.

@@ -70,6 +70,16 @@ class surface {
     virtual void text_place(std::optional<draw::rectangle> on_surface) = 0;
 };
 
+// What a drop does with what is dragged.
+enum class drop_effect : std::uint8_t { none, copy, move, link };
+
+// What the user wants by the keys that he holds, MK_ numbers.
+constexpr drop_effect effect_of_keys(std::uint32_t keys) {
+    constexpr std::uint32_t shift = 4, control = 8;
+    if (!(keys & control)) return drop_effect::move;
+    return keys & shift ? drop_effect::link : drop_effect::copy;
+}
+
 enum class input_kind : std::uint8_t {
     pointer_moved,
     pointer_left,
@@ -91,6 +101,13 @@ enum class input_kind : std::uint8_t {
     session_goes_on,  // somebody has refused
     display_lost,
     reader,  // the desktop says that a screen reader is in use
+    // Some program, or this one, drags something over the window and wants `effect`: each has an answer.
+    dragged_over,
+    dragged_away,
+    dropped,
+    // Of what this program drags: what a drop would do now, and what has come of it.
+    drag_answered,
+    drag_ended,
 };
 
 enum class pointing : std::uint8_t { mouse, pen, eraser };  // the last is the other end of a pen
@@ -121,6 +138,7 @@ struct input {
     std::u16string text;
     draw::rectangle place;
     surface_state new_state = surface_state::normal;
+    drop_effect effect = drop_effect::none;
 };
 inline constexpr std::uint8_t modifier_alt = 0x20, modifier_caps_lock = 0x40, modifier_num_lock = 0x80;
 
@@ -141,6 +159,8 @@ class input_sink {
     virtual bool offer(const display_key&, key_answer) { return false; }
     // Another program wants what `offer` offered. Answers the bytes of that kind.
     virtual std::vector<std::byte> clipboard_data(std::string_view kind) = 0;
+    // The same for what is dragged from here.
+    virtual std::vector<std::byte> dragged_data(std::string_view) { return {}; }
 
   protected:
     ~input_sink() = default;
@@ -170,6 +190,15 @@ class screen {
     // The text that is chosen, here or in another program. The middle button pastes it.
     virtual void choose(std::string text) = 0;
     virtual std::string chosen() = 0;
+    // What is dragged over windows, by any program.
+    virtual std::vector<std::string> dragged() = 0;
+    virtual std::optional<std::vector<std::byte>> fetch_dragged(const std::string& kind) = 0;
+    // What a drop would do where the pointer was last, or what it has done. Until a window answers, what it
+    // said before counts.
+    virtual void answer_drag(HWND window, drop_effect effect, bool is_dropped) = 0;
+    // Drags from a window, as long as the left button is down. `drag_ended` comes in any case.
+    virtual void drag(HWND from, std::vector<std::string> kinds) = 0;
+    virtual void cancel_drag() = 0;
     // The program ends: lets the desktop keep what it has offered, so that it can still be pasted.
     virtual void keep_clipboard() {}
     virtual void answer_session_end(bool may_end) = 0;

@@ -35,6 +35,8 @@ class clipboard {
 
     // On the display's thread.
     void find_owner();  // who had it before us
+    // What its owner has told in another way, before it is asked.
+    void expect(const std::vector<std::uint32_t>& targets) { read_targets(targets); }
     bool handle(const xcb_generic_event_t&);
     // Lets the desktop keep what we offer, beyond our end; then calls `done`. False when there is nothing to
     // do.

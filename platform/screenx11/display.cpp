@@ -52,6 +52,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
       clipboard(*connection_, jobs, connection_->atoms().clipboard,
                 [&sink](std::string_view kind) { return sink.clipboard_data(kind); }),
       chosen(*connection_, jobs, XCB_ATOM_PRIMARY, [this](std::string_view) { return chosen_text(); }),
+      dragging(*this, [&sink](std::string_view kind) { return sink.dragged_data(kind); }),
       pointer_shapes(*connection_),
       input_method(*connection_, {.key = [this](const xcb_key_press_event_t& event) { key(event); },
                                   .text = typed(gui::input_kind::text),
@@ -196,6 +197,8 @@ void display::lose() {
     lost_ = true;
     clipboard.give_up();
     chosen.give_up();
+    dragging.data.give_up();
+    dragging.cancel();
     sink_.take({gui::input_kind::display_lost});
 }
 
@@ -251,7 +254,8 @@ bool display::handle_shared(const xcb_generic_event_t& event) {
         modifiers_ = keyboard::modifiers(keyboard_.state());
         return true;
     }
-    return monitors.handle(event) || clipboard.handle(event) || chosen.handle(event);
+    return monitors.handle(event) || clipboard.handle(event) || chosen.handle(event) ||
+           dragging.data.handle(event);
 }
 
 void display::find_manager() {

@@ -9,6 +9,7 @@
 #include "screenx11/assistance.h"
 #include "screenx11/clipboard.h"
 #include "screenx11/connection.h"
+#include "screenx11/dragging.h"
 #include "screenx11/inputmethod.h"
 #include "screenx11/keyboard.h"
 #include "screenx11/loop.h"
@@ -50,6 +51,8 @@ class display {
     monitor_list monitors;
     x11::clipboard clipboard;
     x11::clipboard chosen;  // a text
+
+    x11::dragging dragging;
 
     // For the display's thread.
     const connection& link() const { return *connection_; }

@@ -65,6 +65,8 @@ void toplevel::describe() {
         connection_.set(number_, XCB_ATOM_WM_CLIENT_MACHINE, XCB_ATOM_STRING, std::string_view(machine));
     const std::uint32_t protocols[]{atoms.wm_delete_window, atoms.wm_take_focus, atoms.ping};
     connection_.set(number_, atoms.wm_protocols, XCB_ATOM_ATOM, protocols);
+    const std::uint32_t drag_version = 5;
+    if (!popup()) connection_.set(number_, atoms.xdnd_aware, XCB_ATOM_ATOM, std::span(&drag_version, 1));
 }
 
 // Which frame, and which buttons in it.

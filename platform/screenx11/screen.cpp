@@ -153,6 +153,21 @@ class x11_screen final : public gui::screen {
         return found ? std::string(reinterpret_cast<const char*>(found->data()), found->size())
                      : std::string();
     }
+    std::vector<std::string> dragged() override { return display_->dragging.data.offered(); }
+    std::optional<std::vector<std::byte>> fetch_dragged(const std::string& kind) override {
+        return display_->dragging.data.fetch(kind);
+    }
+    void answer_drag(HWND window, gui::drop_effect effect, bool is_dropped) override {
+        display_->jobs.post(
+            [=, owner = display_.get()] { owner->dragging.answer(window, effect, is_dropped); });
+    }
+    void drag(HWND from, std::vector<std::string> kinds) override {
+        display_->dragging.data.offer(std::move(kinds));
+        display_->jobs.post([=, owner = display_.get()] { owner->dragging.begin(from); });
+    }
+    void cancel_drag() override {
+        display_->jobs.post([owner = display_.get()] { owner->dragging.cancel(); });
+    }
     void keep_clipboard() override { display_->keep_clipboard(); }
     void answer_session_end(bool may_end) override {
         display_->jobs.post([owner = display_.get(), may_end] { owner->session.answer(may_end); });

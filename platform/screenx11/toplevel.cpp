@@ -255,7 +255,7 @@ void toplevel::handle(const xcb_generic_event_t& event) {
 
 void toplevel::client_message(const xcb_client_message_event_t& message) {
     const atom_table& atoms = connection_.atoms();
-    if (message.type != atoms.wm_protocols) return;
+    if (display_.dragging.take(*this, message) || message.type != atoms.wm_protocols) return;
     const xcb_atom_t protocol = message.data.data32[0];
     if (protocol == atoms.wm_delete_window && request_.closable) {
         tell({gui::input_kind::close});

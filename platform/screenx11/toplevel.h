@@ -51,6 +51,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     bool popup() const { return request_.kind == gui::surface_kind::popup; }
     bool shown() const { return shown_; }
     draw::point on_screen(int x, int y) const;  // logical, as the program knows its place
+    draw::point from_root(int x, int y) const { return on_screen(x - actual_.left, y - actual_.top); }
 
   private:
     using moment = loop::clock::time_point;

@@ -10,6 +10,8 @@
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
 #include "objmgr/linker.h"
+#include "ole/control.h"
+#include "ole/controlcodes.h"
 #include "records/dragstate.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
@@ -148,7 +150,8 @@ bool is_dragging(const FN_CTLDATA& control) {
 
 bool begins_by_press(const FN_CTLDATA& control) {
     const std::uint16_t kind = control.class_id();
-    return kind != system_type::listview::id && kind != system_type::treeview::id && drags_by_itself(control);
+    return kind != system_type::listview::id && kind != system_type::treeview::id &&
+           kind != system_type::olecontrol::id && drags_by_itself(control);
 }
 
 // Lists tell when somebody drags one of their items.
@@ -248,6 +251,14 @@ OV_EXPORT std::uint32_t fnDrag(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int16_t wanted = given.enumerated();
     if (given.has_null() || !control || !control->window) return sysfunc::give_success(session, false);
+    if (control->class_id() == system_type::olecontrol::id) {
+        const auto held = control->attached.get<std::shared_ptr<ole::control>>();
+        constexpr std::int16_t no_control = -99;
+        const auto code = [&] {
+            return static_cast<std::int16_t>(ole::told(held->drag(), ole::codes::dragging));
+        };
+        return sysfunc::give_int(session, held ? code() : no_control);
+    }
     switch (wanted) {
         case mode::dragend: return sysfunc::give_success(session, app::drop_dragged(*control));
         case mode::dragcancel: return sysfunc::give_success(session, app::cancel_drag(*control));

@@ -1,9 +1,12 @@
 // Objects on the clipboard: among programs of ours whole, for all others as the file that they hold, as text
 // and as a picture.
+#include <atomic>
+#include <mutex>
 #include <span>
 
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
+#include "embed/privatefolder.h"
 #include "gui/clipboard.h"
 #include "ole/control.h"
 #include "shr/fileaddress.h"
@@ -20,53 +23,104 @@ std::vector<std::byte> as_bytes(std::string_view text) {
     return {bytes.begin(), bytes.end()};
 }
 
-std::string fetch(const std::string& kind) {
-    const auto bytes = gui::fetch_from_clipboard(kind);
-    return bytes ? std::string(reinterpret_cast<const char*>(bytes->data()), bytes->size()) : "";
-}
+// The clipboard, or what is dragged.
+struct exchange {
+    std::vector<std::string> (*kinds)();
+    std::optional<std::vector<std::byte>> (*fetch_bytes)(const std::string& kind);
 
-// The first file of a list with an address in each line.
-std::u16string copied_file() {
-    const std::string list = fetch(files);
-    for (std::size_t at = 0; at < list.size();) {
-        const std::size_t end = std::min(list.find_first_of("\r\n", at), list.size());
-        const std::string path = shr::file_at(std::string_view(list).substr(at, end - at));
-        if (!path.empty()) return win::from_utf8(path);
-        at = end + 1;
+    bool has(std::string_view kind) const {
+        const std::vector<std::string> all = kinds();
+        return std::ranges::find(all, kind) != all.end();
     }
-    return {};
+    std::string fetch(const std::string& kind) const {
+        const auto bytes = fetch_bytes(kind);
+        return bytes ? std::string(reinterpret_cast<const char*>(bytes->data()), bytes->size()) : "";
+    }
+    // The first file of a list with an address in each line.
+    std::u16string file() const {
+        const std::string list = has(files) ? fetch(files) : "";
+        for (std::size_t at = 0; at < list.size();) {
+            const std::size_t end = std::min(list.find_first_of("\r\n", at), list.size());
+            const std::string path = shr::file_at(std::string_view(list).substr(at, end - at));
+            if (!path.empty()) return win::from_utf8(path);
+            at = end + 1;
+        }
+        return {};
+    }
+    // The best kind that a control can hold; null when there is none.
+    const char* best() const {
+        for (const char* const kind :
+             {stored_object, files, "application/pdf", "image/png", "image/jpeg", "image/bmp"})
+            if (has(kind)) return kind;
+        return nullptr;
+    }
+};
+constexpr exchange clipboard{gui::kinds_on_clipboard, gui::fetch_from_clipboard};
+constexpr exchange dragged{gui::dragged_kinds, gui::fetch_dragged};
+
+outcome take_from(control& own, const exchange& source) {
+    const char* const kind = source.best();
+    if (!kind) return outcome::nothing_to_embed;
+    if (kind != files) return own.insert_data(kind, source.fetch(kind));
+    const std::u16string path = source.file();
+    return path.empty() ? outcome::nothing_to_embed : own.insert_file(path, {});
 }
 
-bool is_on_clipboard(std::string_view kind) {
-    const std::vector<std::string> kinds = gui::kinds_on_clipboard();
-    return std::ranges::find(kinds, kind) != kinds.end();
+outcome link_from(control& own, const exchange& source) {
+    const std::u16string path = source.file();
+    return path.empty() ? outcome::nothing_to_embed : own.link_to(path, {});
+}
+
+auto giver_of(std::string bytes) {
+    return [shared = std::make_shared<const std::string>(std::move(bytes))] { return as_bytes(*shared); };
+}
+
+// For programs that open files. Theirs is a copy, which goes when something else is dragged.
+gui::clipboard_kind as_file(const embed::held_object& object, const embed::stored_file& document) {
+    if (const std::u16string linked = object.source(); !linked.empty())
+        return {files, giver_of(shr::file_address(win::to_utf8(linked)) + "\r\n")};
+    struct copy {
+        embed::stored_file document;
+        std::unique_ptr<embed::private_folder> folder;
+        std::mutex lock;
+    };
+    const auto made = std::make_shared<copy>();
+    made->document = document;
+    return {files, [made] {
+                const std::scoped_lock guard(made->lock);
+                if (!made->folder)
+                    made->folder = std::make_unique<embed::private_folder>(
+                        win::to_utf8(embed::safe_name(made->document.name)), made->document.bytes);
+                return as_bytes(*made->folder ? shr::file_address(made->folder->file()) + "\r\n" : "");
+            }};
 }
 
 // The media type of one that stands there alone.
 std::string document_on_clipboard() {
     for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
-        if (is_on_clipboard(type)) return type;
+        if (clipboard.has(type)) return type;
     return {};
 }
 
 }  // namespace
 
-outcome control::copy() {
-    auto whole = stored();
-    if (!whole) return outcome::no_object;
-    const auto offer = [](std::string bytes) {
-        return [shared = std::make_shared<const std::string>(std::move(bytes))] { return as_bytes(*shared); };
-    };
-    std::vector<gui::clipboard_kind> kinds{{stored_object, offer(std::move(*whole))}};
+std::vector<gui::clipboard_kind> control::offered(std::string whole) {
+    std::vector<gui::clipboard_kind> kinds{{stored_object, giver_of(std::move(whole))}};
     if (auto document = object_->file()) {
         const std::string type = com::media_type(document->name, document->bytes);
         if (const auto text = object_->data("text/plain"))
             kinds.push_back(gui::text_for_clipboard(win::from_utf8(*text)));
-        if (!type.empty()) kinds.push_back({type, offer(std::move(document->bytes))});
+        if (!type.empty()) kinds.push_back({type, giver_of(std::move(document->bytes))});
     }
     if (auto picture = object_->data("image/png"); picture && kinds.back().media_type != "image/png")
-        kinds.push_back({"image/png", offer(std::move(*picture))});
-    gui::put_on_clipboard(std::move(kinds));
+        kinds.push_back({"image/png", giver_of(std::move(*picture))});
+    return kinds;
+}
+
+outcome control::copy() {
+    auto whole = stored();
+    if (!whole) return outcome::no_object;
+    gui::put_on_clipboard(offered(std::move(*whole)));
     return outcome::ok;
 }
 
@@ -76,36 +130,74 @@ outcome control::cut() {
     return copied;
 }
 
-outcome control::paste() {
-    if (is_on_clipboard(stored_object)) return load(fetch(stored_object));
-    if (is_on_clipboard(files)) {
-        const std::u16string path = copied_file();
-        return path.empty() ? outcome::nothing_to_embed : insert_file(path, {});
-    }
-    const std::string type = document_on_clipboard();
-    return type.empty() ? outcome::nothing_to_embed : put(embed::folder_of_data(type, fetch(type)));
+outcome control::insert_data(const std::string& media_type, std::string bytes) {
+    if (bytes.empty()) return outcome::nothing_to_embed;
+    return media_type == stored_object ? load(bytes)
+                                       : put(embed::folder_of_data(media_type, std::move(bytes)));
 }
 
-outcome control::paste_link() {
-    const std::u16string path = is_on_clipboard(files) ? copied_file() : u"";
-    return path.empty() ? outcome::nothing_to_embed : link_to(path, {});
+outcome control::paste() { return take_from(*this, clipboard); }
+outcome control::paste_link() { return link_from(*this, clipboard); }
+
+// Scripts run meanwhile, and the program of the document may save it: then both have one.
+outcome control::drag() {
+    auto whole = stored();
+    if (!whole) return outcome::no_object;
+    const auto self = shared_from_this();
+    const auto object = object_;
+    const auto document = object->file();
+    auto kinds = offered(std::move(*whole));
+    const auto is_taken = std::make_shared<std::atomic<bool>>(false);
+    kinds.front().make = [is_taken, make = std::move(kinds.front().make)] {
+        *is_taken = true;
+        return make();
+    };
+    if (document) kinds.insert(kinds.begin() + 1, as_file(*object, *document));
+    is_dragged_ = true;
+    const auto effect = gui::drag(site_->window(), std::move(kinds));
+    is_dragged_ = false;
+    if (!effect) return outcome::not_dragged;
+    if (*effect == gui::drop_effect::none) return outcome::drag_cancelled;
+    if (*effect != gui::drop_effect::move || !*is_taken || object_ != object) return outcome::ok;
+    settle();
+    const auto now = object->file();
+    if (now.has_value() != document.has_value() || (now && now->bytes != document->bytes)) return outcome::ok;
+    clear();
+    return outcome::dragged_out;
 }
 
-bool control::can_paste() const {
-    return allowed_ != embed::contents::linked &&
-           (is_on_clipboard(stored_object) || is_on_clipboard(files) || !document_on_clipboard().empty());
+// Only another control may give its object away: a file manager would remove the file.
+gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
+    using gui::drop_effect;
+    const char* const kind = is_dragged_ ? nullptr : dragged.best();
+    if (!kind || wanted == drop_effect::none) return drop_effect::none;
+    const bool is_linked = wanted == drop_effect::link && kind == files;
+    if (allowed_ == (is_linked ? embed::contents::embedded : embed::contents::linked))
+        return drop_effect::none;
+    if (wanted != drop_effect::link) return kind == stored_object ? wanted : drop_effect::copy;
+    // The copy of a link is one. Other objects have no file that would last.
+    if (kind == stored_object) return drop_effect::copy;
+    return kind == files ? wanted : drop_effect::none;
 }
 
-bool control::can_paste_link() const {
-    return allowed_ != embed::contents::embedded && is_on_clipboard(files);
+gui::drop_effect control::take_drop(gui::drop_effect wanted) {
+    const gui::drop_effect effect = looks_at(wanted);
+    if (effect == gui::drop_effect::none) return effect;
+    const outcome taken =
+        effect == gui::drop_effect::link ? link_from(*this, dragged) : take_from(*this, dragged);
+    return taken == outcome::ok ? effect : gui::drop_effect::none;
 }
+
+bool control::can_paste() const { return allowed_ != embed::contents::linked && clipboard.best(); }
+
+bool control::can_paste_link() const { return allowed_ != embed::contents::embedded && clipboard.has(files); }
 
 outcome control::paste_special() {
     const auto self = shared_from_this();
     embed::pasted_object what{.can_be_embedded = can_paste(), .can_be_linked = can_paste_link()};
     if (!what.can_be_embedded && !what.can_be_linked) return outcome::nothing_to_embed;
-    if (is_on_clipboard(files)) {
-        const std::u16string path = copied_file();
+    if (clipboard.has(files)) {
+        const std::u16string path = clipboard.file();
         what.type = com::media_type(path);
         what.name = path.substr(path.rfind(u'/') + 1);
     } else {

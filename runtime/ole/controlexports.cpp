@@ -78,6 +78,7 @@ OV_CONTROL_EXPORT(OVROI_ControlClipboardCut, copying, cut)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardCopy, copying, copy)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardPaste, pasting, paste)
 OV_CONTROL_EXPORT(OVROI_ControlClipboardPasteLink, pasting, paste_link)
+OV_CONTROL_EXPORT(OVROI_ControlDoDragDrop, dragging, drag)
 
 std::uint32_t OVROI_ControlClipboardPasteSpecial(control* own, const void*) {
     return tell(own, codes::pasting, [](control& its) { return its.paste_special(); });

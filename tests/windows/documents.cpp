@@ -166,6 +166,114 @@ TEST(Documents, MayLoseTheirFormInEachEvent) {
     }
 }
 
+namespace {
+
+// A step of somebody who drags, while the program that it comes from waits for the end.
+// Each begins elsewhere, or two presses would be a double click.
+void drag_object(tests::user& user, const tests::spot& from, std::function<void()> to) {
+    user.then(std::move(to));
+    user.hold(from);
+}
+
+void drag_in(const std::string& kind, std::string_view data, gui::drop_effect wanted) {
+    const auto bytes = std::as_bytes(std::span(data));
+    gui::memory_screen::get()->drag_in(kind, {bytes.begin(), bytes.end()}, wanted);
+}
+
+}  // namespace
+
+TEST(Documents, AreDraggedBetweenProgramsAndControls) {
+    tests::home_with_editor();
+    const temporary_folder folder;
+    write_file(folder.path() / "a b.txt", "Eve");
+    const std::string list = "file://" + folder.path().string() + "/a%20b.txt\r\n";
+    tests::user user;
+    user.then([&] {
+        using gui::drop_effect;
+        auto& screen = *gui::memory_screen::get();
+        const HWND window = user.find(u"Dropped"), note = GetDlgItem(window, 1000),
+                   target = GetDlgItem(window, 1001), result = GetDlgItem(window, 1003);
+        std::size_t known = 0;
+        const auto told = [&] {  // since the last call
+            const std::u16string text = tests::text_of(result);
+            return text.substr(std::exchange(known, text.size()));
+        };
+        const auto drop_on = [&](HWND where) {
+            user.point_at(where);
+            const drop_effect answer = screen.drag_answer();
+            user.let_go();
+            return answer;
+        };
+        const auto drop_on_target = [&] { drop_on(target); };
+
+        struct {
+            const char* kind;
+            std::string data;
+            drop_effect wanted, answer, done;
+            std::u16string told;
+        } const cases[]{
+            {"text/plain", "x", drop_effect::copy, drop_effect::none, drop_effect::none, u"enter -;leave -;"},
+            {"text/uri-list", list + "x", drop_effect::move, drop_effect::copy, drop_effect::copy,
+             u"enter -;drop Eve;"},
+            {"text/uri-list", "file:///missing\r\n", drop_effect::copy, drop_effect::copy, drop_effect::none,
+             u"enter Eve;leave Eve;"},
+            {"application/x-ole-storage", "damaged", drop_effect::move, drop_effect::move, drop_effect::none,
+             u"enter Eve;leave Eve;"},
+            {"text/uri-list", list, drop_effect::link, drop_effect::link, drop_effect::link,
+             u"enter Eve;drop Eve;"},
+        };
+        for (const auto& each : cases) {
+            drag_in(each.kind, each.data, each.wanted);
+            EXPECT_EQ(drop_on(target), each.answer) << each.data;
+            EXPECT_EQ(screen.drag_answer(), each.done) << each.data;
+            EXPECT_EQ(told(), each.told) << each.data;
+        }
+        EXPECT_EQ(read_file(folder.path() / "a b.txt"), "Eve");
+
+        user.click(u"Refuses");
+        drag_in("text/uri-list", list, drop_effect::copy);
+        EXPECT_EQ(drop_on(target), drop_effect::none);
+        EXPECT_EQ(told(), u"enter Eve;leave Eve;");
+        user.click(u"Refuses");
+
+        drag_object(user, {note, {20, 20}}, [&] {
+            user.point_at(target);
+            user.press("Escape");
+            user.let_go();
+        });
+        EXPECT_EQ(told(), u"enter Eve;leave Eve;");
+        user.hold_key("Ctrl");
+        drag_object(user, {note, {30, 30}}, drop_on_target);
+        user.let_go_key("Ctrl");
+        EXPECT_EQ(told(), u"enter Eve;drop Ada;");
+        drag_object(user, {note, {40, 40}}, drop_on_target);
+        EXPECT_EQ(told(), u"enter Ada;drop Ada;");
+        user.drag({note, {50, 50}}, target);  // it is empty now
+        EXPECT_EQ(told(), u"");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/dropped"), 0);
+}
+
+TEST(Documents, MayLoseTheirFormWhileTheyAreDragged) {
+    tests::home_with_editor();
+    for (const char16_t* const event : {u"enter", u"within", u"leave", u"drop"}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Dropped"), target = GetDlgItem(window, 1001);
+            user.click(GetDlgItem(window, 1004));
+            user.type(event);
+            drag_object(user, GetDlgItem(window, 1000), [&] {
+                for (const draw::point place : {draw::point{10, 10}, {20, 20}, {-20, 20}, {20, 20}})
+                    if (IsWindow(target)) user.point_at({target, place});
+                user.let_go();
+            });
+            user.wait_for([&] { return !IsWindow(window); });
+        });
+        EXPECT_EQ(tests::run("windows/dropped"), 0);
+    }
+}
+
 TEST(Documents, AreKeptInADatabaseByTheExample) {
     tests::home_with_editor();
     const temporary_folder folder;

@@ -93,6 +93,7 @@ class desktop : public x_server, public gui::input_sink {
         return static_cast<bool>(reader);
     }
     std::vector<std::byte> clipboard_data(std::string_view kind) override;
+    std::vector<std::byte> dragged_data(std::string_view kind) override { return clipboard_data(kind); }
 
     std::mutex lock_;
     std::condition_variable changed_;

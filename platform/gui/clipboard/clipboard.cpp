@@ -1,8 +1,7 @@
 // What this program has put on the clipboard stays here, and is handed out when somebody asks for it.
 #include "gui/clipboard.h"
 
-#include <mutex>
-
+#include "gui/clipboard/offeredkinds.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/utf8.h"
@@ -13,30 +12,13 @@ namespace {
 
 constexpr const char* text_kind = "text/plain;charset=utf-8";
 
-using kinds = std::vector<clipboard_kind>;
-
-struct offered_kinds {
-    std::mutex lock;
-    std::shared_ptr<const kinds> all = std::make_shared<kinds>();
-};
-
 // The screen's thread may ask while the process ends.
 offered_kinds& own_kinds() {
     static offered_kinds& only = *new offered_kinds;
     return only;
 }
 
-// What is being made stays when something else is offered meanwhile.
-std::vector<std::byte> give(std::string_view media_type) {
-    std::shared_ptr<const kinds> all;
-    {
-        offered_kinds& own = own_kinds();
-        const std::scoped_lock guard(own.lock);
-        all = own.all;
-    }
-    const auto found = std::ranges::find(*all, media_type, &clipboard_kind::media_type);
-    return found == all->end() ? std::vector<std::byte>{} : found->make();
-}
+std::vector<std::byte> give(std::string_view media_type) { return own_kinds().give(media_type); }
 
 std::string with_plain_line_ends(std::u16string_view text) {
     std::string plain = win::to_utf8(text);
@@ -63,18 +45,8 @@ const bool known = (clipboard_source = give) != nullptr;
 
 }  // namespace
 
-void put_on_clipboard(kinds offered) {
-    screen* const shown_on = open_screen();
-    if (!shown_on) return;
-    std::vector<std::string> names;
-    for (const clipboard_kind& kind : offered) names.push_back(kind.media_type);
-    auto replaced = std::make_shared<const kinds>(std::move(offered));
-    {
-        offered_kinds& own = own_kinds();
-        const std::scoped_lock guard(own.lock);
-        own.all.swap(replaced);
-    }
-    shown_on->offer(std::move(names));
+void put_on_clipboard(std::vector<clipboard_kind> offered) {
+    if (screen* const shown_on = open_screen()) shown_on->offer(own_kinds().replace(std::move(offered)));
 }
 
 std::vector<std::string> kinds_on_clipboard() {

@@ -211,7 +211,7 @@ void memory_screen::remove(memory_surface* gone) {
     constexpr std::size_t most_spare = 8;
     for (auto* pixels : {&gone->pixels_, &gone->shown})
         if (spare_pixels_.size() < most_spare) spare_pixels_.push_back(std::move(*pixels));
-    for (HWND* each : {&focused_, &under_pointer_, &pressed_in_, &grabbing_})
+    for (HWND* each : {&focused_, &under_pointer_, &pressed_in_, &grabbing_, &drag_.over})
         if (*each == gone->what.window) *each = nullptr;
 }
 
@@ -266,6 +266,7 @@ void memory_screen::move_to(draw::point on_screen) {
     if (under_pointer_ && under_pointer_ != window) send(input_kind::pointer_left, under_pointer_);
     under_pointer_ = window;
     if (window) send(input_kind::pointer_moved, window);
+    if (drag_.is_going_on) drag_over(over ? over->what.window : nullptr);
 }
 
 void memory_screen::press(int button) {
@@ -285,6 +286,81 @@ void memory_screen::release(int button) {
     what.button = static_cast<std::uint8_t>(button);
     if (pressed_in_) send(input_kind::button_up, pressed_in_, what);
     if (!(modifiers_ & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON))) pressed_in_ = nullptr;
+    if (button == 1 && drag_.is_going_on) drop();
+}
+
+void memory_screen::drag_over(HWND window) {
+    const HWND left = std::exchange(drag_.over, window);
+    if (left != window) {
+        drag_.answer = drop_effect::none;
+        if (left) send(input_kind::dragged_away, left);
+    }
+    input what;
+    what.effect = drag_.from ? effect_of_keys(modifiers_) : drag_.wanted;
+    if (window) send(input_kind::dragged_over, window, what);
+}
+
+void memory_screen::drop() {
+    drag_.is_going_on = false;
+    input what;
+    what.effect = drag_.from ? effect_of_keys(modifiers_) : drag_.wanted;
+    if (drag_.over && drag_.answer != drop_effect::none) return send(input_kind::dropped, drag_.over, what);
+    if (drag_.over) send(input_kind::dragged_away, drag_.over);
+    end_drag(drop_effect::none);
+}
+
+void memory_screen::end_drag(drop_effect effect) {
+    drag_.is_going_on = false;
+    drag_.over = nullptr;
+    input what;
+    what.effect = drag_.answer = effect;
+    if (const HWND from = std::exchange(drag_.from, nullptr)) send(input_kind::drag_ended, from, what);
+}
+
+void memory_screen::drag_in(std::string kind, std::vector<std::byte> data, drop_effect wanted) {
+    std::scoped_lock guard(lock_);
+    drag_ = {.is_going_on = true, .wanted = wanted, .kinds = {std::move(kind)}, .data = std::move(data)};
+}
+
+drop_effect memory_screen::drag_answer() {
+    std::scoped_lock guard(lock_);
+    return drag_.answer;
+}
+
+std::vector<std::string> memory_screen::dragged() {
+    std::scoped_lock guard(lock_);
+    return drag_.kinds;
+}
+
+std::optional<std::vector<std::byte>> memory_screen::fetch_dragged(const std::string& kind) {
+    {
+        std::scoped_lock guard(lock_);
+        if (std::ranges::find(drag_.kinds, kind) == drag_.kinds.end()) return std::nullopt;
+        if (!drag_.from) return drag_.data;
+    }
+    return sink_.dragged_data(kind);
+}
+
+void memory_screen::answer_drag(HWND window, drop_effect effect, bool is_dropped) {
+    std::scoped_lock guard(lock_);
+    if (is_dropped) return end_drag(effect);
+    if (window != drag_.over) return;
+    input what;
+    what.effect = drag_.answer = effect;
+    if (drag_.from) send(input_kind::drag_answered, drag_.from, what);
+}
+
+void memory_screen::drag(HWND from, std::vector<std::string> kinds) {
+    std::scoped_lock guard(lock_);
+    drag_ = {.is_going_on = true, .from = from, .kinds = std::move(kinds)};
+    if (!(modifiers_ & MK_LBUTTON)) end_drag(drop_effect::none);
+}
+
+void memory_screen::cancel_drag() {
+    std::scoped_lock guard(lock_);
+    if (!drag_.is_going_on) return;
+    if (drag_.over) send(input_kind::dragged_away, drag_.over);
+    end_drag(drop_effect::none);
 }
 
 void memory_screen::turn_wheel(int amount, bool across) {

@@ -61,6 +61,10 @@ class memory_screen final : public screen {
     void set_scale(double scale);  // of windows that are opened from now on
     void set_monitors(std::vector<monitor> monitors);
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
+    // Another program drags this; `move` and `release` go on with it.
+    void drag_in(std::string kind, std::vector<std::byte> data, drop_effect wanted);
+    // What windows have answered last, whoever drags.
+    drop_effect drag_answer();
 
     // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
     // when it did something.
@@ -85,6 +89,11 @@ class memory_screen final : public screen {
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override;
     void choose(std::string text) override;
     std::string chosen() override;
+    std::vector<std::string> dragged() override;
+    std::optional<std::vector<std::byte>> fetch_dragged(const std::string& kind) override;
+    void answer_drag(HWND window, drop_effect effect, bool is_dropped) override;
+    void drag(HWND from, std::vector<std::string> kinds) override;
+    void cancel_drag() override;
     void answer_session_end(bool may_end) override;
     std::string name() const override { return "memory"; }
 
@@ -99,6 +108,9 @@ class memory_screen final : public screen {
     void give_focus(memory_surface* next);
     void send(input_kind kind, HWND window, input what = {});
     void send_key(input_kind kind, std::uint16_t key, bool repeated);
+    void drag_over(HWND window);
+    void drop();
+    void end_drag(drop_effect effect);
     void remove(memory_surface* gone);
     void to_top(memory_surface* which);
 
@@ -122,6 +134,15 @@ class memory_screen final : public screen {
     std::vector<std::vector<std::uint32_t>> spare_pixels_;
     std::vector<std::string> own_kinds_;
     std::vector<std::pair<std::string, std::vector<std::byte>>> others_;
+
+    struct dragging {
+        bool is_going_on = false;
+        HWND from = nullptr;  // null: another program
+        HWND over = nullptr;
+        drop_effect wanted = drop_effect::none, answer = drop_effect::none;
+        std::vector<std::string> kinds;
+        std::vector<std::byte> data;  // of another program
+    } drag_;
 };
 
 }  // namespace gui

@@ -29,6 +29,8 @@ class to_windows final : public input_sink {
         return give ? give(kind) : std::vector<std::byte>();
     }
 
+    std::vector<std::byte> dragged_data(std::string_view kind) override { return gui::dragged_data(kind); }
+
     std::atomic<bool> is_lost{false};
 };
 

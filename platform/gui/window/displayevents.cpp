@@ -121,6 +121,11 @@ void take_event(const waiting_input& event) {
         case input_kind::session_over:
         case input_kind::display_lost: return tell_end(true);
         case input_kind::session_goes_on: return tell_end(false);
+        case input_kind::dragged_over:
+        case input_kind::dragged_away:
+        case input_kind::dropped:
+        case input_kind::drag_answered:
+        case input_kind::drag_ended: return take_drag(what);
         default: return;
     }
 }

@@ -48,6 +48,10 @@ bool translate(const MSG& message);
 // displayevents.cpp
 void take_event(const waiting_input& event);
 
+// dragging.cpp
+void take_drag(const input& what);
+std::vector<std::byte> dragged_data(std::string_view kind);
+
 // frame.cpp. While something of a frame is dragged, it takes the pointer. False when nothing is.
 bool drag_frame(const input& what);
 

@@ -30,6 +30,8 @@ namespace gui {
 
 struct accessible;
 
+class drop_target;
+
 struct scroll_bar {
     theme::scroll_range range;
     int dragged = 0;  // where the thumb is while it is dragged
@@ -97,6 +99,7 @@ struct part final : win::window_part {
     std::unique_ptr<top_part> top;
     std::u16string tip;  // see tips.h
     std::vector<painted_once> once;
+    std::shared_ptr<drop_target> drops;
 };
 
 inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }
@@ -169,6 +172,11 @@ struct thread_state final : win::thread_part {
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;
+
+    HWND dragged_over = nullptr;  // takes drops
+    drop_effect drop_answer = drop_effect::none;
+    bool drags = false;
+    std::optional<drop_effect> drag_result;
 
     HWND sized = nullptr;  // by its frame, which the user still holds
     std::uintptr_t sizing_timer = 0;

@@ -15,6 +15,8 @@ using controls::held_control, controls::window_site;
 using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
     system_type::oletrigger;
 
+constexpr std::uint32_t was_dropped = 0x502;
+
 class document_site final : public window_site {
   public:
     using window_site::window_site;
@@ -39,6 +41,41 @@ class document_site final : public window_site {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
         if (record && record->object) visible_fields(*record).set(name, item);
     }
+};
+
+// What is dragged over the control. Scripts may refuse it by a number below 0, and may close the window.
+class dropped_objects : public gui::drop_target {
+  public:
+    dropped_objects(HWND window, const held_control& held) : window_(window), held_(held) {}
+
+    gui::drop_effect enter(gui::drop_effect wanted) override { return ask(ole::notice::drag_enter, wanted); }
+    gui::drop_effect within(gui::drop_effect wanted) override {
+        return ask(ole::notice::drag_within, wanted);
+    }
+    void leave() override { tell(ole::notice::drag_leave); }
+    // The event follows when the other program has its answer.
+    gui::drop_effect drop(gui::drop_effect wanted) override {
+        const held_control held = held_.lock();
+        const gui::drop_effect done = held ? held->take_drop(wanted) : gui::drop_effect::none;
+        if (done == gui::drop_effect::none)
+            leave();
+        else
+            PostMessageW(window_, was_dropped, 0, 0);
+        return done;
+    }
+
+  private:
+    LRESULT tell(ole::notice what) const {
+        return FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what));
+    }
+    gui::drop_effect ask(ole::notice what, gui::drop_effect wanted) const {
+        const bool is_refused = static_cast<std::int32_t>(tell(what)) < 0;
+        const held_control held = held_.lock();
+        return is_refused || !held ? gui::drop_effect::none : held->looks_at(wanted);
+    }
+
+    const HWND window_;
+    const std::weak_ptr<ole::control> held_;
 };
 
 void show(FN_CTLDATA& record) {
@@ -84,6 +121,9 @@ const struct : control_family {
         const visible_fields fields(record);
         const held_control& held = record.attached.get<held_control>();
         held->follow_links(fields.number(attribute::linkupdateoption) == 0);
+        const bool takes_drops = fields.is_true(attribute::droptarget);
+        gui::take_drops(record.window,
+                        takes_drops ? std::make_shared<dropped_objects>(record.window, held) : nullptr);
         held->allow(static_cast<embed::contents>(fields.number(attribute::contentsallowed)));
         show(record);
     }
@@ -96,6 +136,9 @@ const struct : control_family {
             case window_site::has_news:
                 if (const held_control held = record.attached.get<held_control>()) held->take_news();
                 return 0;
+            case was_dropped:
+                FN_CtlNotifyParent(record.window, static_cast<std::int32_t>(ole::notice::drag_drop));
+                return 0;
             case WM_LBUTTONDBLCLK:
                 if (trigger == oletrigger::item::oletriggerdoubleclick) work_on_object(control);
                 break;
@@ -104,6 +147,11 @@ const struct : control_family {
                 if (trigger == oletrigger::item::oletriggergetfocus && wparam) work_on_object(control);
                 break;
             case WM_LBUTTONDOWN:
+                if (const held_control held = record.attached.get<held_control>();
+                    held && held->has_object() && visible_fields(record).is_true(attribute::dragauto)) {
+                    (void)held->drag();  // the user sees what has come of it
+                    return 0;
+                }
                 if (trigger == oletrigger::item::oletriggergetfocus && GetFocus() == record.window)
                     work_on_object(control);
                 break;

@@ -42,7 +42,7 @@ enum class [[nodiscard]] outcome : std::int32_t{
     file_not_written = -4187, no_document = -6027, not_saved = -6028, member_not_opened = -6031,
     storage_not_opened = -6073, clipboard_not_set = -6059, member_not_made = -6065, copy_not_made = -6069,
     unknown_activation = -6055, object_not_held = -6077, no_object_in_data = -6130, data_not_taken = -6188,
-    data_not_given = -6194, object_not_loaded = -6165,
+    data_not_given = -6194, object_not_loaded = -6165, not_dragged = -6085,
 
     // Values.
     type_unsupported = -6110,  // of what a component gave
@@ -51,7 +51,10 @@ enum class [[nodiscard]] outcome : std::int32_t{
     component_array_not_made = -6236, wrong_dimensions = -6219, array_not_read = -6229,
     not_for_variable = -6247,
 
-    // No failures: the object has no script for the event.
+    // No failures.
+    drag_cancelled = 4001, dragged_out = 4002,  // the object is in another control now
+
+    // The object has no script for the event.
     no_external_exception_script = 6003, no_error_script = 6004};
 
 constexpr bool is_failure(outcome number) { return static_cast<std::int32_t>(number) < 0; }

@@ -17,6 +17,7 @@
 #include "automation/outcomes.h"
 #include "embed/choosing.h"
 #include "embed/heldobject.h"
+#include "gui/dragging.h"
 #include "gui/window.h"
 
 namespace ole {
@@ -30,6 +31,10 @@ inline constexpr const char* stored_object = "application/x-ole-storage";
 
 // What happens to the object, by the codes of the class texts.
 enum class notice : std::uint16_t {
+    drag_enter = 32,
+    drag_within = 33,
+    drag_leave = 34,
+    drag_drop = 35,  // the control has what was dropped
     data_change = 36,
     view_change = 37,
     save = 38,
@@ -109,6 +114,7 @@ class control : public std::enable_shared_from_this<control> {
 
     outcome copy();
     outcome cut();
+    outcome insert_data(const std::string& media_type, std::string bytes);
     outcome paste();
     outcome paste_link();
     outcome paste_special();  // as the user chooses
@@ -117,6 +123,12 @@ class control : public std::enable_shared_from_this<control> {
     void allow(embed::contents what) { allowed_ = what; }
     bool can_paste() const;
     bool can_paste_link() const;
+
+    // Until the user drops the object somewhere. It stays here, unless another control has taken all of it.
+    outcome drag();
+    // What a drop of that which is over the control would do, and the drop itself.
+    gui::drop_effect looks_at(gui::drop_effect wanted) const;
+    gui::drop_effect take_drop(gui::drop_effect wanted);
 
     // By media type. An empty control gets a document of the data.
     std::optional<std::string> data(const std::string& media_type);
@@ -136,12 +148,13 @@ class control : public std::enable_shared_from_this<control> {
     bool lives_at(const object_place& at) const;
     outcome store();
     bool settle();
+    std::vector<gui::clipboard_kind> offered(std::string whole);
     void finish();
 
     std::unique_ptr<control_site> site_;
     std::unique_ptr<home> home_;  // of the object
     std::shared_ptr<embed::held_object> object_;
-    bool follows_links_ = true;
+    bool follows_links_ = true, is_dragged_ = false;
     embed::contents allowed_ = embed::contents::any;
     std::u16string source_;  // the file that it was inserted from or lies in
 };

@@ -28,6 +28,7 @@ using enum automation::outcome;
 inline constexpr coded_outcome activating[] = {
     {no_object, -1}, {no_part, -2}, {no_place_for_verb, -3}, {no_verbs, -4}, {verb_not_run, -5}};
 inline constexpr coded_outcome copying[] = {{no_object, -1}, {clipboard_not_set, -2}, {not_saved, -2}};
+inline constexpr coded_outcome dragging[] = {{no_object, -1}, {drag_cancelled, 1}, {dragged_out, 2}};
 inline constexpr coded_outcome pasting[] = {{nothing_to_embed, -1}, {cancelled, 1}};
 inline constexpr coded_outcome inserting[] = {{no_such_file, -1}, {no_link_source, -2}, {cancelled, 1}};
 inline constexpr coded_outcome inserting_class[] = {{unknown_class, -1}};

@@ -1,0 +1,40 @@
+// What this program offers to others, each kind made when it is asked for.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <mutex>
+
+#include "gui/clipboard.h"
+
+namespace gui {
+
+class offered_kinds {
+  public:
+    // Answers their names.
+    std::vector<std::string> replace(std::vector<clipboard_kind> offered) {
+        std::vector<std::string> names;
+        for (const clipboard_kind& kind : offered) names.push_back(kind.media_type);
+        auto replaced = std::make_shared<const std::vector<clipboard_kind>>(std::move(offered));
+        const std::scoped_lock guard(lock_);
+        all_.swap(replaced);
+        return names;
+    }
+
+    // What is being made stays when something else is offered meanwhile.
+    std::vector<std::byte> give(std::string_view media_type) {
+        std::shared_ptr<const std::vector<clipboard_kind>> all;
+        {
+            const std::scoped_lock guard(lock_);
+            all = all_;
+        }
+        const auto found = std::ranges::find(*all, media_type, &clipboard_kind::media_type);
+        return found == all->end() ? std::vector<std::byte>{} : found->make();
+    }
+
+  private:
+    std::mutex lock_;
+    std::shared_ptr<const std::vector<clipboard_kind>> all_ = std::make_shared<std::vector<clipboard_kind>>();
+};
+
+}  // namespace gui

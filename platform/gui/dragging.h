@@ -1,0 +1,38 @@
+// Dragging between programs, and between windows of this one: documents, files, pictures.
+//
+// What is dragged is offered in several kinds, as on the clipboard.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "gui/clipboard.h"
+#include "gui/screen.h"
+
+namespace gui {
+
+// What a window does with what is dragged over it. `wanted` is what the user asks for by keys, as far as the
+// program agrees that it comes from. "Moved" lets that program remove what it has: answer it only when all of
+// it has arrived.
+class drop_target {
+  public:
+    virtual ~drop_target() = default;
+    virtual drop_effect enter(drop_effect wanted) = 0;
+    virtual drop_effect within(drop_effect wanted) = 0;
+    virtual void leave() = 0;  // without a drop
+    virtual drop_effect drop(drop_effect wanted) = 0;
+};
+
+void take_drops(HWND window, std::shared_ptr<drop_target> target);  // null: no longer
+
+// For drop targets.
+std::vector<std::string> dragged_kinds();
+std::optional<std::vector<std::byte>> fetch_dragged(const std::string& media_type);
+
+// Drags from a window until the user releases the left button, and runs messages meanwhile. `none` when he
+// has cancelled it or nobody has taken it; nothing when it could not begin.
+std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds);
+
+}  // namespace gui
