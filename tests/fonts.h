@@ -12,9 +12,10 @@ inline const int own_fonts = setenv("FONTCONFIG_FILE", test_data("/fonts/fonts.c
 
 }  // namespace tests
 
-// These libraries keep memory as long as the process lives.
+// These libraries keep memory as long as the process lives, and a control that crashes loses its own.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\nleak:libwmf\n";
+    return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libgio\nleak:libcairo\n"
+           "leak:libwmf\nleak:fragiletest\n";
 }
 
 // Threads hand each other the pools of this one without a lock, which the thread sanitizer can't see.

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <set>
 
+#include "../binding/exceptions.h"
+#include "../binding/operations.h"
+#include "../binding/values.h"
 #include "appserver/server.h"
-#include "binding/exceptions.h"
-#include "binding/operations.h"
-#include "binding/values.h"
-#include "host/members.h"
+#include "members.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "shr/textview.h"
