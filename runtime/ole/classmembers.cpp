@@ -10,6 +10,7 @@
 #include "shr/dynlib.h"
 #include "shr/textview.h"
 #include "win/module.h"
+#include "win/utf8.h"
 
 namespace ole {
 
@@ -101,7 +102,7 @@ std::u16string name_of(const member& of, std::size_t place) {
     const std::u16string& name = of.parameters[place].name;
     if (!name.empty()) return declared(name, false);
     std::u16string made = u"value";
-    if (of.parameters.size() > 1) made += static_cast<char16_t>(u'1' + place);
+    if (of.parameters.size() > 1) made += win::from_utf8(std::to_string(place + 1));
     return made;
 }
 
