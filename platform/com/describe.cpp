@@ -82,6 +82,16 @@ void add_variable(ITypeInfo& info, const VARDESC& variable, type_description& ty
     type.members.push_back(std::move(added));
 }
 
+void add_interface(ITypeInfo& info, std::uint32_t index, type_description& type) {
+    std::int32_t flags;
+    HREFTYPE named;
+    reference<ITypeInfo> interface;
+    if (SUCCEEDED(info.GetImplTypeFlags(index, &flags)) &&
+        SUCCEEDED(info.GetRefTypeOfImplType(index, &named)) &&
+        SUCCEEDED(info.GetRefTypeInfo(named, interface.receive())) && interface)
+        type.interfaces.push_back({description_in(interface), flags});
+}
+
 type_description read(ITypeInfo& info) {
     type_description type;
     bstr name;
@@ -103,11 +113,18 @@ type_description read(ITypeInfo& info) {
         add_variable(info, *variable, type);
         info.ReleaseVarDesc(variable);
     }
+    if (type.kind == TKIND_COCLASS)
+        for (std::uint32_t i = 0; i < attributes->cImplTypes; ++i) add_interface(info, i, type);
     info.ReleaseTypeAttr(attributes);
     return type;
 }
 
 }  // namespace
+
+std::shared_ptr<const type_description> description_in(const reference<ITypeInfo>& info) {
+    const auto made = info.as<described>();
+    return made ? made->description() : std::make_shared<type_description>(read(*info));
+}
 
 std::shared_ptr<const type_description> describe(IUnknown& object) {
     const reference<IUnknown> held(&object);
@@ -120,8 +137,7 @@ std::shared_ptr<const type_description> describe(IUnknown& object) {
     reference<ITypeInfo> info;
     if (!called || FAILED(called->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.receive())) || !info)
         return nullptr;
-    const auto made = info.as<described>();
-    return made ? made->description() : std::make_shared<type_description>(read(*info));
+    return description_in(info);
 }
 
 }  // namespace com

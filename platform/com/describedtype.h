@@ -20,6 +20,9 @@ class described : public IUnknown {
     ~described() = default;
 };
 
+// What type information tells, that of a class with its interfaces.
+std::shared_ptr<const type_description> description_in(const reference<ITypeInfo>& info);
+
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type, reference<ITypeLib> library,
                                std::uint32_t index);
 

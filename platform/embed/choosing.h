@@ -2,6 +2,7 @@
 // declines.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -18,8 +19,11 @@ struct chosen_object {
 };
 // Components are classes of the registry, among them controls. Only who can hold them offers them.
 enum class offered : unsigned char { documents, components_too };
+// Shows what the class of that name has for scripts.
+using class_browser = std::function<void(HWND owner, const std::u16string& name)>;
 std::optional<chosen_object> choose_object(HWND owner, contents allowed, bool as_icon,
-                                           offered what = offered::documents);
+                                           offered what = offered::documents,
+                                           const class_browser& browse = {});
 
 // What lies on the clipboard.
 struct pasted_object {

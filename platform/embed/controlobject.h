@@ -26,6 +26,7 @@ class control_object : public held_object {
     std::u16string short_type_name() const override { return type_name(); }
     std::u16string name() const override { return type_name(); }
     std::optional<stored_file> file() const override { return {}; }
+    IUnknown* identity() const override { return control_.get(); }
     std::optional<std::string> data(const std::string&) override { return {}; }
     bool set_data(const std::string&, std::string) override { return false; }
 

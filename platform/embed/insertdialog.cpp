@@ -66,7 +66,7 @@ std::u16string what_is_wrong_with(const std::u16string& path) {
 
 class insert_dialog final : public gui::sheet {
   public:
-    insert_dialog(HWND owner, contents allowed, bool as_icon, offered what);
+    insert_dialog(HWND owner, contents allowed, bool as_icon, offered what, const class_browser& browse);
 
     chosen_object chosen;
 
@@ -77,7 +77,15 @@ class insert_dialog final : public gui::sheet {
     void page_shows() override { tell_result(); }
 
   private:
-    enum ids : int { type_list = 100, file_name, browse_button, register_button, unregister_button, other };
+    enum ids : int {
+        type_list = 100,
+        file_name,
+        browse_button,
+        register_button,
+        unregister_button,
+        class_button,
+        other
+    };
     enum class source : unsigned char { type, file, control };
 
     source now() const { return sources_[static_cast<std::size_t>(page())]; }
@@ -85,6 +93,7 @@ class insert_dialog final : public gui::sheet {
     bool is_control() const { return now() == source::control; }
     void add_source(source from, std::u16string_view title, std::vector<HWND> controls);
     const offered_type* chosen_type() const;
+    std::u16string chosen_class() const;
     void choose_file();
     std::u16string result_text(bool is_link, bool as_icon) const;
     void tell_result();
@@ -92,6 +101,7 @@ class insert_dialog final : public gui::sheet {
 
     const contents allowed_;
     const offered offered_;
+    const class_browser& browse_classes_;
     const bool has_types_ = allowed_ != contents::linked;
     const std::vector<offered_type> types_ =
         has_types_ ? offered_types(offered_) : std::vector<offered_type>();
@@ -99,13 +109,15 @@ class insert_dialog final : public gui::sheet {
     control_list controls_;
     icon_box icon_;
     HWND types_label_, type_list_, file_label_, file_, browse_, link_, controls_label_, controls_list_,
-        register_, unregister_, as_icon_, icon_window_, result_, accept_, cancel_;
+        register_, unregister_, browse_class_, as_icon_, icon_window_, result_, accept_, cancel_;
 };
 
-insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered what)
+insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered what,
+                             const class_browser& browse)
     : sheet(owner, u"Insert Object", {480, 340}),
       allowed_(allowed),
       offered_(what),
+      browse_classes_(browse),
       types_label_(add_label(u"Object &Type:")),
       type_list_(add(u"listbox", WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY, u"", type_list, WS_EX_CLIENTEDGE)),
       file_label_(add_label(u"File &Name:")),
@@ -118,6 +130,7 @@ insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered
                          u"", 0, WS_EX_CLIENTEDGE)),
       register_(add_button(u"&Register New...", register_button)),
       unregister_(add_button(u"&Unregister", unregister_button)),
+      browse_class_(add_button(u"&Browse...", class_button)),
       as_icon_(add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, u"&Display As Icon", other)),
       icon_window_(add(u"button", BS_OWNERDRAW, u"", 0)),
       result_(add_label(u"")),
@@ -164,7 +177,9 @@ void insert_dialog::arrange(draw::size room) {
     place(browse_, {in.left, line(2), in.left + least_button, line(2) + button_height});
     place(link_, {in.left + least_button + 2 * gap, line(2), middle - gap, line(2) + button_height});
     place(as_icon_, {middle, in.top, in.right, in.top + row_height});
-    place(icon_window_, {middle, line(1), in.right, below - gap});
+    const int lowest = below - gap - button_height;
+    place(browse_class_, {middle, lowest, in.right, lowest + button_height});
+    place(icon_window_, {middle, line(1), in.right, browse_classes_ ? lowest - gap : below - gap});
     place(result_, {in.left, below, in.right, in.bottom});
     place_buttons({cancel_, accept_});
 }
@@ -172,6 +187,13 @@ void insert_dialog::arrange(draw::size room) {
 const offered_type* insert_dialog::chosen_type() const {
     const auto row = static_cast<std::size_t>(SendMessageW(type_list_, LB_GETCURSEL, 0, 0));
     return row < types_.size() ? &types_[row] : nullptr;
+}
+
+// Empty for a document.
+std::u16string insert_dialog::chosen_class() const {
+    if (is_control()) return controls_.chosen() ? controls_.chosen()->prog_id : u"";
+    const offered_type* const type = is_new() ? chosen_type() : nullptr;
+    return type && type->object.from == origin::type && type->media_type.empty() ? type->object.name : u"";
 }
 
 std::u16string insert_dialog::result_text(bool is_link, bool as_icon) const {
@@ -208,6 +230,8 @@ void insert_dialog::tell_result() {
     EnableWindow(link_, allowed_ == contents::any && !file.empty());
     EnableWindow(as_icon_, has_icon);
     EnableWindow(unregister_, !controls_.is_empty());
+    EnableWindow(browse_class_, !chosen_class().empty());
+    show(browse_class_, browse_classes_ && now() != source::file);
     show(as_icon_, !is_control());
     show(icon_window_, !is_control());
     SetWindowTextW(result_, result_text(is_link, as_icon).c_str());
@@ -267,6 +291,7 @@ void insert_dialog::told(int id, int code) {
             if (!IsWindow(window())) return;
             SetFocus(controls_list_);  // the button may be disabled now
             return tell_result();
+        case class_button: return code ? void() : browse_classes_(window(), chosen_class());
         case other: return tell_result();
         default: return dialog::told(id, code);
     }
@@ -274,9 +299,10 @@ void insert_dialog::told(int id, int code) {
 
 }  // namespace
 
-std::optional<chosen_object> choose_object(HWND owner, contents allowed, bool as_icon, offered what) {
+std::optional<chosen_object> choose_object(HWND owner, contents allowed, bool as_icon, offered what,
+                                           const class_browser& browse) {
     if (!gui::has_screen()) return {};
-    insert_dialog it(owner, allowed, as_icon, what);
+    insert_dialog it(owner, allowed, as_icon, what, browse);
     return it.run() == IDOK ? std::optional(it.chosen) : std::nullopt;
 }
 

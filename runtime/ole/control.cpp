@@ -3,7 +3,9 @@
 #include "com/classes.h"
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
+#include "embed/controlobject.h"
 #include "engine/errornumbers.h"
+#include "ole/classmembers.h"
 #include "storages.h"
 #include "win/error.h"
 #include "win/module.h"
@@ -165,7 +167,8 @@ outcome control::insert_object(const object_place& at) {
     const auto release = [](storage* held) { held->release(); };
     if (at.within) at.within->hold();
     const std::unique_ptr<storage, decltype(release)> held(at.within, release);
-    const auto chosen = embed::choose_object(site_->window(), allowed_, site_->shows_icon());
+    const auto chosen = embed::choose_object(site_->window(), allowed_, site_->shows_icon(),
+                                             embed::offered::components_too, browse_classes);
     if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
     using origin = embed::chosen_object::origin;
     const outcome result = chosen->from == origin::type   ? insert_class(chosen->name, at)
@@ -175,8 +178,13 @@ outcome control::insert_object(const object_place& at) {
     return result;
 }
 
-// A media type makes an empty document, which its program fills.
+// A media type makes an empty document, which its program fills. A control is tried first: what it replaces
+// may live at the same place.
 outcome control::insert_class(std::u16string_view name, const object_place& at) {
+    if (const auto control = embed::control_named(std::u16string(name))) {
+        const embed::folder place = embed::folder_of_control(*control);
+        return embed::control_in(place) ? put(place, at) : outcome::object_not_loaded;
+    }
     CLSID id;
     const std::string type = win::to_utf8(name);
     if (type.find('/') == type.npos)

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "askedwindow.h"
+#include "automation/outsidecall.h"
 #include "gridlets/gridlets.h"
 #include "gui/menu.h"
 #include "menus/menus.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
+#include "ole/control.h"
 #include "richtext.h"
 #include "systemtypes.h"
 #include "win/message.h"
@@ -56,10 +58,17 @@ std::uint32_t FNX_ObjectClassName(HWND window, char16_t* name, std::uint32_t siz
     });
 }
 
-// No control has one yet.
-std::int32_t FNX_ObjectIUnknown(HWND, IUnknown** object) {
+// Documents have none.
+std::int32_t FNX_ObjectIUnknown(HWND window, IUnknown** object) {
     *object = nullptr;
-    return -1;
+    return ask_window(window, -1, [object](FN_CTLDATA& record) {
+        const auto* const found = record.attached.find<std::shared_ptr<ole::control>>();
+        const std::shared_ptr<ole::control> held = found ? *found : nullptr;
+        if (!held) return -1;
+        IUnknown* const inner = held->has_object() ? held->object()->identity() : nullptr;
+        if (inner && automation::call_outside(record.session, [inner] { inner->AddRef(); })) *object = inner;
+        return 1;
+    });
 }
 
 std::uint32_t FNX_GetMenuString(std::uint32_t menu, std::uint32_t command, char16_t* text,

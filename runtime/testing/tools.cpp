@@ -1,6 +1,7 @@
 #include "tools.h"
 
 #include "askedwindow.h"
+#include "innerobject.h"
 #include "richtext.h"
 #include "shr/datetime.h"
 #include "sysfunc/version.h"
@@ -59,9 +60,7 @@ std::tuple<std::u16string> general_tool::class_name(std::int32_t window) {
             }).first};
 }
 std::tuple<component> general_tool::inner_object(std::int32_t window) {
-    com::reference<IUnknown> found;
-    FNX_ObjectIUnknown(window_of(window), found.receive());
-    return {found.as<IDispatch>()};
+    return {object_in(window_of(window))};
 }
 std::tuple<component, bool> general_tool::tool_for(std::int32_t window, std::u16string name) {
     const auto bound = [&](auto tool) -> component {

@@ -121,9 +121,13 @@ TEST_F(Choosing, AControl) {
         });
         user.press("Alt+R");
     };
+    std::u16string browsed;
+    const auto browse = [&browsed](HWND, const std::u16string& name) { browsed = name; };
     user.then([&] {
         user.press("Ctrl+Shift+Tab");
         EXPECT_TRUE(user.sees(u"Inserts a new Gauge OLE custom control into your document."));
+        user.press("Alt+B");
+        EXPECT_EQ(browsed, u"Test.Gauge");
         show("control");
         choose((home / "offer.pdf").u16string(), u"offer.pdf failed to load properly.");
         const std::u16string unmarked =
@@ -133,7 +137,8 @@ TEST_F(Choosing, AControl) {
         choose(library.u16string(), unmarked);
         user.press("Alt+T Enter");
     });
-    EXPECT_EQ(told(choose_object(nullptr, contents::any, false, offered::components_too)), "type Test.Gauge");
+    EXPECT_EQ(told(choose_object(nullptr, contents::any, false, offered::components_too, browse)),
+              "type Test.Gauge");
     user.then([&] {
         user.press("Ctrl+Shift+Tab Alt+U");
         EXPECT_TRUE(user.sees(u"Nothing is selected for insertion."));

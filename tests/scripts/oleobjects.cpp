@@ -1,7 +1,9 @@
 // Scripts that use components: in a shared object, and on the bus.
 #include "../sshserver.h"
 #include "../testbus.h"
+#include "com/ids.h"
 #include "gui/gui.h"
+#include "ole/classmembers.h"
 #include "oledispatchers.h"
 #include "script.h"
 #include "win/registry.h"
@@ -85,6 +87,31 @@ TEST_F(OleObjects, TellNativeLibrariesWhatTheyCanDo) {
 
     EXPECT_EQ(OVROI_DispatcherClassNameListBox(lines.box, 0), 0u);
     EXPECT_EQ(std::ranges::count(lines.all, "Test.Counter"), 1);
+}
+
+// What a list of members gives for those of a service compiles.
+TEST_F(OleObjects, AreWrittenAsTheirClassTells) {
+    const auto service = test_bus::shared().start("service.py", "org.test.Browsed");
+    const CLSID id = com::id_of_name(u"org.test.Browsed");
+    const auto all = com::classes(com::class_kind::programmable);
+    ASSERT_NE(std::ranges::find(all, id, &com::class_entry::id), all.end());
+    const ole::class_members members = ole::members_of(id, com::class_kind::programmable);
+    std::string source =
+        "global type browsed from nonvisualobject\nend type\npublic subroutine all (oleobject "
+        "OLEObject)\nany told";
+    for (const char* each :
+         {"value", "value3", "value4", "text", "number", "name", "interface", "milliseconds"})
+        source += std::string(", ") + each;
+    source += "\n";
+    for (const auto& each : members.properties) source += "told = " + win::to_utf8(each.script) + "\n";
+    for (const auto& each : members.functions)
+        if (each.script.find(u"TypeOf") == each.script.npos)
+            source += win::to_utf8(each.script) + "\n";  // objects have their own
+    source += "end subroutine\n";
+    EXPECT_GT(members.functions.size(), 5u);
+    const temporary_folder folder;
+    write_file(folder.path() / "browsed.sru", source);
+    EXPECT_TRUE(script_program(folder.path() / "browsed.sru")) << source;
 }
 
 }  // namespace

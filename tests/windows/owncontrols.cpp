@@ -6,8 +6,11 @@
 #include "embed/records.h"
 #include "embed/storedfile.h"
 #include "gui/user.h"
+#include "ole/classmembers.h"
 #include "run.h"
+#include "testqueries.h"
 #include "win/module.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -43,6 +46,10 @@ TEST_F(OwnControls, AreUsedByPeopleAndScripts) {
                    noted = GetDlgItem(window, 1009);
         EXPECT_EQ(tests::text_of(told), u"5 7 0 5 Orvant.Gauge");
         show(user, "open");
+        com::reference<IUnknown> inner;
+        EXPECT_EQ(FNX_ObjectIUnknown(level, inner.receive()), 1);
+        EXPECT_TRUE(inner.as<IDispatch>());
+        EXPECT_EQ(FNX_ObjectIUnknown(told, inner.receive()), -1);
         const draw::picture shown = user.picture(level);
         const draw::size area = shown.area();
         EXPECT_EQ(shown.at({area.width / 20, area.height / 2}), (draw::colour{255, 0, 0}));
@@ -166,4 +173,43 @@ TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     embed::put_number(later, 99);
     embed::put_wide_text(later, u"of another version");
     EXPECT_TRUE(stored(later + state));
+}
+
+TEST_F(OwnControls, TellWhatScriptsWrite) {
+    const auto id = embed::control_named(u"Orvant.Gauge");
+    ASSERT_TRUE(id);
+    const ole::class_members members = ole::members_of(*id, com::class_kind::control);
+    std::string lines, source =
+                           "global type shown from window\nend type\nevent open\nany told\nolecustomcontrol "
+                           "OLECustomControl\n";
+    for (const auto& each : members.properties) {
+        lines += win::to_utf8(each.line) + "; ";
+        source += "told = " + win::to_utf8(each.script) + "\n";
+    }
+    for (const auto& each : members.functions) {
+        lines += win::to_utf8(each.line) + "; ";
+        source += win::to_utf8(each.script) + "\n";
+    }
+    source += "end event\ntype level from olecustomcontrol within shown\nend type\n";
+    for (const auto& each : members.events) {
+        lines += win::to_utf8(each.line) + "; ";
+        source += win::to_utf8(each.script) + "\nend event\n";
+    }
+    EXPECT_EQ(lines, "long Maximum; long Value; Reset(); Changed(long); Clicking(REF long); ");
+    const temporary_folder folder;
+    write_file(folder.path() / "shown.srw", source);
+    EXPECT_TRUE(script_program(folder.path() / "shown.srw")) << source;
+}
+
+TEST_F(OwnControls, AreBrowsed) {
+    tests::user user;
+    user.then([&] {
+        const HWND script = GetWindow(GetFocus(), GW_HWNDNEXT);
+        EXPECT_EQ(tests::text_of(script), u"Orvant.Gauge");
+        user.type(u"Clicking");
+        EXPECT_EQ(tests::text_of(script), u"event Clicking (ref long value)");
+        show(user, "browsed");
+        user.press("Enter");
+    });
+    ole::browse_classes(nullptr, u"Orvant.Gauge");
 }

@@ -1,0 +1,220 @@
+#include "ole/classmembers.h"
+
+#include <algorithm>
+
+#include "automation/outsidecall.h"
+#include "automation/typenames.h"
+#include "com/com.h"
+#include "com/describedtype.h"
+#include "com/registry.h"
+#include "shr/dynlib.h"
+#include "shr/textview.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+namespace ole {
+
+namespace {
+
+using com::class_kind, com::member;
+using type_description = std::shared_ptr<const com::type_description>;
+
+constexpr std::uint32_t prefix_of_events = 8042;
+// Events that the control in the form has itself.
+constexpr std::u16string_view own_events[] = {u"clicked",
+                                              u"close",
+                                              u"constructor",
+                                              u"datachange",
+                                              u"destructor",
+                                              u"doubleclicked",
+                                              u"dragdrop",
+                                              u"dragenter",
+                                              u"dragleave",
+                                              u"dragwithin",
+                                              u"error",
+                                              u"getfocus",
+                                              u"losefocus",
+                                              u"other",
+                                              u"rbuttondown",
+                                              u"rename",
+                                              u"save",
+                                              u"viewchange",
+                                              u"open",
+                                              u"externalexception",
+                                              u"propertychanged",
+                                              u"propertyrequestedit"};
+// Of every component, and not for scripts.
+constexpr std::u16string_view plumbing[] = {u"getidsofnames",  u"gettypeinfo", u"addref", u"gettypeinfocount",
+                                            u"queryinterface", u"invoke",      u"release"};
+
+bool is_among(std::span<const std::u16string_view> names, std::u16string_view name) {
+    return std::ranges::any_of(names, [name](auto each) { return shr::same_name(each, name); });
+}
+
+bool is_reserved(const std::u16string& word) {
+    using question = std::uint32_t(const void* context, const char16_t* word);
+    static const HMODULE compiler = shr_load_library(u"vazov190.dll");
+    static const auto ask = reinterpret_cast<question*>(
+        compiler ? shr_get_proc_address(compiler, "cm_is_word_reserved") : nullptr);
+    return ask && ask(nullptr, word.c_str());
+}
+
+std::u16string declared(std::u16string name, bool is_taken) {
+    if (is_taken || is_reserved(name)) name.insert(0, win::find_string(prefix_of_events));
+    return name;
+}
+
+// The type of a variable that takes such values.
+std::u16string_view script_type(VARTYPE type) {
+    switch (type & VT_TYPEMASK) {
+        case VT_I2:
+        case VT_I1: return u"int";
+        case VT_UI2: return u"uint";
+        case VT_I4:
+        case VT_INT:
+        case VT_ERROR: return u"long";
+        case VT_UI4:
+        case VT_UINT: return u"ulong";
+        case VT_I8:
+        case VT_UI8: return u"longlong";
+        case VT_UI1: return u"byte";
+        case VT_R4: return u"real";
+        case VT_R8: return u"double";
+        case VT_CY:
+        case VT_DECIMAL: return u"decimal";
+        case VT_DATE: return u"datetime";
+        case VT_BSTR: return u"string";
+        case VT_BOOL: return u"boolean";
+        case VT_DISPATCH:
+        case VT_UNKNOWN: return u"oleobject";
+        default: return u"any";
+    }
+}
+
+std::u16string type_name(VARTYPE type, std::uint16_t flags = 0) {
+    TYPEDESC told{};
+    told.vt = type;
+    return automation::type_name(nullptr, told, flags);
+}
+
+// Some have no names.
+std::u16string name_of(const member& of, std::size_t place) {
+    const std::u16string& name = of.parameters[place].name;
+    if (!name.empty()) return declared(name, false);
+    std::u16string made = u"value";
+    if (of.parameters.size() > 1) made += win::from_utf8(std::to_string(place + 1));
+    return made;
+}
+
+template <class Text>
+std::u16string parameters_of(const member& of, Text text) {
+    std::u16string all = u"(";
+    for (std::size_t i = 0; i < of.parameters.size(); ++i) (all += i ? u", " : u"") += text(i);
+    return all + u")";
+}
+
+std::u16string line_of(const member& of, bool is_property) {
+    std::u16string line = type_name(of.type);
+    if (!line.empty()) line += u' ';
+    line += of.name;
+    if (is_property) return line;
+    return line + parameters_of(of, [&of](std::size_t place) {
+               const com::parameter& each = of.parameters[place];
+               const std::u16string type = type_name(each.type, each.flags);
+               return each.name.empty() ? type : type + u' ' + each.name;
+           });
+}
+
+std::u16string event_script(const member& of) {
+    return u"event " + declared(of.name, is_among(own_events, of.name)) + u' ' +
+           parameters_of(of, [&of](std::size_t place) {
+               const com::parameter& each = of.parameters[place];
+               std::u16string text = each.flags & PARAMFLAG_FOUT ? u"ref " : u"";
+               text.append(script_type(each.type)).append(u" ") += name_of(of, place);
+               return each.type & VT_ARRAY ? text + u"[]" : text;
+           });
+}
+
+void add(std::vector<shown_member>& to, shown_member what) {
+    if (std::ranges::find(to, what.line, &shown_member::line) == to.end()) to.push_back(std::move(what));
+}
+
+std::u16string_view way_to_object(class_kind kind) {
+    return kind == class_kind::insertable ? u"OLEControl.object."
+           : kind == class_kind::control  ? u"OLECustomControl.object."
+                                          : u"OLEObject.";
+}
+
+void add_members(const com::type_description& type, class_kind kind, class_members& to) {
+    const std::u16string object(way_to_object(kind));
+    for (const member& each : type.members) {
+        const bool is_property = !(each.kinds & INVOKE_FUNC) && each.parameters.empty();
+        if (each.is_hidden || is_among(plumbing, each.name) || (is_property && each.name.starts_with(u'_')))
+            continue;
+        const std::u16string line = line_of(each, is_property), script = object + each.name;
+        if (is_property)
+            add(to.properties, {line, script});
+        else
+            add(to.functions, {line, script + parameters_of(each, [&](std::size_t place) {
+                                         return name_of(each, place);
+                                     })});
+    }
+}
+
+com::reference<ITypeInfo> registered_type(const CLSID& id) {
+    const std::u16string key = com::class_key(id);
+    const auto library_id = com::id_of(com::registered_text(key + u"\\TypeLib"));
+    std::u16string version = com::registered_text(key + u"\\Version");
+    if (version.empty()) version = u"1.0";
+    const auto number = [](std::u16string_view text) {
+        std::uint16_t value = 0;
+        for (const char16_t each : text)
+            if (each >= u'0' && each <= u'9') value = static_cast<std::uint16_t>(value * 10 + (each - u'0'));
+        return value;
+    };
+    const std::size_t dot = std::min(version.find(u'.'), version.size());
+    com::reference<ITypeLib> library;
+    com::reference<ITypeInfo> type;
+    if (library_id &&
+        SUCCEEDED(LoadRegTypeLib(*library_id, number(version.substr(0, dot)), number(version.substr(dot)),
+                                 LOCALE_SYSTEM_DEFAULT, library.receive())) &&
+        FAILED(library->GetTypeInfoOfGuid(id, type.receive())) &&
+        FAILED(library->GetTypeInfo(0, type.receive())))  // the interface of its only class
+        return nullptr;
+    return type;
+}
+
+type_description description_of(const CLSID& id) {
+    com::reference<ITypeInfo> type = registered_type(id);
+    if (type) return com::description_in(type);
+    com::reference<IUnknown> object;
+    if (FAILED(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER, IUnknown::id,
+                                object.receive())))
+        return nullptr;
+    const auto telling = object.as<IProvideClassInfo>();
+    if (telling && SUCCEEDED(telling->GetClassInfo(type.receive())) && type) return com::description_in(type);
+    return com::describe(*object);
+}
+
+}  // namespace
+
+class_members members_of(const CLSID& id, class_kind kind) {
+    constexpr std::int32_t source = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
+    type_description type;
+    class_members found;
+    if (!automation::call_outside(nullptr, [&] { type = description_of(id); }) || !type) return found;
+    add_members(*type, kind, found);
+    for (const auto& [interface, flags] : type->interfaces) {
+        if ((flags & source) != source) {
+            add_members(*interface, kind, found);
+            continue;
+        }
+        for (const member& each : interface->members)
+            if (!each.is_hidden) add(found.events, {line_of(each, false), event_script(each)});
+    }
+    for (auto* const group : {&found.properties, &found.events, &found.functions})
+        std::ranges::sort(*group, {}, [](const shown_member& each) { return shr::folded(each.script); });
+    return found;
+}
+
+}  // namespace ole
