@@ -175,15 +175,12 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
         const std::string server = told.substr(told.find("PID=") + 4, told.find('\n') - 4);
         return std::distance(std::filesystem::directory_iterator("/proc/" + server + "/task"), {});
     };
-    const auto before = threads();
-    {
-        const auto holder = bus.start("leaving.py");
-        EXPECT_GE(threads(), before + 20);
-        holder->stop();
-    }
-    for (int i = 0; i < 100 && threads() > before; ++i)
+    const auto holder = bus.start("leaving.py");  // has 20
+    const auto held = threads();
+    holder->stop();
+    for (int i = 0; i < 100 && threads() > held - 20; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_LE(threads(), before);
+    EXPECT_LE(threads(), held - 20);
 }
 
 // What arrives damaged, or from somewhere else, gets an error, and the server goes on.

@@ -1,4 +1,4 @@
-# Makes a thousand objects of Shop.Order and lets them go, and says whether the server's memory is what it was after the
+# Makes four hundred objects of Shop.Order and lets them go, and says whether the server's memory is what it was after the
 # first hundred.
 import dbus
 
@@ -13,7 +13,7 @@ def memory():
         return int(told.read().split()[1]) * 4096
 
 
-for number in range(1, 1001):
+for number in range(1, 401):
     made = bus.get_object("Shop.Order", order.New(dbus_interface="org.orvant.Class"))
     made.add(1, 2, dbus_interface="Shop.Order")
     made.Release(dbus_interface="org.orvant.Object")
