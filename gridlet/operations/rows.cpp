@@ -94,7 +94,7 @@ std::int32_t object::reset() {
 std::int32_t object::reset_update() {
     if (!is_movable()) return answer::failed;
     rows().reset_update();
-    take_saved_documents();
+    // What their programs have saved since the last update was never written.
     for (opened_document& each : data_->documents) each.stored = each.now;
     return answer::done;
 }
