@@ -58,6 +58,15 @@ struct function {  // the host's own descends from it
     type result;
 };
 
+// A document of the database that people look at in the desktop's program for it.
+struct shown_document {
+    virtual ~shown_document() = default;
+    // By the numbers of the original verbs. False for what can't be done here.
+    [[nodiscard]] virtual bool run(std::int32_t verb) = 0;
+    // As it is to be stored, when the program has saved something since the last call.
+    virtual std::optional<std::string> take_saved() = 0;
+};
+
 struct host {
     // Runs the script of an event; 0 without one. Names of columns and elements go as texts.
     virtual std::int32_t notify(number gridlet, event happened, std::span<const value> arguments) = 0;
@@ -74,6 +83,8 @@ struct host {
                                 std::u16string& title) = 0;
     // For formatted texts; null when its library can't be loaded.
     virtual rich_text::engine* rich_text() = 0;
+    // Null for bytes that are no document.
+    virtual std::unique_ptr<shown_document> read_document(std::string_view stored) = 0;
 
   protected:
     ~host() = default;

@@ -10,6 +10,7 @@
 #include <functional>
 #include <optional>
 
+#include "documents.h"
 #include "gridlet/rows/rows.h"
 
 namespace gridlet {
@@ -36,9 +37,12 @@ class database_access {
 
     // In place of the rows that are there. Gives how many rows are shown then, or an answer.
     std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);
-    // Writes deleted rows, then changed and new ones: all of it, or nothing. With `resets` they count as
-    // retrieved then.
-    std::int32_t update(const definition& of, rows& written, bool resets);
+    // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
+    // they count as retrieved then.
+    std::int32_t update(const definition& of, rows& written, opened_documents& documents, bool resets);
+    // The document of a column in one row; empty for none.
+    std::int32_t read_document(const definition& of, rows& in, row_place which, const element& column,
+                               std::string& found);
     // Reads one row again.
     std::int32_t reselect(const definition& of, rows& into, row_place which);
     // Ends a retrieval from within an event.
@@ -61,6 +65,8 @@ class database_access {
 
     template <typename Run>
     std::int32_t with_connection(const Run& run);
+    template <typename Read>
+    std::int32_t read_stored(const definition& of, rows& in, row_place which, const Read& read);
     // Whether a script has let everything stand.
     bool goes_on() const { return !has_ended_ && in_use_; }
     std::int32_t notify(event happened, std::initializer_list<value> arguments);

@@ -19,7 +19,7 @@ bool is_in_table(const element& column) {
 }  // namespace
 
 // With autocommit the update is a transaction of its own, else a savepoint stands before it.
-bool updater::write() {
+bool updater::write(opened_documents& documents) {
     shr::db::connection& connection = *over_.in_use_;
     const bool is_own = connection.has_autocommit();
     const auto run = [&](std::u16string_view word) {
@@ -27,7 +27,7 @@ bool updater::write() {
     };
     outcome done = is_own ? connection.set_autocommit(false) : run(u"savepoint ");
     if (!done) return over_.fail(done) > 0;
-    const bool is_written = write_all();
+    const bool is_written = write_all(documents);
     if (over_.in_use_ != &connection) return false;
     if (is_own) {
         done = is_written ? connection.commit() : connection.rollback();
@@ -41,8 +41,11 @@ bool updater::write() {
     return done && is_written;
 }
 
-bool updater::write_all() {
+// Documents come first, as long as the table has the keys that were retrieved.
+bool updater::write_all(opened_documents& documents) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table to update");
+    for (const buffer in : {buffer::main, buffer::filtered})
+        if (!write_documents(documents, in)) return false;
     for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
         if (rows_.status_of(rows_.at(buffer::deleted, i)) >= status::new_) continue;  // it was never written
         over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
@@ -51,6 +54,51 @@ bool updater::write_all() {
     for (const bool is_new : {false, true})
         for (const buffer in : {buffer::main, buffer::filtered})
             if (!write_buffer(in, is_new)) return false;
+    return true;
+}
+
+bool updater::write_documents(opened_documents& documents, buffer in) {
+    for (std::size_t i = 0; !documents.empty() && i < rows_.count(in); ++i) {
+        const rows::row row = rows_.at(in, i);
+        const std::size_t before = documents_.size();
+        for (opened_document& each : documents) {
+            const element* const column = each.row == rows_.id_of(row) ? of_.find(each.column) : nullptr;
+            if (!column || column->kind != kinds::document || !each.has_changed()) continue;
+            over_.status_ = {static_cast<std::int32_t>(i + 1), in};
+            if (!write_document(row, *column, each)) return false;
+            documents_.push_back(&each);
+        }
+        // Else it is counted with its items.
+        changed_ += documents_.size() > before && rows_.status_of(row) == status::unchanged;
+    }
+    return true;
+}
+
+bool updater::write_document(rows::row row, const element& column, const opened_document& written) {
+    std::string found;
+    if (!read_document(row, column, true, found)) return false;
+    if (found != written.stored) return fail(u"Somebody else has changed the document " + column.name);
+    sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
+    made.parameters.push_back({type::blob});
+    made.parameters.back().blob = std::as_bytes(std::span(written.now));
+    if (!add_key(made, row)) return false;
+    if (const result shown = show(statement_kind::update, made); shown != result::written)
+        return shown == result::left_out;
+    const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
+    if (!done) return over_.fail(done, made.text) > 0;
+    return done.rows == 1 || fail(u"The key of the row is that of several rows");
+}
+
+void updater::keep_documents() {
+    for (opened_document* const each : documents_) each->stored = each->now;
+}
+
+bool updater::read_document(rows::row row, const element& column, bool locks, std::string& found) {
+    if (of_.table.empty()) return fail(u"The Gridlet names no table");
+    shr::db::statement query(*over_.in_use_);
+    value item{type::blob};
+    if (!select_by_key(sql_name(column), row, locks, query, {&item, 1})) return false;
+    found.assign(reinterpret_cast<const char*>(item.blob.data()), item.blob.size());
     return true;
 }
 
@@ -213,12 +261,17 @@ bool updater::compare_with_table(rows::row row, std::span<const std::size_t> see
 }
 
 bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found) {
-    sql made{u"select "};
+    std::u16string names;
     for (const element* each : columns_) {
-        made.text += (found.empty() ? u"" : u", ") + (is_in_table(*each) ? sql_name(*each) : u"null");
+        names += (found.empty() ? u"" : u", ") + (is_in_table(*each) ? sql_name(*each) : u"null");
         found.push_back({each->type.type});
     }
-    made.text += u" from " + of_.table;
+    return select_by_key(names, row, locks, query, found);
+}
+
+bool updater::select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
+                            std::span<value> found) {
+    sql made{u"select " + std::u16string(names) + u" from " + of_.table};
     if (!add_key(made, row)) return false;
     if (locks && over_.in_use_->product() == u"PostgreSQL") made.text += u" for update";
     outcome done = query.execute(made.text, made.parameters);
@@ -239,13 +292,15 @@ bool updater::read_again(rows::row row) {
     return true;
 }
 
-std::int32_t database_access::update(const definition& of, rows& written, bool resets) {
+std::int32_t database_access::update(const definition& of, rows& written, opened_documents& documents,
+                                     bool resets) {
     return with_connection([&]() -> std::int32_t {
         status_ = {};
         if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;
         updater writer(*this, of, written);
-        if (!writer.write()) return answer::failed;
+        if (!writer.write(documents)) return answer::failed;
         if (resets) written.reset_update();
+        if (resets) writer.keep_documents();
         writer.take_generated();
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
@@ -254,14 +309,27 @@ std::int32_t database_access::update(const definition& of, rows& written, bool r
     });
 }
 
-std::int32_t database_access::reselect(const definition& of, rows& into, row_place which) {
+template <typename Read>
+std::int32_t database_access::read_stored(const definition& of, rows& in, row_place which, const Read& read) {
     return with_connection([&]() -> std::int32_t {
         status_ = which;
         const auto place = static_cast<std::uint32_t>(which.row) - 1;
-        if (place >= into.count(which.in)) return answer::not_there;
-        const rows::row row = into.at(which.in, place);
-        if (into.status_of(row) >= status::new_) return answer::failed;
-        return updater(*this, of, into).read_again(row) ? answer::done : answer::failed;
+        if (place >= in.count(which.in)) return answer::not_there;
+        const rows::row row = in.at(which.in, place);
+        if (in.status_of(row) >= status::new_) return answer::failed;
+        updater reader(*this, of, in);
+        return read(reader, row) ? answer::done : answer::failed;
+    });
+}
+
+std::int32_t database_access::reselect(const definition& of, rows& into, row_place which) {
+    return read_stored(of, into, which, [](updater& by, rows::row row) { return by.read_again(row); });
+}
+
+std::int32_t database_access::read_document(const definition& of, rows& in, row_place which,
+                                            const element& column, std::string& found) {
+    return read_stored(of, in, which, [&](updater& by, rows::row row) {
+        return by.read_document(row, column, false, found);
     });
 }
 

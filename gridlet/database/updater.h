@@ -16,11 +16,14 @@ class updater {
         : over_(over), of_(of), rows_(written), columns_(columns_of(of)) {}
 
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
-    [[nodiscard]] bool write();
+    [[nodiscard]] bool write(opened_documents& documents);
+    // What was written of documents is what the table has.
+    void keep_documents();
     // Takes over what the database has made, such as keys.
     void take_generated();
     // The row as the table has it now. Not for new rows.
     [[nodiscard]] bool read_again(rows::row row);
+    [[nodiscard]] bool read_document(rows::row row, const element& column, bool locks, std::string& found);
 
     std::int32_t inserted() const { return inserted_; }
     std::int32_t changed() const { return changed_; }
@@ -42,7 +45,9 @@ class updater {
 
     enum class result : std::int8_t { failed, left_out, written };
 
-    bool write_all();
+    bool write_all(opened_documents& documents);
+    bool write_documents(opened_documents& documents, buffer in);
+    bool write_document(rows::row row, const element& column, const opened_document& written);
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column) const;
     bool insert(rows::row row);
@@ -55,6 +60,8 @@ class updater {
     bool run_by_key(sql made, rows::row row, std::int64_t& met);
     bool compare_with_table(rows::row row, std::span<const std::size_t> seen);
     bool select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
+    bool select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
+                       std::span<value> found);
     bool add_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
@@ -64,6 +71,7 @@ class updater {
     rows& rows_;
     const std::vector<const element*> columns_;
     std::vector<made_item> made_;
+    std::vector<opened_document*> documents_;  // that were written
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };
 

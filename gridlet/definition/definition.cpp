@@ -15,7 +15,7 @@ constexpr std::pair<std::u16string_view, shr::db::type> types[] = {
     {u"date", shr::db::type::date},       {u"time", shr::db::type::time},
     {u"decimal", shr::db::type::decimal}, {u"longlong", shr::db::type::int64},
     {u"long", shr::db::type::int32},      {u"ulong", shr::db::type::uint32},
-    {u"boolean", shr::db::type::boolean}};
+    {u"boolean", shr::db::type::boolean}, {u"blob", shr::db::type::blob}};
 
 constexpr std::pair<std::u16string_view, element_kind> words[] = {
     {u"computed", kinds::computed}, {u"text", kinds::text},     {u"line", kinds::line},  {u"box", kinds::box},

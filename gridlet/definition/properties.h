@@ -24,8 +24,10 @@ enum kind : std::uint16_t {
     picture = 64,
     button = 128,
     graph = 256,
+    document = 512,
+    field = column | computed | document,
     drawn = text | line | box | picture | button | graph,
-    shown = column | computed | drawn
+    shown = field | drawn
 };
 }
 using element_kind = kinds::kind;

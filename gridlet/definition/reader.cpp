@@ -216,6 +216,7 @@ void reader::read_arguments() {
     expect(token_kind::open_parenthesis, u"\"(\"");
     while (!failed_ && !at(token_kind::close_parenthesis)) {
         argument made;
+        if (at(u"blob")) return fail(message::unknown_type, {spelling()});
         if (!read_type(made.type)) return;
         made.name = take_name(u"The name of an argument");
         if (take(token_kind::open_bracket)) {
@@ -274,12 +275,13 @@ void reader::read_columns() {
     column_type type;
     if (!find_type(peek().word->text)) return fail(message::no_gridlet_line, {spelling()});
     if (!read_type(type)) return;
+    const element_kind kind = type.type == shr::db::type::blob ? kinds::document : kinds::column;
     element* added;
     do {
-        added = add({kinds::column, take_name(u"The name of a column"), type});
+        added = add({kind, take_name(u"The name of a column"), type});
         if (!added) return;
     } while (take(token_kind::comma));
-    if (take(token_kind::equal)) added->set[property::value] = take_expression();
+    if (kind == kinds::column && take(token_kind::equal)) added->set[property::value] = take_expression();
     if (!failed_) read_properties(*added);
 }
 
@@ -321,8 +323,7 @@ void reader::read_shown(band& in) {
     element* found;
     if (kind == kinds::whole) {
         found = made_.find(spelling());
-        if (!found || !(found->kind & (kinds::column | kinds::computed)))
-            return fail(message::not_a_field, {spelling()});
+        if (!found || !(found->kind & kinds::field)) return fail(message::not_a_field, {spelling()});
         scanner_.next();
     } else {
         scanner_.next();

@@ -47,7 +47,8 @@ void write_properties(std::u16string& line, const element& of, bool in_band) {
 // What a line begins with, before the properties.
 std::u16string head_of(const element& of) {
     if (of.kind == kinds::whole) return of.name;
-    std::u16string head = of.kind == kinds::column ? name_of(of.type) : std::u16string(word_of(of.kind));
+    std::u16string head =
+        of.kind & (kinds::column | kinds::document) ? name_of(of.type) : std::u16string(word_of(of.kind));
     (head += u' ') += of.name;
     if (!of[property::value].empty()) (head += u" = ") += apart(of[property::value]);
     if (of.kind & kinds::drawn && of.set.contains(property::text))
@@ -125,7 +126,8 @@ std::optional<std::u16string> describe(const definition& given, std::u16string_v
     if (is_whole && same_name(what, u"select")) return given.select;
     if (is_whole && same_name(what, u"table")) return given.table;
     if (is_whole && same_name(what, u"document")) return given.document;
-    if (found->kind == kinds::column && same_name(what, u"type")) return name_of(found->type);
+    if (found->kind & (kinds::column | kinds::document) && same_name(what, u"type"))
+        return name_of(found->type);
     std::u16string small(what);
     std::ranges::transform(small, small.begin(), shr_fold_case);
     const property_row* row = find_property(small, found->kind);

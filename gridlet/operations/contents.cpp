@@ -29,7 +29,7 @@ void contents::use_definition(gridlet::definition given) {
     has_definition_ = true;
     std::vector<column_type> types;
     columns_.clear();
-    for (const element_kind kind : {kinds::column, kinds::computed})
+    for (const element_kind kind : {kinds::column, kinds::computed, kinds::document})
         for (std::size_t i = 0; i < definition_.elements.size(); ++i)
             if (const element& each = definition_.elements[i]; each.kind == kind) {
                 columns_.push_back(i);
@@ -59,7 +59,8 @@ std::int32_t contents::column_number(std::u16string_view name) const {
 
 std::optional<std::size_t> contents::computed_element(column_place column) const {
     const auto place = static_cast<std::uint32_t>(column.number) - 1;
-    if (place < stored_ || place >= columns_.size()) return {};
+    if (place < stored_ || place >= columns_.size() || find_column(column)->kind != kinds::computed)
+        return {};
     return columns_[place];
 }
 
@@ -100,6 +101,8 @@ std::int32_t contents::get_item(std::int32_t row, column_place column, buffer in
     if (found == rows::none || !find_column(column)) return answer::not_there;
     if (const auto place = stored_place(column))
         item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
+    else if (!computed_element(column))
+        item = {type::text, true};  // a document, which was not retrieved
     else
         item = compute([&](gridlet::calculator& by) {
             return by.compute(*computed_element(column), in, static_cast<std::size_t>(row) - 1);

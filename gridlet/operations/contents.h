@@ -18,6 +18,7 @@ struct row_data {
     explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
 
     gridlet::rows rows;
+    opened_documents documents;       // of these rows
     const contents* owner = nullptr;  // whose rows they are; null when they are nobody's any more
     int locks = 0;
 };

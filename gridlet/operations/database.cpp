@@ -60,6 +60,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
 
 // In the order and with the filter of the definition. Gives their number.
 std::int32_t object::show_retrieved() {
+    take_saved_documents();
     if (!definition_.whole[property::filter].empty()) apply_filter();
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
@@ -79,8 +80,10 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
     if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
     if (has_ended() || !is_movable()) return answer::failed;
+    take_saved_documents();
     const row_lock lock(data_);
-    const std::int32_t answer = database_.update(definition_, data_->rows, resets.value_or(true));
+    const std::int32_t answer =
+        database_.update(definition_, data_->rows, data_->documents, resets.value_or(true));
     if (answer == answer::done && resets.value_or(true)) edited_.rows_are_written();
     return answer;
 }
@@ -90,6 +93,36 @@ std::int32_t object::reselect_row(std::int32_t row) {
     if (!is_movable()) return answer::failed;
     const row_lock lock(data_);
     return database_.reselect(definition_, data_->rows, {row, buffer::main});
+}
+
+// Those of rows that have gone are closed.
+void object::take_saved_documents() {
+    std::erase_if(data_->documents, [&](const auto& each) { return rows().find(each.row) == rows::none; });
+    for (opened_document& each : data_->documents)
+        if (auto saved = each.shown->take_saved()) each.now = std::move(*saved);
+}
+
+std::int32_t object::ole_activate(std::int32_t row, column_place column, std::int32_t verb) {
+    const element* const of = find_column(column);
+    if (find_row(row) == rows::none || !of || of->kind != kinds::document || !is_movable())
+        return answer::failed;
+    const std::shared_ptr<row_data> data = data_;
+    const std::uint32_t id = rows().id_of(find_row(row));
+    for (const opened_document& each : data->documents)
+        if (each.row == id && same_name(each.column, of->name))
+            return each.shown->run(verb) ? answer::done : answer::failed;
+    opened_document made{id, of->name, {}, {}, nullptr};
+    {
+        const row_lock lock(data);
+        const std::int32_t answer =
+            database_.read_document(definition_, data->rows, {row, buffer::main}, *of, made.stored);
+        if (answer != answer::done || has_ended()) return answer::failed;
+    }
+    made.now = made.stored;
+    made.shown = host_.read_document(made.stored);
+    if (!made.shown || !made.shown->run(verb)) return answer::failed;
+    data->documents.push_back(std::move(made));
+    return answer::done;
 }
 
 std::int32_t object::reset_trans_object() {

@@ -27,6 +27,7 @@ class naming_host final : public host {
     std::shared_ptr<const draw::picture> find_picture(std::u16string_view) override { return nullptr; }
     bool choose_printer(number, bool, gui::printer_choice&, std::u16string&) override { return false; }
     rich_text::engine* rich_text() override { return nullptr; }
+    std::unique_ptr<shown_document> read_document(std::string_view) override { return nullptr; }
 };
 
 class engine final : public external_functions {

@@ -96,6 +96,7 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
+    void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);

@@ -94,6 +94,8 @@ std::int32_t object::reset() {
 std::int32_t object::reset_update() {
     if (!is_movable()) return answer::failed;
     rows().reset_update();
+    // What their programs have saved since the last update was never written.
+    for (opened_document& each : data_->documents) each.stored = each.now;
     return answer::done;
 }
 
@@ -214,6 +216,7 @@ std::int32_t object::share_data_off() {
     if (!is_movable()) return answer::failed;
     auto own = std::make_shared<row_data>(without_rows());
     if (data_->owner == this) std::swap(own->rows, data_->rows);
+    if (data_->owner == this) std::swap(own->documents, data_->documents);
     if (data_->owner == this) data_->owner = nullptr;
     own->owner = this;
     const std::int32_t row = row_;

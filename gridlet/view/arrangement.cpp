@@ -82,7 +82,7 @@ class arranger {
     std::int32_t usual_width(const element& of, bool has_heading) const {
         const auto font = draw::find_font(font_of(of, false));
         std::int32_t width = 0;
-        if (of.kind & (kinds::column | kinds::computed))
+        if (of.kind & kinds::field)
             width = std::max(kind_of(of, facts_.type(of)).width(of, facts_.type(of), *font),
                              facts_.numbers ? facts_.numbers(of, *font) : 0);
         else if (of.kind & (kinds::text | kinds::button))
@@ -142,7 +142,7 @@ class arranger {
     }
 
     bool is_shown(const element& each) const {
-        return each.kind & (kinds::column | kinds::computed) && each.is(property::visible);
+        return each.kind & kinds::field && each.is(property::visible);
     }
 
     void add(arranged_band& to, const element& of, bool is_heading, draw::rectangle area) const {

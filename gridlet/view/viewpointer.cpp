@@ -116,6 +116,14 @@ void view_control::press_item(const spot& where, draw::point place) {
     editor_.press(place);
 }
 
+void view_control::open_document(const spot& where) {
+    if (where.band.kind != band_kind::detail || !where.element || where.element->is_heading ||
+        where.element->of->kind != kinds::document)
+        return;
+    // Event `dberror` tells why there is none.
+    (void)of_->ole_activate(where.band.row, {where.element->column}, 0);
+}
+
 // The first click may have opened an editor, which gets the second one.
 bool view_control::is_second_click(draw::point place) {
     const std::uint32_t now = GetTickCount();
@@ -140,7 +148,11 @@ void view_control::press(draw::point place, bool twice) {
     // It may have changed the rows.
     const spot now = spot_at(place);
     if (!now.is_inside) return;
-    if (!press_part(now, place, twice)) return press_item(now, place);
+    if (!press_part(now, place, twice)) {
+        press_item(now, place);
+        if (twice && !is_lost()) open_document(now);
+        return;
+    }
     if (held_.what != held_part::nothing && !gone()) SetCapture(window());
     if (!gone()) invalidate();
 }

@@ -219,4 +219,21 @@ folder folder_of_data(const std::string& media_type, std::string bytes) {
     return folder_of({std::move(name), std::move(bytes)});
 }
 
+folder read_stored(std::string_view bytes, stored_form& form) {
+    form = stored_form::folder;
+    if (folder found = shr::read_compound(bytes)) return found;
+    form = stored_form::older_object;
+    if (folder found = read_older_object(bytes)) return found;
+    form = stored_form::document;
+    const std::u16string_view name = name_by_content(bytes);
+    return name.empty() ? nullptr : folder_of({std::u16string(name), std::string(bytes)});
+}
+
+std::optional<std::string> write_stored(const shr::compound_member& place, stored_form form) {
+    if (form == stored_form::folder) return shr::write_compound(place);
+    if (form == stored_form::older_object) return write_older_object(place);
+    auto document = file_in(place);
+    return document ? std::optional(std::move(document->bytes)) : std::nullopt;
+}
+
 }  // namespace embed

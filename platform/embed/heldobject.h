@@ -91,4 +91,11 @@ folder folder_of_data(const std::string& media_type, std::string bytes);
 // A link to the file at the path.
 folder folder_of_link(std::u16string_view path);
 
+// How an object stands in a file or a database: with its folder, as older programs have stored it, or as the
+// document alone.
+enum class stored_form : std::uint8_t { folder, older_object, document };
+// Null for what is none of these.
+folder read_stored(std::string_view bytes, stored_form& form);
+std::optional<std::string> write_stored(const shr::compound_member& place, stored_form form);
+
 }  // namespace embed

@@ -32,7 +32,6 @@ OV_ALWAYS(fnTVDataSource1, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource2, give_int(session, -1))
 
 OV_ALWAYS(fnSetWSObject, give_int(session, -1))
-OV_ALWAYS(fngtOleActivate, give_int(session, -1))
 OV_ALWAYS(fngtSetHTMLAction, give_int(session, -1))
 OV_ALWAYS(fnGenerateResultSet, give_int(session, -1))
 OV_ALWAYS(fngtSetCultureFormat, give_int(session, 0))

@@ -36,6 +36,7 @@ class session_host final : public gridlet::host {
     bool choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
                         std::u16string& title) override;
     rich_text::engine* rich_text() override { return richtext::load_engine(); }
+    std::unique_ptr<gridlet::shown_document> read_document(std::string_view stored) override;
     bool read_definition(const std::u16string& entry, std::u16string& definition);
 
   private:

@@ -292,10 +292,8 @@ outcome control::load(std::string_view bytes) {
         clear();
         return outcome::ok;
     }
-    embed::folder folder = shr::read_compound(bytes);
-    if (!folder) folder = embed::read_older_object(bytes);
-    if (const auto name = embed::name_by_content(bytes); !folder && !name.empty())
-        folder = embed::folder_of({std::u16string(name), std::string(bytes)});
+    embed::stored_form form{};
+    embed::folder folder = embed::read_stored(bytes, form);
     return folder ? put(std::move(folder)) : outcome::no_object_in_data;
 }
 

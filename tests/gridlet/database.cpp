@@ -39,7 +39,9 @@ struct opened {
         for (const int each : ids) arguments[1].items.push_back(number(each));
         return access.retrieve(given.definition, given.rows, arguments);
     }
-    std::int32_t update(bool resets = true) { return access.update(given.definition, given.rows, resets); }
+    std::int32_t update(bool resets = true) {
+        return access.update(given.definition, given.rows, documents, resets);
+    }
     void set(std::size_t place, std::size_t column, const value& item) {
         EXPECT_TRUE(given.rows.set(given.rows.at(buffer::main, place), column, item));
     }
@@ -54,6 +56,7 @@ struct opened {
     sample given;
     std::function<std::int32_t(event, std::span<const value>)> on_event;
     std::vector<event> heard;
+    gridlet::opened_documents documents;
     gridlet::database_access access{[this](event happened, std::initializer_list<value> arguments) {
         if (happened != event::retrieverow) heard.push_back(happened);
         return on_event ? on_event(happened, {arguments.begin(), arguments.size()}) : 0;

@@ -61,6 +61,7 @@ struct host : gridlet::host {
         return false;
     }
     rich_text::engine* rich_text() override { return nullptr; }
+    std::unique_ptr<gridlet::shown_document> read_document(std::string_view) override { return nullptr; }
 };
 
 inline std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }

@@ -6,6 +6,9 @@
 #include <fstream>
 #include <sstream>
 
+#include "../editor.h"
+#include "../postgres.h"
+#include "embed/heldobject.h"
 #include "script.h"
 
 namespace {
@@ -18,7 +21,51 @@ std::string small_letters_of(const std::string& file) {
     return made;
 }
 
+std::string text_in_file(const std::string& file) {
+    std::ostringstream bytes;
+    bytes << std::ifstream(file).rdbuf();
+    embed::stored_form form{};
+    const embed::folder found = embed::read_stored(bytes.str(), form);
+    const auto document = found ? embed::file_in(*found) : std::nullopt;
+    return document ? document->bytes : "none";
+}
+
+// The desktop's editor changes a text twice.
+void work_on_documents(const shr::db::settings& login, const std::string& blob) {
+    const std::filesystem::path& home = tests::home_with_editor();
+    std::filesystem::remove_all(home / "cache/orvant/documents");
+    const script_program program("gridlets/documents.sru",
+                                 {{"@CONNECTION@", connection_lines(login, "books")}, {"@BLOB@", blob}});
+    script_run run(program);
+    ASSERT_TRUE(run);
+    write_file("note.ole",
+               *embed::write_stored(*embed::folder_of({u"note.txt", "Ada"}), embed::stored_form::folder));
+    EXPECT_EQ(run.call("begin"), "");
+    EXPECT_EQ(run.call("open_documents"), "string 1 -1 -1 -1");
+    std::string text;
+    for (int i = 0; i < 100 && text != "Ada and more!"; ++i) {
+        usleep(100'000);
+        EXPECT_EQ(run.call("write_and_read"), "integer 1");
+        text = text_in_file("read.ole");
+    }
+    EXPECT_EQ(text, "Ada and more!");
+
+    const std::filesystem::path opened =
+        std::filesystem::directory_iterator(home / "cache/orvant/documents")->path() / "note.txt";
+    write_file(opened, "with a new key");
+    EXPECT_EQ(run.call("write_with_a_new_key"), "string 1 7");
+    EXPECT_EQ(text_in_file("read.ole"), "with a new key");
+    write_file(opened, "too late");
+    EXPECT_EQ(run.call("write_after_somebody_else"),
+              "string -1 Somebody else has changed the document paper");
+}
+
 }  // namespace
+
+TEST(Gridlets, StoreDocumentsThatPeopleHaveChanged) {
+    work_on_documents({u":memory:"}, "blob");
+    work_on_documents(postgres_server::shared().new_database(), "bytea");
+}
 
 TEST(Gridlets, HaveAllFunctionsInOneTable) {
     const std::string table = small_letters_of(test_data("/scripts/gridlets/every/every.sru"));

@@ -1,9 +1,15 @@
 // Gridlets in windows: by keyboard, by pointer, and with scripts that take them away.
+#include "editor.h"
+#include "embed/heldobject.h"
 #include "folders.h"
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
+#include "postgres.h"
 #include "run.h"
+
+#include <fstream>
+#include <sstream>
 
 namespace {
 
@@ -317,4 +323,36 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     user.then(use);
     EXPECT_EQ(tests::run("windows/fadinggridlet"), 477477);
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+}
+
+TEST(Gridlets, OpenDocumentsByDoubleClicks) {
+    tests::home_with_editor();
+    const temporary_folder folder;
+    write_file(folder.path() / "note.ole",
+               *embed::write_stored(*embed::folder_of({u"note.txt", "Ada"}), embed::stored_form::folder));
+    const auto stored = [&] {
+        std::ostringstream bytes;
+        bytes << std::ifstream(folder.path() / "stored.ole").rdbuf();
+        embed::stored_form form{};
+        const embed::folder found = embed::read_stored(bytes.str(), form);
+        return found ? embed::file_in(*found)->bytes : "none";
+    };
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Contracts");
+        show(user, "documents");
+        user.click({window, {60, 35}});
+        user.double_click({window, {247, 35}});
+        const auto is_written = [&] {
+            user.click(u"Save");
+            return stored() == "Ada and more!";
+        };
+        user.wait_for(is_written);
+        EXPECT_EQ(stored(), "Ada and more!");
+        show(user, "documents-opened");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/contracts", {{"@CONNECTION@", connection_lines({u":memory:"})},
+                                               {"@FOLDER@", folder.path().string()}}),
+              0);
 }

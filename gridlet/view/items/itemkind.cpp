@@ -28,6 +28,7 @@ value usual_item(type of, std::int32_t places) {
 }  // namespace
 
 const item_kind& kind_of(const element& column, type its_type) {
+    if (column.kind == kinds::document) return document_items();
     if (column.kind != kinds::column) return typed_items();
     const std::u16string_view wanted = column[property::edit];
     if (!column[property::child].empty() && (wanted.empty() || wanted == u"list")) return offered_items();

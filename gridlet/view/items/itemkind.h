@@ -89,7 +89,8 @@ constexpr bool has_button(const item_kind& kind) { return kind.changes >= item_k
 #define ITEM_KIND(word, made_by) const item_kind& made_by();
 #include "gridlet/definition/itemkinds.def"
 #undef ITEM_KIND
-const item_kind& offered_items();  // from the Gridlet that `child` names
+const item_kind& offered_items();   // from the Gridlet that `child` names
+const item_kind& document_items();  // columns of the type `blob`
 
 inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 

@@ -453,7 +453,7 @@ public subroutine test_without_a_definition ()
     bare.GroupCalc()                                    // => integer -1
     bare.GetRowId(1)                                    // => long 0
     bare.GetRowFromId(1)                                // => long 0
-    bare.OleActivate(1, 1, 0)                           // => integer -1
+    bare.OleActivate(1, 1, 0)                           // => null integer
     bare.ResetUpdate()                                  // => integer -1
     bare.SetItemStatus(1, 1, mainrows, itemchanged)     // => null integer
     bare.SetPosition("a", "detail", 1)                  // => integer -1

@@ -1,0 +1,36 @@
+// Documents of Gridlets: objects as controls hold them, of which only the program's window is seen.
+#include "embed/heldobject.h"
+#include "host.h"
+
+namespace gridlets {
+
+namespace {
+
+class held_document final : public gridlet::shown_document {
+  public:
+    held_document(embed::folder place, embed::stored_form form, std::unique_ptr<embed::held_object> object)
+        : place_(std::move(place)), form_(form), object_(std::move(object)) {}
+
+    bool run(std::int32_t verb) override { return object_->run(verb) == S_OK; }
+
+    std::optional<std::string> take_saved() override {
+        return object_->take_back() ? embed::write_stored(*place_, form_) : std::nullopt;
+    }
+
+  private:
+    embed::folder place_;
+    embed::stored_form form_;
+    std::unique_ptr<embed::held_object> object_;
+};
+
+}  // namespace
+
+std::unique_ptr<gridlet::shown_document> session_host::read_document(std::string_view stored) {
+    embed::stored_form form{};
+    const embed::folder place = embed::read_stored(stored, form);
+    // What is saved is taken when rows are written.
+    auto object = place ? embed::object_in(place, [] {}) : nullptr;
+    return object ? std::make_unique<held_document>(place, form, std::move(object)) : nullptr;
+}
+
+}  // namespace gridlets
