@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "embed/builtincontrols.h"
 #include "gui/controls/common.h"
 #include "gui/controls/ink/penhold.h"

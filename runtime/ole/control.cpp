@@ -3,6 +3,7 @@
 #include "com/classes.h"
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
+#include "embed/controlobject.h"
 #include "engine/errornumbers.h"
 #include "storages.h"
 #include "win/error.h"
@@ -175,8 +176,10 @@ outcome control::insert_object(const object_place& at) {
     return result;
 }
 
-// A media type makes an empty document, which its program fills.
+// A media type makes an empty document, which its program fills; other names are those of controls.
 outcome control::insert_class(std::u16string_view name, const object_place& at) {
+    if (const auto its = embed::control_named(std::u16string(name)))
+        return put(embed::folder_of_control(*its), at);
     CLSID id;
     const std::string type = win::to_utf8(name);
     if (type.find('/') == type.npos)

@@ -18,13 +18,14 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Built in"), document = GetDlgItem(window, 1000),
-                   signature = GetDlgItem(window, 1001), told = GetDlgItem(window, 1005);
+                   signature = GetDlgItem(window, 1001), told = GetDlgItem(window, 1006);
         const auto middle = [&](HWND of) {
             const draw::picture shown = user.picture(of);
             return shown.at({shown.area().width / 2, shown.area().height / 2});
         };
         constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255};
         EXPECT_EQ(middle(document), red);
+        EXPECT_EQ(tests::text_of(told), u"0 Orvant.XPSDocument");
 
         const draw::size area = user.picture(signature).area();
         const auto sign = [&] {

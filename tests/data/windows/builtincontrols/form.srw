@@ -8,6 +8,7 @@ event open
     document.object.Source = "@FILE@"
     signature.object.InkColor = 255
     signature.object.InkWidth = 200
+    told.text = String(paper.InsertClass("Orvant.XPSDocument")) + " " + paper.classlongname
 end event
 
 type document from olecustomcontrol within form
@@ -57,6 +58,10 @@ end event
 type stay from checkbox within form
     x = 1000, y = 40, width = 300, height = 100
     text = "Stay"
+end type
+
+type paper from olecontrol within form
+    x = 40, y = 740, width = 1200, height = 200
 end type
 
 type told from statictext within form
