@@ -53,6 +53,7 @@ packages=(
     libomniorb4-dev
     libsm-dev
     libtesseract-dev
+    libgxps-dev
     mono-mcs
     libmonosgen-2.0-1
     mono-runtime

@@ -4,6 +4,7 @@
 
 #include "com/classes.h"
 #include "com/registry.h"
+#include "embed/builtincontrols.h"
 #include "embed/controlcall.h"
 #include "embed/propertydialog.h"
 #include "embed/storedpicture.h"
@@ -24,6 +25,15 @@ CLSID class_in(const shr::compound_member& place) {
 
 bool is_registered(const CLSID& id) {
     return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
+}
+
+HRESULT create(const CLSID& id, com::reference<window_control>& made) {
+    const control_class* const built_in = is_registered(id) ? nullptr : built_in_control(id);
+    if (!built_in)
+        return CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, window_control::id, made.receive());
+    com::reference<IClassFactory> factory;
+    const HRESULT found = give_factory(*built_in, id, IClassFactory::id, factory.receive());
+    return FAILED(found) ? found : factory->CreateInstance(nullptr, window_control::id, made.receive());
 }
 
 }  // namespace
@@ -72,12 +82,17 @@ void control_object::paint(draw::painter& on, const draw::rectangle& area, const
 }
 
 std::u16string control_object::type_name() const {
-    return com::registered_text(com::class_key(class_in(*place_)));
+    const CLSID id = class_in(*place_);
+    const std::u16string registered = com::registered_text(com::class_key(id));
+    const control_class* const built_in = registered.empty() ? built_in_control(id) : nullptr;
+    return built_in ? std::u16string(built_in->prog_id) : registered;
 }
 
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
     const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));
-    return id && is_registered(*id) ? id : std::nullopt;
+    if (id && is_registered(*id)) return id;
+    const control_class* const built_in = built_in_control(prog_id);
+    return built_in ? com::id_of(built_in->class_id) : std::nullopt;
 }
 
 folder folder_of_control(const CLSID& id) {
@@ -89,7 +104,7 @@ folder folder_of_control(const CLSID& id) {
 
 bool is_control(const shr::compound_member& place) {
     const CLSID id = class_in(place);
-    return id != GUID_NULL && is_registered(id);
+    return id != GUID_NULL && (is_registered(id) || built_in_control(id));
 }
 
 // One that can't read its state is not made: it would be stored over by an empty one.
@@ -98,11 +113,8 @@ std::unique_ptr<control_object> control_in(const folder& place) {
     com::reference<window_control> made;
     bool is_ready = false;
     const auto state = place->find(state_stream);
-    const bool returned = guarded([&] {
-        is_ready = SUCCEEDED(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER, window_control::id,
-                                              made.receive())) &&
-                   (!state || made->set_state(state->bytes));
-    });
+    const bool returned =
+        guarded([&] { is_ready = SUCCEEDED(create(id, made)) && (!state || made->set_state(state->bytes)); });
     if (!returned) (void)made.release();  // nobody knows what is left of it
     return returned && is_ready ? std::make_unique<control_object>(place, std::move(made)) : nullptr;
 }

@@ -42,10 +42,10 @@ class control_object : public held_object {
     std::optional<view> seen_;  // as it was painted last
 };
 
-// Nothing for a name that is no registered control's.
+// Nothing for a name that is neither a registered nor a built-in control's.
 std::optional<CLSID> control_named(const std::u16string& prog_id);
 folder folder_of_control(const CLSID& id);
-// Whether the folder holds a control that is registered here.
+// Whether the folder holds a control that can be made here.
 bool is_control(const shr::compound_member& place);
 // Null when it can't be made.
 std::unique_ptr<control_object> control_in(const folder& place);

@@ -1,0 +1,18 @@
+// Controls that need no shared object and are always there. What the registry says of their names and ids
+// goes first.
+#pragma once
+
+#include "embed/controlbase.h"
+
+namespace embed {
+
+// Shows a page of an XPS document, as large as fits.
+control_class xps_document_control();
+// A picture that people draw on with a pen or the mouse.
+control_class ink_picture_control();
+
+// Null when there is none.
+const control_class* built_in_control(const CLSID& id);
+const control_class* built_in_control(std::u16string_view prog_id);
+
+}  // namespace embed

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include "../folders.h"
+#include "embed/builtincontrols.h"
+#include "embed/controlobject.h"
+#include "win/utf8.h"
+
+namespace {
+
+using namespace embed;
+
+constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255}, ground{0, 255, 0};
+
+std::unique_ptr<control_object> made(const std::u16string& name) {
+    const auto id = control_named(name);
+    return id ? control_in(folder_of_control(*id)) : nullptr;
+}
+
+control_base& base(const control_object& of) { return dynamic_cast<control_base&>(of.control()); }
+
+draw::picture shown(control_object& control, draw::size area = {100, 100}) {
+    draw::picture seen(area);
+    draw::painter on(seen);
+    gui::look look;
+    look.background = ground;
+    control.paint(on, {0, 0, area.width, area.height}, look, {});
+    return seen;
+}
+
+std::u16string text(control_base& control, DISPID member) {
+    DISPPARAMS none{};
+    com::variant value;
+    EXPECT_EQ(control.Invoke(member, GUID_NULL, 0, DISPATCH_PROPERTYGET, &none, &value, nullptr, nullptr),
+              S_OK);
+    EXPECT_EQ(value.change_type(VT_BSTR), S_OK);
+    return std::u16string(com::view(value.bstrVal));
+}
+
+// Two pages of 200 by 100 points, the first one red, the second one blue.
+TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
+    enum : DISPID { source = 1, page };
+    const auto object = made(u"orvant.xpsdocument");
+    ASSERT_TRUE(object);
+    control_base& control = base(*object);
+    EXPECT_EQ(shown(*object).at({50, 50}), ground);
+    const std::u16string file = win::from_utf8(test_data("/documents/twopages.xps"));
+    EXPECT_EQ(control.set(source, com::variant(file)), S_OK);
+    EXPECT_EQ(shown(*object).at({50, 50}), red);
+    EXPECT_EQ(shown(*object).at({50, 10}), ground);
+    EXPECT_EQ(shown(*object, {400, 100}).at({110, 50}), red);
+    EXPECT_EQ(control.set(page, com::variant(7)), S_OK);
+    EXPECT_EQ(text(control, page), u"2");
+    EXPECT_EQ(shown(*object).at({50, 50}), blue);
+
+    const auto again = made(u"Orvant.XPSDocument");
+    ASSERT_TRUE(again->control().set_state(control.state()));
+    EXPECT_EQ(shown(*again).at({50, 50}), blue);
+
+    for (const std::string other : {"/documents/missing.xps", "/dates.txt", "/documents"}) {
+        const std::u16string name = win::from_utf8(test_data(other));
+        EXPECT_EQ(control.set(source, com::variant(name)), MK_E_CANTOPENFILE) << other;
+        EXPECT_EQ(shown(*object).at({50, 50}), ground) << other;
+        EXPECT_EQ(text(control, source), name);
+    }
+    EXPECT_EQ(control.set(source, com::variant(u"")), S_OK);
+}
+
+// Forms that were made elsewhere name it by this id.
+TEST(BuiltInControls, TakeInk) {
+    enum : DISPID { ink = 1, picture, takes_pen, mode };
+    const CLSID id{0x04A1E553, 0xFE36, 0x4FDE, {0x86, 0x5E, 0x34, 0x41, 0x94, 0xE6, 0x94, 0x24}};
+    ASSERT_TRUE(is_control(*folder_of_control(id)));
+    const auto object = control_in(folder_of_control(id));
+    ASSERT_TRUE(object);
+    control_base& control = base(*object);
+    const auto stroke = [&] {
+        LRESULT answer = 0;
+        const auto at = [](int x, int y) { return static_cast<LPARAM>(y << 16 | x); };
+        control.take({nullptr, WM_LBUTTONDOWN, 0, at(20, 50)}, answer);
+        control.take({nullptr, WM_MOUSEMOVE, 0, at(50, 50)}, answer);
+        control.take({nullptr, WM_LBUTTONUP, 0, at(80, 50)}, answer);
+        control.take({nullptr, WM_CAPTURECHANGED, 0, 0}, answer);
+    };
+    const auto is_drawn = [](control_object& on) { return shown(on).at({50, 50}) != ground; };
+    EXPECT_EQ(control.set(takes_pen, com::variant(false)), S_OK);
+    stroke();
+    EXPECT_FALSE(is_drawn(*object));
+    EXPECT_EQ(control.set(takes_pen, com::variant(true)), S_OK);
+    stroke();
+    EXPECT_TRUE(is_drawn(*object));
+
+    const auto again = control_in(folder_of_control(id));
+    ASSERT_TRUE(again->control().set_state(control.state()));
+    EXPECT_TRUE(is_drawn(*again));
+    EXPECT_EQ(control.set(ink, com::variant(u"no ink")), E_INVALIDARG);
+    EXPECT_TRUE(is_drawn(*object));
+    EXPECT_EQ(control.set(mode, com::variant(1)), S_OK);
+    stroke();
+    EXPECT_FALSE(is_drawn(*object));
+    EXPECT_EQ(text(control, ink), u"");
+}
+
+}  // namespace

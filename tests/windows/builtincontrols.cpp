@@ -1,0 +1,54 @@
+// Controls that need no shared object, in forms.
+#include <gtest/gtest.h>
+
+#include "../folders.h"
+#include "gui/user.h"
+#include "run.h"
+
+namespace {
+
+void show(tests::user& user, const char* name) {
+    if (const char* folder = std::getenv("OV_SHOW"))
+        user.save_picture(std::string(folder) + "/builtin-" + name + ".png");
+}
+
+}  // namespace
+
+TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Built in"), document = GetDlgItem(window, 1000),
+                   signature = GetDlgItem(window, 1001), told = GetDlgItem(window, 1006);
+        const auto middle = [&](HWND of) {
+            const draw::picture shown = user.picture(of);
+            return shown.at({shown.area().width / 2, shown.area().height / 2});
+        };
+        constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255};
+        EXPECT_EQ(middle(document), red);
+        EXPECT_EQ(tests::text_of(told), u"0 Orvant.XPSDocument");
+
+        const draw::size area = user.picture(signature).area();
+        const auto sign = [&] {
+            user.drag({signature, draw::point{10, area.height / 2}},
+                      {signature, draw::point{area.width - 10, area.height / 2}});
+        };
+        user.click(u"Stay");
+        sign();
+        EXPECT_NE(middle(signature), red);
+        user.click(u"Stay");
+        sign();
+        EXPECT_EQ(middle(signature), red);
+        EXPECT_EQ(tests::text_of(told), u"Ink true");
+        show(user, "signed");
+
+        user.click(u"Turn");
+        EXPECT_EQ(middle(document), blue);
+        EXPECT_EQ(middle(signature), red);
+        user.click(u"Missing");
+        EXPECT_EQ(tests::text_of(told), u"failed");
+        EXPECT_NE(middle(document), blue);
+        show(user, "missing");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/builtincontrols", {{"@FILE@", test_data("/documents/twopages.xps")}}), 0);
+}
