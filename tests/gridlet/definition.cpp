@@ -122,6 +122,8 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"long id\nsummary\ngraph a type 16\ngraph b type 17\nid border 4\nend summary",
          "4: type takes a number from 1 to 16, not 17\n5: border takes a number from 0 to 3, not 4\n"},
         {u"long id file 'x'", "1: id has no property file\n"},
+        {u"blob paper key\nblob other = 1\nretrieve (blob x)",
+         "1: paper has no property key\n2: other has no property =\n3: There is no type blob\n"},
         {u"long id width 99999999999", "1: width takes a whole number, not 99999999999\n"},
         {u"long id check id >\nlong id",
          "1: An expression was expected, not the end of the line; in parentheses it goes on in the next one\n"
