@@ -189,7 +189,9 @@ bool control_base::set_state(std::string_view bytes) {
         if (FAILED(value.change_type(found->type))) return false;
         read.push_back({found, std::move(value)});
     }
-    for (const kept_value& each : read) (void)each.whose->set(*this, each.value);  // it has the type
+    // A control may well be without a file that it names, but not with half of its own data.
+    for (const kept_value& each : read)
+        if (each.whose->set(*this, each.value) == E_INVALIDARG) return false;
     changed(all_properties);
     repaint();
     return true;

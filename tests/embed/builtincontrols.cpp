@@ -3,6 +3,7 @@
 #include "../folders.h"
 #include "embed/builtincontrols.h"
 #include "embed/controlobject.h"
+#include "embed/records.h"
 #include "win/utf8.h"
 
 namespace {
@@ -92,6 +93,11 @@ TEST(BuiltInControls, TakeInk) {
     const auto again = control_in(folder_of_control(id));
     ASSERT_TRUE(again->control().set_state(control.state()));
     EXPECT_TRUE(is_drawn(*again));
+    // Damaged ink is refused, or the next save would write an empty sheet over it.
+    std::string damaged;
+    put_number(damaged, ink);
+    put_wide_text(damaged, u"<ink");
+    EXPECT_FALSE(again->control().set_state(damaged));
     EXPECT_EQ(control.set(ink, com::variant(u"no ink")), E_INVALIDARG);
     EXPECT_TRUE(is_drawn(*object));
     EXPECT_EQ(control.set(mode, com::variant(1)), S_OK);
