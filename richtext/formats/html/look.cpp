@@ -28,7 +28,8 @@ void set_face(look& to, std::string_view families) {
         const std::string_view name = without_quotes(each);
         if (is_one_of(name, {"serif", "sans-serif", "inherit", "initial", "cursive", "fantasy", "system-ui"}))
             continue;
-        to.format.face = name == "monospace" ? face_name(u"Courier New") : clean_face(win::from_utf8(name), to.format.face);
+        to.format.face = name == "monospace" ? face_name(u"Courier New")
+                                             : clean_face(win::from_utf8(name), to.format.face);
         return;
     }
 }
