@@ -158,10 +158,10 @@ void class_browser::show_script(int item) {
 }
 
 std::intptr_t class_browser::notified(const NMHDR& what) {
-    if (what.hwndFrom != tree_) return 0;
+    const bool expands = what.code == TVN_ITEMEXPANDINGW;
+    if (what.hwndFrom != tree_ || !(expands || what.code == TVN_SELCHANGEDW)) return 0;
     const int item = reinterpret_cast<const gui::NMTREEVIEW&>(what).new_item;
-    if (what.code == TVN_ITEMEXPANDINGW) load(item);
-    if (what.code == TVN_SELCHANGEDW) show_script(item);
+    expands ? load(item) : show_script(item);
     return 0;
 }
 

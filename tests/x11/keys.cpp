@@ -115,10 +115,11 @@ TEST(X11Keys, Layouts) {
 
 // It answers late, and then not at all.
 TEST(X11Keys, GoToAScreenReaderFirst) {
-    desktop desk;
+    // They outlive the display, whose thread uses them.
     std::vector<std::thread> answers;
     std::atomic<bool> is_there{true};
     std::string heard;
+    desktop desk;
     desk.reader = [&](const gui::display_key& key, gui::key_answer answer) {
         if (key.is_press) heard += key.name + (key.is_text ? "! " : " ");
         if (!is_there) return;
