@@ -1,7 +1,6 @@
 #include "addresses.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "shr/fileaddress.h"
 #include "win/path.h"
@@ -37,22 +36,6 @@ std::string whole_address(std::u16string_view typed) {
     if (win::is_plain_file(typed))
         if (const auto path = GetFullPathNameW(typed)) return shr::file_address(win::native_path(*path));
     return (is_this_machine(text) ? "http://" : "https://") + text;
-}
-
-std::string without_escapes(std::string_view text) {
-    std::string result;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        unsigned char byte{};
-        const char* const digits = text.data() + at + 1;
-        if (text[at] == '%' && at + 2 < text.size() &&
-            std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
-            result += static_cast<char>(byte);
-            at += 2;
-        } else {
-            result += text[at];
-        }
-    }
-    return result;
 }
 
 int number_of_failure(std::string_view name) {

@@ -8,7 +8,6 @@ namespace browser {
 
 // With a scheme: a file if there is one, else a page of the web, or one of this machine.
 std::string whole_address(std::u16string_view typed);
-std::string without_escapes(std::string_view text);  // %41 is A
 
 // The number of a failure that the engine names, such as "ERR_NAME_NOT_RESOLVED"; that of "ERR_FAILED" for
 // others.

@@ -7,6 +7,7 @@
 #include "gui/keys.h"
 #include "program.h"
 #include "shr/base64.h"
+#include "shr/fileaddress.h"
 #include "win/utf8.h"
 
 namespace browser {
@@ -122,7 +123,7 @@ void remote_page::navigate(const std::u16string& typed) {
     constexpr std::string_view script = "javascript:";
     const std::string address = whole_address(typed);
     if (address.starts_with(script))
-        return when_read([this, code = without_escapes(std::string_view(address).substr(script.size()))] {
+        return when_read([this, code = shr::without_escapes(std::string_view(address).substr(script.size()))] {
             run_script(code);
         });
     address_ = address;

@@ -17,6 +17,19 @@ std::string escaped_in_address(std::string_view text) {
     return result;
 }
 
+std::string without_escapes(std::string_view text) {
+    std::string result;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        unsigned char byte = 0;
+        const char* const digits = text.data() + at + 1;
+        const bool is_escaped = text[at] == '%' && at + 2 < text.size() &&
+                                std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
+        result += is_escaped ? static_cast<char>(byte) : text[at];
+        at += is_escaped ? 2 : 0;
+    }
+    return result;
+}
+
 std::string file_address(std::string_view path) { return "file://" + escaped_in_address(path); }
 
 std::string file_at(std::string_view address) {
@@ -25,15 +38,7 @@ std::string file_at(std::string_view address) {
     address.remove_prefix(scheme.size());
     if (address.starts_with(here)) address.remove_prefix(here.size());
     if (!address.starts_with('/')) return {};
-    std::string path;
-    for (std::size_t at = 0; at < address.size(); ++at) {
-        unsigned char byte = 0;
-        const char* const digits = address.data() + at + 1;
-        const bool is_escaped = address[at] == '%' && at + 2 < address.size() &&
-                                std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
-        path += is_escaped ? static_cast<char>(byte) : address[at];
-        at += is_escaped ? 2 : 0;
-    }
+    const std::string path = without_escapes(address);
     return path.find('\0') == path.npos ? path : "";
 }
 

@@ -1,5 +1,5 @@
 // Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
-// asked or led by scripts. Gridlets have no columns of OLE objects, and no web services to read from.
+// asked or led by scripts. Gridlets have no web services to read from.
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 
