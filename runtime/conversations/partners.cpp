@@ -258,6 +258,12 @@ bool is_there(HWND partner) {
     return place().stand_ins.contains(number_of(partner));
 }
 
+std::shared_ptr<void> keep(HWND partner) {
+    const std::scoped_lock guard(place().lock);
+    const auto found = place().stand_ins.find(number_of(partner));
+    return found == place().stand_ins.end() ? nullptr : found->second.waiting;
+}
+
 void offer(HWND window, const std::u16string& application, const std::u16string& topic) {
     const std::scoped_lock guard(place().lock);
     place().offers.push_back({window, application, topic});
