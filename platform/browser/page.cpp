@@ -123,9 +123,8 @@ void remote_page::navigate(const std::u16string& typed) {
     constexpr std::string_view script = "javascript:";
     const std::string address = whole_address(typed);
     if (address.starts_with(script))
-        return when_read([this, code = shr::without_escapes(std::string_view(address).substr(script.size()))] {
-            run_script(code);
-        });
+        return when_read([this, code = shr::without_escapes(
+                                    std::string_view(address).substr(script.size()))] { run_script(code); });
     address_ = address;
     when_open([this, address] {
         is_used_ = is_leaving_ = true;
