@@ -97,7 +97,7 @@ class question {
 answer ask(COB_THIS* session, HWND asker, HWND partner, std::uint32_t message, saying said) {
     question asked(session, asker, partner, message == WM_DDE_INITIATE);
     asked.put_into(said);
-    const std::shared_ptr<void> kept = keep(partner);
+    const kept_partner kept(partner);
     if (!post(partner, asker, message, std::move(said))) return {};
     return asked.wait();
 }

@@ -258,10 +258,16 @@ bool is_there(HWND partner) {
     return place().stand_ins.contains(number_of(partner));
 }
 
-std::shared_ptr<void> keep(HWND partner) {
+kept_partner::kept_partner(HWND partner) : number_(number_of(partner)) {
     const std::scoped_lock guard(place().lock);
-    const auto found = place().stand_ins.find(number_of(partner));
-    return found == place().stand_ins.end() ? nullptr : found->second.waiting;
+    const auto found = place().stand_ins.find(number_);
+    if (found != place().stand_ins.end()) waiting_ = found->second.waiting;
+}
+kept_partner::~kept_partner() {
+    const std::scoped_lock guard(place().lock);
+    waiting_.reset();
+    const auto found = place().stand_ins.find(number_);
+    if (found != place().stand_ins.end() && found->second.is_done()) place().stand_ins.erase(found);
 }
 
 void offer(HWND window, const std::u16string& application, const std::u16string& topic) {

@@ -36,9 +36,19 @@ struct saying {
 // False when the partner has gone.
 bool post(HWND to, HWND from, std::uint32_t message, saying said);
 bool is_there(HWND partner);
-// One of another program is known as long as somebody has this, or until that program ends: it may close a
-// conversation of its own before it answers.
-std::shared_ptr<void> keep(HWND partner);
+// One of another program is known for that scope, unless the program ends: it may close a conversation of its
+// own before it answers.
+class kept_partner {
+  public:
+    explicit kept_partner(HWND partner);
+    ~kept_partner();
+    kept_partner(const kept_partner&) = delete;
+    kept_partner& operator=(const kept_partner&) = delete;
+
+  private:
+    const std::uint32_t number_;
+    std::shared_ptr<void> waiting_;
+};
 
 // Others find what a window serves from here on. Only one topic for each window.
 void offer(HWND window, const std::u16string& application, const std::u16string& topic);
