@@ -96,7 +96,7 @@ TEST_F(Folders, GiveWindowsWhatTheirControlsBeginWith) {
     };
     put("form.srw", "global type form from window\nend type\n");
     put("other.bin", "beside nothing");
-    for (const std::string content : {std::string("one\0two", 7), std::string("three")}) {
+    for (const std::string& content : {std::string("one\0two", 7), std::string("three")}) {
         put("form.bin", content);
         EXPECT_EQ(compile(), "");
         EXPECT_EQ(stored(), content);
