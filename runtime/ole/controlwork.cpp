@@ -1,10 +1,14 @@
 // Work on an object inside of its window. The object may crash in any call, and any call may end its window.
-#include "embed/controlcall.h"
+#include "automation/outsidecall.h"
+#include "embed/controlobject.h"
 #include "ole/control.h"
 
 namespace ole {
 
-using embed::guarded;
+template <class Call>
+[[nodiscard]] static bool guarded(Call&& call) {
+    return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
+}
 
 outcome control::work_by(int verb) {
     switch (verb) {
@@ -80,6 +84,27 @@ void control::place_tools(embed::tool_border at, const draw::rectangle& inside) 
 bool control::takes_key(const MSG& key) {
     const auto work = work_;
     return work && work->takes_key(key);
+}
+
+// No for an object that crashes.
+template <class Question>
+bool control::ask_at_work(Question question) {
+    const auto self = shared_from_this();
+    const auto object = std::dynamic_pointer_cast<embed::control_object>(object_);
+    bool answer = false;
+    return work_ && object && guarded([&] { answer = question(object->control()); }) && answer;
+}
+
+std::optional<LRESULT> control::take(const embed::window_message& told) {
+    LRESULT answer = 0;
+    const bool is_taken = ask_at_work([&](embed::window_control& its) { return its.take(told, answer); });
+    return is_taken ? std::optional(answer) : std::nullopt;
+}
+bool control::wants_key(std::uint32_t key) {
+    return ask_at_work([key](embed::window_control& its) { return its.wants_key(key); });
+}
+bool control::takes_text() {
+    return ask_at_work([](embed::window_control& its) { return its.takes_text(); });
 }
 
 void control::run_command(std::uint16_t number) {

@@ -1,25 +1,35 @@
 // Documents in forms: the window around an object.
-#include "controls/controls.h"
+#include "componentsite.h"
 #include "engine/errornumbers.h"
 #include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
-#include "heldobjects.h"
+#include "gui/keys.h"
 #include "shr/format.h"
 #include "systemtypes.h"
 #include "win/module.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace {
 
-using controls::held_control, controls::window_site;
+using controls::component_site, controls::held_control;
 using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
     system_type::oletrigger;
 
-constexpr std::uint32_t was_dropped = 0x502;
+// Messages to itself.
+enum : std::uint32_t {
+    can_end_work = 0x500,  // and then the message in the second parameter goes to the window in the first
+    was_dropped = 0x502,
+    focus_has_gone = 0x503
+};
 
-class document_site final : public window_site {
+class document_site final : public component_site {
   public:
-    using window_site::window_site;
+    using component_site::component_site;
+
+    std::shared_ptr<ole::work_window> open_work(ole::control& its) override {
+        return windows::open_work(window_, its);
+    }
 
     bool shows_icon() const override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
@@ -111,7 +121,9 @@ const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
         const bool is_new = !held;
-        if (is_new) held = std::make_shared<ole::control>(std::make_unique<document_site>(record.window));
+        if (is_new)
+            held = std::make_shared<ole::control>(
+                std::make_unique<document_site>(record, olecontrol::field::object));
         ob_set_longptr_field(record.session, record.object, olecontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         assigned(record, attribute::none_);
@@ -129,11 +141,13 @@ const struct : control_family {
     }
 
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,
-                                LPARAM) const override {
+                                LPARAM lparam) const override {
         const kept_control control(&record);
+        if (const held_control held = record.attached.get<held_control>(); held && held->is_worked_on())
+            return take_at_work(control, *held, {record.window, message, wparam, lparam});
         const std::int32_t trigger = visible_fields(record).number(attribute::activation);
         switch (message) {
-            case window_site::has_news:
+            case component_site::has_news:
                 if (const held_control held = record.attached.get<held_control>()) held->take_news();
                 return 0;
             case was_dropped:
@@ -158,6 +172,36 @@ const struct : control_family {
             default: break;
         }
         if (control) return {};
+        return 0;
+    }
+    bool wants_key(FN_CTLDATA& record, std::uint32_t key) const override {
+        const held_control held = record.attached.get<held_control>();
+        return held && held->wants_key(key);
+    }
+    bool takes_text(const FN_CTLDATA& record) const override {
+        const held_control* const held = record.attached.find<held_control>();
+        return held && *held && (*held)->takes_text();
+    }
+
+  private:
+    // All is the object's but what leads away from it.
+    static std::optional<LRESULT> take_at_work(const kept_control& control, ole::control& held,
+                                               const embed::window_message& told) {
+        switch (told.message) {
+            case can_end_work:
+                if (held.end_work() == ole::outcome::ok && told.wparam)
+                    PostMessageW(reinterpret_cast<HWND>(told.wparam), static_cast<std::uint32_t>(told.lparam),
+                                 0, 0);
+                return 0;
+            // The object may ask the user something, which can't be done while the focus goes.
+            case WM_KILLFOCUS: PostMessageW(told.window, focus_has_gone, 0, 0); break;
+            case focus_has_gone: windows::leave_work(GetFocus()); return 0;
+            default: break;
+        }
+        if (const auto answer = held.take(told)) return answer;
+        if (!control) return 0;
+        if (told.message != WM_KEYDOWN || told.wparam != VK_ESCAPE) return {};
+        (void)held.end_work();  // else it stays
         return 0;
     }
 } family;

@@ -17,6 +17,7 @@
 #include "automation/outcomes.h"
 #include "embed/choosing.h"
 #include "embed/heldobject.h"
+#include "embed/windowcontrol.h"
 #include "gui/dragging.h"
 #include "gui/window.h"
 
@@ -137,6 +138,10 @@ class control : public std::enable_shared_from_this<control> {
     void place_tools(embed::tool_border at, const draw::rectangle& inside);
     // Whether a key message was a shortcut of the object's menus.
     bool takes_key(const MSG& key);
+    // A message to its window, or from its tools; nothing when it does not take it.
+    std::optional<LRESULT> take(const embed::window_message& told);
+    bool wants_key(std::uint32_t key);  // that would else move the focus or press a button
+    bool takes_text();
     // For an item of its menus or a button among its tools.
     void run_command(std::uint16_t number);
     // Whether a place, in the window that holds the control, belongs to such work. Every one does when nobody
@@ -192,6 +197,8 @@ class control : public std::enable_shared_from_this<control> {
     void finish();
     outcome work_by(int verb);
     outcome begin_work();
+    template <class Question>
+    bool ask_at_work(Question question);
     void drop_work();
 
     std::unique_ptr<control_site> site_;
