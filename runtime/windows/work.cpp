@@ -3,6 +3,7 @@
 #include "app/sessionwindows.h"
 #include "draw/painter.h"
 #include "gui/docking.h"
+#include "gui/pointers.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "menus/menus.h"
@@ -68,11 +69,17 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     // Answers what the tools leave.
     std::optional<draw::rectangle> lay_out(tool_border at, draw::rectangle inside);
     LRESULT tell(HWND tools, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+    // A click on another control, and the focus that follows, are one reason to ask. The object may ask the
+    // user, which can't be done in the middle of either.
+    void leave() {
+        if (!std::exchange(is_left_, true)) PostMessageW(control_, ole::work_is_left, 0, 0);
+    }
     // False when it refuses.
     bool ends_for(HWND closing) {
         const auto own = held();
+        is_left_ = false;
         const bool has_ended = !own || own->end_work() != ole::outcome::still_at_work;
-        if (!has_ended) closes_ = closing;
+        if (!has_ended && closing) closes_ = closing;
         return has_ended;
     }
 
@@ -90,7 +97,7 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     std::shared_ptr<gui::menu> own_menus_;
     std::vector<tool_window> tools_;
     HWND closes_ = nullptr;  // waits for its end
-    bool has_ended_ = false, is_shown_ = false;
+    bool has_ended_ = false, is_left_ = false;
 };
 
 struct work_in_window {
@@ -239,8 +246,8 @@ LRESULT work::tell(HWND tools, std::uint32_t message, WPARAM wparam, LPARAM lpar
 
 // Not in the middle of what the object is doing.
 void work::can_end() {
-    constexpr std::uint32_t can_end_now = 0x500;
-    PostMessageW(control_, can_end_now, reinterpret_cast<WPARAM>(std::exchange(closes_, nullptr)), WM_CLOSE);
+    PostMessageW(control_, ole::work_can_end, reinterpret_cast<WPARAM>(std::exchange(closes_, nullptr)),
+                 WM_CLOSE);
 }
 
 void work::end() {
@@ -257,10 +264,18 @@ void work::end() {
     menus::merge(*document, {});
     if (document->as_window->closing) return;
     if (has_focus && IsWindow(control_)) SetFocus(control_);
-    if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(document_)) show_anew(*still);
+    // A click that has ended it still finds its button.
+    gui::after_press(document_, [document = document_] {
+        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(document)) show_anew(*still);
+    });
 }
 
 }  // namespace
+
+void leave_work_now(HWND control) {
+    if (const auto now = work_at<work_in_window>(document_around(control)))
+        (void)now->ends_for(nullptr);  // else it stays
+}
 
 std::shared_ptr<ole::work_window> open_work(HWND control, ole::control& its) {
     const kept_control document(document_around(control));
@@ -278,7 +293,7 @@ std::shared_ptr<ole::work_window> open_work(HWND control, ole::control& its) {
 
 void leave_work(HWND place) {
     const auto now = work_at<work_in_window>(document_around(place));
-    if (now && !now->contains(place)) (void)now->ends_for(nullptr);  // else it stays
+    if (now && !now->contains(place)) now->leave();
 }
 
 bool end_work(HWND closing) {

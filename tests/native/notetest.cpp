@@ -28,17 +28,12 @@ struct note : embed::control_base {
         menus.help = {menu(u"&Help", {item(u"&About notes", larger)})};
         at.show_menus(menus);
         if (const HWND tools = at.add_tools(embed::tool_border::frame, embed::tool_side::top, 28)) {
-            make_button(tools, u"Larger", larger, 4);
-            make_button(tools, u"Finish", finish, 84);
+            add_button(tools, u"Larger", larger);
+            add_button(tools, u"Finish", finish);
         }
-        if (const HWND line = at.add_tools(embed::tool_border::document, embed::tool_side::bottom, 22))
-            CreateWindowExW(0, u"static", u"People write here", WS_CHILD | WS_VISIBLE, 6, 3, 200, 16, line,
-                            nullptr, nullptr, nullptr);
+        if (const HWND tools = at.add_tools(embed::tool_border::document, embed::tool_side::bottom, 28))
+            add_button(tools, u"Clear", clear);
         tell(u"begins");
-    }
-    static void make_button(HWND tools, const char16_t* name, std::uint16_t number, int x) {
-        CreateWindowExW(0, u"button", name, WS_CHILD | WS_VISIBLE, x, 2, 76, 24, tools,
-                        reinterpret_cast<void*>(std::uintptr_t{number}), nullptr, nullptr);
     }
     bool may_end_work() override {
         tell(u"asked");

@@ -36,6 +36,8 @@ struct form {
     HWND control(int number) const { return GetDlgItem(window, 1000 + number); }
     HWND other() const { return control(0); }
     HWND paper() const { return control(1); }
+    HWND history() const { return control(3); }
+    HWND busy() const { return control(4); }
     HWND told() const { return control(6); }
     std::u16string text() const { return tests::text_of(told()); }
 
@@ -129,11 +131,11 @@ TEST_F(InPlace, EachSheetHasItsOwn) {
         user.press("Ctrl+Tab");
         EXPECT_EQ(bar_of(desk), in_frame);
         EXPECT_TRUE(user.sees(u"Larger"));
-        user.click(u"History");
+        user.click(second.history());
         EXPECT_EQ(second.text(), u"begins command goes comes asked ends ");
         EXPECT_EQ(bar_of(desk), of_program);
         user.double_click(second.paper());
-        user.close(second.window);
+        user.press("Ctrl+F4");
         EXPECT_EQ(bar_of(desk), of_program);
         EXPECT_TRUE(shows_toolbars(desk));
         user.close(desk);
@@ -147,13 +149,13 @@ TEST_F(InPlace, AWindowWaitsForABusyObject) {
         run(user, is_sheet ? "desk" : "form", [&] {
             const form own(user.find(is_sheet ? u"Second" : u"Form"));
             const HWND closing = is_sheet ? user.find(u"Desk") : own.window;
-            user.click(u"Busy");
+            user.click(own.busy());
             user.double_click(own.paper());
             user.click(own.other());
             EXPECT_EQ(bar_of(closing), is_sheet ? in_frame : alone);
             user.close(closing);
             EXPECT_TRUE(IsWindow(closing));
-            user.click(u"History");
+            user.click(own.history());
             EXPECT_EQ(own.text(), u"begins asked asked asked ");
             user.click(u"Finish");
             EXPECT_FALSE(IsWindow(closing));

@@ -16,12 +16,7 @@ using controls::component_site, controls::held_control;
 using system_type::olecontrol, system_type::oledisplaytype, system_type::olelinkupdate,
     system_type::oletrigger;
 
-// Messages to itself.
-enum : std::uint32_t {
-    can_end_work = 0x500,  // and then the message in the second parameter goes to the window in the first
-    was_dropped = 0x502,
-    focus_has_gone = 0x503
-};
+constexpr std::uint32_t was_dropped = 0x502;
 
 class document_site final : public component_site {
   public:
@@ -188,14 +183,13 @@ const struct : control_family {
     static std::optional<LRESULT> take_at_work(const kept_control& control, ole::control& held,
                                                const embed::window_message& told) {
         switch (told.message) {
-            case can_end_work:
+            case ole::work_can_end:
                 if (held.end_work() == ole::outcome::ok && told.wparam)
                     PostMessageW(reinterpret_cast<HWND>(told.wparam), static_cast<std::uint32_t>(told.lparam),
                                  0, 0);
                 return 0;
-            // The object may ask the user something, which can't be done while the focus goes.
-            case WM_KILLFOCUS: PostMessageW(told.window, focus_has_gone, 0, 0); break;
-            case focus_has_gone: windows::leave_work(GetFocus()); return 0;
+            case ole::work_is_left: windows::leave_work_now(told.window); return 0;
+            case WM_KILLFOCUS: windows::leave_work(reinterpret_cast<HWND>(told.wparam)); break;
             default: break;
         }
         if (const auto answer = held.take(told)) return answer;

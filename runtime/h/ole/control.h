@@ -58,6 +58,10 @@ class work_window : public embed::work_place {
     virtual void place_tools(embed::tool_border at, const draw::rectangle& inside) = 0;
 };
 
+// Messages to the window of the control, as long as people work on its object.
+inline constexpr std::uint32_t work_can_end = 0x500;  // then the second parameter goes to the first, a window
+inline constexpr std::uint32_t work_is_left = 0x503;
+
 // What a control needs of the window that shows it.
 class control_site {
   public:

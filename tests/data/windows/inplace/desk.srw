@@ -7,7 +7,7 @@ end type
 
 event open
     form first, second
-    OpenSheet(first, this, 0, layered)
-    OpenSheet(second, this, 0, layered)
+    OpenSheet(first, this, 0, arrangelayer)
+    OpenSheet(second, this, 0, arrangelayer)
     second.title = "Second"
 end event
