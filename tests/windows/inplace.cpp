@@ -176,7 +176,7 @@ TEST_F(InPlace, ScriptsBeginAndEndIt) {
 // By the address sanitizer.
 TEST_F(InPlace, ItsWindowMayCloseAtAnyMoment) {
     for (const std::string window : {"form", "desk"})
-        for (const std::string then : {"Close(parent)", "CloseUserObject(paper)", "paper.Clear()"})
+        for (const std::string then : {"Close(parent)", "destroy paper", "paper.Clear()"})
             for (const std::string when : {"begins", "comes", "command", "asked", "ends"}) {
                 SCOPED_TRACE(window + ": " + then + " when " + when);
                 tests::user user;
