@@ -129,6 +129,10 @@ class control_base
     virtual void changed(DISPID) {}
     static constexpr DISPID all_properties = DISPID_UNKNOWN;
 
+    // In a window that `work_place::add_tools` has made, behind the buttons that are there. A click comes to
+    // `command`.
+    static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
+
     // For the control itself. Any event may end its window.
     void repaint();
     // Sets a property as others do: it may be refused, and they hear of it.

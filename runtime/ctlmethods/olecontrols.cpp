@@ -94,11 +94,9 @@ OV_EXPORT std::uint32_t fnOLEClear(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// What is chosen in a form has no mark of its own.
 OV_EXPORT std::uint32_t fnSelectObject(COB_THIS* session, std::uint32_t count) {
     return give_outcome(session, count, codes::using_object, [](arguments& given) {
-        given.int_number();
-        return [](ole::control& its) { return its.has_object() ? outcome::ok : outcome::no_object; };
+        return [is_selected = given.int_number() != 0](ole::control& its) { return its.select(is_selected); };
     });
 }
 

@@ -89,9 +89,11 @@ bool control::takes_text() const {
                      [](embed::window_control& its) { return its.takes_text(); });
 }
 
-bool control::take(const embed::window_message& message, LRESULT& answer) const {
-    return ask<bool>(site_->session(), component(),
-                     [&](embed::window_control& its) { return its.take(message, answer); });
+std::optional<LRESULT> control::take(const embed::window_message& message) const {
+    LRESULT answer = 0;
+    const bool is_taken = ask<bool>(site_->session(), component(),
+                                    [&](embed::window_control& its) { return its.take(message, answer); });
+    return is_taken ? std::optional(answer) : std::nullopt;
 }
 
 void control::ambient_changed(DISPID which) const {

@@ -1,10 +1,14 @@
 // Work on an object inside of its window. The object may crash in any call, and any call may end its window.
-#include "embed/controlcall.h"
+#include "automation/outsidecall.h"
+#include "embed/controlobject.h"
 #include "ole/control.h"
 
 namespace ole {
 
-using embed::guarded;
+template <class Call>
+[[nodiscard]] static bool guarded(Call&& call) {
+    return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
+}
 
 outcome control::work_by(int verb) {
     switch (verb) {

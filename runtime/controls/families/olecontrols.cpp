@@ -3,10 +3,12 @@
 #include "engine/errornumbers.h"
 #include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
+#include "gui/keys.h"
 #include "shr/format.h"
 #include "systemtypes.h"
 #include "win/module.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace {
 
@@ -17,6 +19,9 @@ class document_site final : public component_site {
   public:
     using component_site::component_site;
 
+    std::shared_ptr<ole::work_window> open_work(ole::control& its) override {
+        return windows::open_work(window_, its);
+    }
     void has_set(const ole::control_settings& chosen) override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
         if (!record || !record->object) return;
@@ -74,8 +79,10 @@ const struct : control_family {
     }
 
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,
-                                LPARAM) const override {
+                                LPARAM lparam) const override {
         const kept_control control(&record);
+        if (const held_control held = controls::held_by(record); held && held->is_worked_on())
+            return take_at_work(control, *held, {record.window, message, wparam, lparam});
         const std::int32_t trigger = visible_fields(record).number(attribute::activation);
         switch (message) {
             case component_site::has_news:
@@ -100,6 +107,35 @@ const struct : control_family {
             default: break;
         }
         if (control) return {};
+        return 0;
+    }
+    bool wants_key(FN_CTLDATA& record, std::uint32_t key) const override {
+        const held_control held = controls::held_by(record);
+        return held && held->is_worked_on() && held->wants_key(key);
+    }
+    bool takes_text(const FN_CTLDATA& record) const override {
+        const held_control held = controls::held_by(record);
+        return held && held->is_worked_on() && held->takes_text();
+    }
+
+  private:
+    // All is the object's but what leads away from it.
+    static std::optional<LRESULT> take_at_work(const kept_control& control, ole::control& held,
+                                               const embed::window_message& told) {
+        switch (told.message) {
+            case ole::work_can_end:
+                if (held.end_work() == ole::outcome::ok && told.wparam)
+                    PostMessageW(reinterpret_cast<HWND>(told.wparam), static_cast<std::uint32_t>(told.lparam),
+                                 0, 0);
+                return 0;
+            case ole::work_is_left: windows::leave_work_now(told.window); return 0;
+            case WM_KILLFOCUS: windows::leave_work(reinterpret_cast<HWND>(told.wparam)); break;
+            default: break;
+        }
+        if (const auto answer = held.take(told)) return answer;
+        if (!control) return 0;
+        if (told.message != WM_KEYDOWN || told.wparam != VK_ESCAPE) return {};
+        (void)held.end_work();  // else it stays
         return 0;
     }
 } family;

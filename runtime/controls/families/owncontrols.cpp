@@ -84,10 +84,8 @@ const struct : control_family {
         else if ((message == WM_SETFOCUS || message == WM_KILLFOCUS) && held->manners() & embed::like_button)
             window_buttons::take(record, message, wparam);
         if (!kept) return 0;
-        LRESULT answer = 0;
-        const bool is_taken = held->take({record.window, message, wparam, lparam}, answer);
-        if (is_taken || !kept) return answer;
-        return {};
+        const auto answer = held->take({record.window, message, wparam, lparam});
+        return answer || kept ? answer : 0;
     }
     bool wants_key(FN_CTLDATA& record, std::uint32_t key) const override {
         const held_control held = held_by(record);

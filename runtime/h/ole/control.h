@@ -59,6 +59,10 @@ class work_window : public embed::work_place {
     virtual void place_tools(embed::tool_border at, const draw::rectangle& inside) = 0;
 };
 
+// Messages to the window of the control, as long as people work on its object.
+inline constexpr std::uint32_t work_can_end = 0x500;  // then the second parameter goes to the first, a window
+inline constexpr std::uint32_t work_is_left = 0x503;
+
 // Types of properties that tell how a control behaves.
 inline constexpr GUID one_of_several{
     0x6650430B, 0xBE0F, 0x101A, {0x8B, 0xBB, 0x00, 0xAA, 0x00, 0x30, 0x0C, 0xAB}};
@@ -227,7 +231,8 @@ class control : public std::enable_shared_from_this<control> {
     std::u16string help_file() const;  // for its members
     bool wants_key(std::uint32_t key) const;
     bool takes_text() const;
-    bool take(const embed::window_message& message, LRESULT& answer) const;
+    // A message to its window, or from its tools; nothing when it does not take it.
+    std::optional<LRESULT> take(const embed::window_message& message) const;
     // The window around it tells something else now.
     void ambient_changed(DISPID which) const;
     // The same, by the number of the field in the class texts; of the control's object, or of its window's.
