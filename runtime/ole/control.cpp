@@ -111,8 +111,7 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
 
 outcome control::insert_file(std::u16string_view path, const object_place& at) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
-    win::file file = full ? CreateFileW(*full, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
-    auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    auto bytes = full ? win::read_plain_file(*full) : std::nullopt;
     if (!bytes) return outcome::no_such_file;
     return put(embed::folder_of({*full, std::move(*bytes)}), at, *full);
 }
