@@ -29,6 +29,7 @@ outcome control::begin_work() {
         if (object_ != object || !place) return outcome::no_place_for_verb;
         keep_changes();  // what is new at the end is then what people have done
         work_ = place;
+        if (const auto receiver = work_receiver_) receiver(true);
         if (!guarded([&] { object->in_place()->work_begins(*place); })) {
             drop_work();
             return outcome::verb_not_run;
@@ -49,6 +50,7 @@ void control::drop_work() {
     const auto work = std::exchange(work_, nullptr);
     (void)guarded([&] { object->in_place()->work_ends(); });  // it has ended in any case
     work->end();
+    if (const auto receiver = work_receiver_) receiver(false);
 }
 
 // An object that crashes holds up nobody. One that asks people first is not asked again meanwhile.
@@ -84,27 +86,6 @@ void control::place_tools(embed::tool_border at, const draw::rectangle& inside) 
 bool control::takes_key(const MSG& key) {
     const auto work = work_;
     return work && work->takes_key(key);
-}
-
-// No for an object that crashes.
-template <class Question>
-bool control::ask_at_work(Question question) {
-    const auto self = shared_from_this();
-    const auto object = std::dynamic_pointer_cast<embed::control_object>(object_);
-    bool answer = false;
-    return work_ && object && guarded([&] { answer = question(object->control()); }) && answer;
-}
-
-std::optional<LRESULT> control::take(const embed::window_message& told) {
-    LRESULT answer = 0;
-    const bool is_taken = ask_at_work([&](embed::window_control& its) { return its.take(told, answer); });
-    return is_taken ? std::optional(answer) : std::nullopt;
-}
-bool control::wants_key(std::uint32_t key) {
-    return ask_at_work([key](embed::window_control& its) { return its.wants_key(key); });
-}
-bool control::takes_text() {
-    return ask_at_work([](embed::window_control& its) { return its.takes_text(); });
 }
 
 void control::run_command(std::uint16_t number) {

@@ -11,14 +11,6 @@ using automation::call_outside;
 
 namespace {
 
-com::reference<automation::dispatcher> make_members(const FN_CTLDATA& record, std::uint32_t field) {
-    OB_OBJECT* object = nullptr;
-    if (!ob_instantiate_child_object(record.session, record.object, system_type::oleobject::id, field,
-                                     &object))
-        object = nullptr;
-    return com::reference(automation::dispatcher_of(record.session, object));
-}
-
 template <class... More>
 void tell_property(HWND window, const char16_t* event, std::u16string_view property, const More&... more) {
     const com::variant name(property);
@@ -30,28 +22,17 @@ void tell_property(HWND window, const char16_t* event, std::u16string_view prope
 
 }  // namespace
 
-component_site::component_site(const FN_CTLDATA& record, std::uint32_t members_field)
-    : window_site(record.window), members_(make_members(record, members_field)) {
-    if (members_) members_->owner = this;
-}
-
-component_site::~component_site() {
-    disconnect();
-    if (members_) members_->owner = nullptr;
-}
+component_site::~component_site() { disconnect(); }
 
 void component_site::object_changes(embed::held_object* object) {
     disconnect();
     auto* const its = dynamic_cast<embed::control_object*>(object);
     if (!its) return;
     control_ = com::reference(&its->control());
-    com::reference<IDispatch> called;
-    (void)call_outside(session(), [&] {  // without events and members it can still be seen
+    (void)call_outside(session(), [&] {  // without events it can still be seen
         control_->set_host(this);
-        called = control_.as<IDispatch>();
         events_ = std::make_unique<event_connection>(window_, *control_);
     });
-    if (members_ && called && is_failure(members_->assign(called.get()))) members_->disconnect();
 }
 
 void component_site::disconnect() {
@@ -60,7 +41,6 @@ void component_site::disconnect() {
         control_->set_host(nullptr);
         events_.reset();
     });
-    if (members_) members_->disconnect();
     (void)call_outside(session(), [held = control_.release()] { held->Release(); });  // likewise
 }
 
@@ -73,20 +53,11 @@ void component_site::has_changed(std::u16string_view property) {
     tell_property(window_, u"propertychanged", property);
 }
 
-OB_OBJECT* component_site::object() {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
-    return record ? record->object : nullptr;
-}
-
-COB_THIS* component_site::session() const {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
-    return record ? record->session : nullptr;
-}
-
 HRESULT component_site::ambient(DISPID which, com::variant& value) {
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
     if (!record) return E_FAIL;
     const visible_fields fields(*record);
+    const held_control held = held_by(*record);
     const auto give = [&value](auto told) {
         value = com::variant(told);
         return S_OK;
@@ -97,10 +68,12 @@ HRESULT component_site::ambient(DISPID which, com::variant& value) {
         case embed::ambient_text_colour:
             return give(static_cast<std::int32_t>(gui::look_of(window_).text.number()));
         case embed::ambient_display_name: {
-            const std::u16string name = fields.text(attribute::displayname);
+            const std::u16string name = held ? held->name() : u"";
             return name.empty() ? DISP_E_MEMBERNOTFOUND : give(std::u16string_view(name));
         }
-        case embed::ambient_locale: return give(static_cast<std::int32_t>(members_ ? members_->locale : 0));
+        case embed::ambient_locale:
+            return give(static_cast<std::int32_t>(held && held->members() ? held->members()->locale : 0));
+        case embed::ambient_is_default: return give(held && held->is_default());
         case embed::ambient_text_alignment: {
             const std::int32_t alignment = fields.number(attribute::alignment);
             return give(static_cast<std::int16_t>(alignment == 1 ? 2 : alignment == 2 ? 3 : 1));

@@ -5,29 +5,20 @@
 #include "embed/controlobject.h"
 #include "gui/controls/button/button.h"
 #include "shr/compound.h"
+#include "windowbuttons.h"
 
 namespace {
 
 using automation::call_outside;
-using controls::held_control;
+using controls::held_by, controls::held_control;
 using system_type::olecustomcontrol;
-
-// Null when the place is empty.
-com::reference<embed::window_control> control_of(const FN_CTLDATA& record) {
-    const held_control* const held = record.attached.find<held_control>();
-    const auto* const its =
-        held && *held ? dynamic_cast<embed::control_object*>((*held)->object().get()) : nullptr;
-    return com::reference(its ? &its->control() : nullptr);
-}
 
 void show(FN_CTLDATA& record) {
     const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
-        const held_control* const held = control ? control->attached.find<held_control>() : nullptr;
-        const auto object = held && *held ? (*held)->object() : nullptr;
-        if (!object) return;
-        const gui::look look = gui::look_of(control->window);
+        const held_control held = control ? held_by(*control) : nullptr;
+        if (!held) return;
         // What has crashed lacks a part.
-        (void)call_outside(control->session, [&] { object->paint(on, area, look, {}); });
+        (void)call_outside(control->session, [&] { held->paint(on, area, gui::look_of(control->window)); });
     };
     const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
     gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
@@ -45,49 +36,68 @@ const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
         const bool is_new = !held;
-        if (is_new) {
-            held = std::make_shared<ole::control>(
-                std::make_unique<controls::component_site>(record, olecustomcontrol::field::object));
-        }
+        if (is_new)
+            held = std::make_shared<ole::control>(std::make_unique<controls::component_site>(record.window),
+                                                  ole::members_for(record.session, record.object));
         ob_set_longptr_field(record.session, record.object, olecustomcontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
         show(record);
-        const held_control kept = held;
-        if (is_new) begin(record, *kept);
+        const held_control its = held;
+        const kept_control kept(&record);
+        its->set_name(visible_fields(record).text(attribute::displayname));
+        its->take_drops(visible_fields(record).is_true(attribute::droptarget));
+        if (is_new) begin(record, *its);
+        if (!kept) return;
+        if (its->manners() & embed::never_seen) {
+            visible_fields(record).set(attribute::visible, 0);
+            ShowWindow(record.window, SW_HIDE);
+        }
+        if (kept) window_buttons::made(record);
     }
-    void assigned(FN_CTLDATA& record, attribute) const override { show(record); }
+    void assigned(FN_CTLDATA& record, attribute changed) const override {
+        const held_control held = held_by(record);
+        const kept_control kept(&record);
+        window_buttons::assigned(record, changed);
+        if (changed == attribute::displayname)
+            held->set_name(visible_fields(record).text(attribute::displayname));
+        if (changed == attribute::droptarget)
+            held->take_drops(visible_fields(record).is_true(attribute::droptarget));
+        held->field_changed(record.its_class.field_of(changed));
+        if (kept) show(record);
+    }
+    bool can_assign(const FN_CTLDATA& record, attribute which) const override {
+        const held_control held = which == attribute::visible ? held_by(record) : nullptr;
+        return !held || !(held->manners() & embed::never_seen);
+    }
 
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
         const kept_control kept(&record);
+        const held_control held = held_by(record);
+        if (!held) return {};
         if (message == controls::window_site::has_news) {
-            if (const held_control held = record.attached.get<held_control>()) held->take_news();
+            held->take_news();
             return 0;
         }
-        const auto control = control_of(record);
-        if (!control) return {};
-        LRESULT answer = 0;
-        bool is_taken = false;
-        (void)call_outside(record.session, [&] {  // then all goes on as if it had not taken it
-            is_taken = control->take({record.window, message, wparam, lparam}, answer);
-        });
-        if (is_taken || !kept) return answer;
-        return {};
+        if (message == WM_DESTROY)
+            window_buttons::forget(record);
+        else if ((message == WM_SETFOCUS || message == WM_KILLFOCUS) && held->manners() & embed::like_button)
+            window_buttons::take(record, message, wparam);
+        if (!kept) return 0;
+        const auto answer = held->take({record.window, message, wparam, lparam});
+        return answer || kept ? answer : 0;
     }
     bool wants_key(FN_CTLDATA& record, std::uint32_t key) const override {
-        return ask(record, [key](embed::window_control& its) { return its.wants_key(key); });
+        const held_control held = held_by(record);
+        return held && held->wants_key(key);
     }
     bool takes_text(const FN_CTLDATA& record) const override {
-        return ask(record, [](embed::window_control& its) { return its.takes_text(); });
+        const held_control held = held_by(record);
+        return held && held->takes_text();
     }
-
-  private:
-    template <class Question>
-    static bool ask(const FN_CTLDATA& record, Question question) {
-        const auto control = control_of(record);
-        bool answer = false;
-        if (control) (void)call_outside(record.session, [&] { answer = question(*control); });  // else no
-        return answer;
+    bool is_tab_stop(FN_CTLDATA& record) const override {
+        const held_control held = held_by(record);
+        return !held || !(held->manners() & embed::never_focused);
     }
 } family;
 
