@@ -56,7 +56,7 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     void can_end() override;
     void end() override;
     bool takes_key(const MSG& key) override;
-    void place_tools(tool_border at, const draw::rectangle& inside) override { (void)lay_out(at, inside); }
+    void place_tools(tool_border at, const draw::rectangle& inside) override { lay_out(at, inside); }
 
     std::shared_ptr<ole::control> held() const { return held_.lock(); }
     bool contains(HWND place) const;
@@ -339,8 +339,7 @@ void place_work_tools(FN_CTLDATA& window) {
     if (!now) return;
     RECT area{};
     GetClientRect(window.window, &area);
-    (void)now->lay_out(tool_border::document,
-                       {0, 0, area.right, area.bottom});  // all else stays in its place
+    now->lay_out(tool_border::document, {0, 0, area.right, area.bottom});
 }
 
 }  // namespace windows
