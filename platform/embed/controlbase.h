@@ -23,6 +23,7 @@
 
 #include "com/com.h"
 #include "com/plainvalues.h"
+#include "embed/inplace.h"
 #include "embed/propertypages.h"
 #include "embed/windowcontrol.h"
 
@@ -69,8 +70,9 @@ struct control_class {
     com::reference<control_base> (*make)();
 };
 
-class control_base : public com::object<IDispatch, window_control, IProvideClassInfo,
-                                        IConnectionPointContainer, com::members, ISpecifyPropertyPages> {
+class control_base
+    : public com::object<IDispatch, window_control, IProvideClassInfo, IConnectionPointContainer,
+                         in_place_object, ISpecifyPropertyPages, com::members> {
   public:
     control_base();
     ~control_base() override;
@@ -84,6 +86,14 @@ class control_base : public com::object<IDispatch, window_control, IProvideClass
         *pages = {};
         return S_OK;
     }
+
+    // In an `olecontrol`; inplace.h tells more.
+    bool works_in_place() override { return false; }
+    void work_begins(work_place&) override {}
+    bool may_end_work() override { return true; }
+    void work_ends() override {}
+    void command(std::uint16_t) override {}
+    void window_activated(bool) override {}
 
     // Somebody has set the property, or all of them by way of the state.
     virtual void changed(DISPID) {}
