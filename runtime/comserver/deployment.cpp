@@ -14,10 +14,7 @@ namespace {
 
 constexpr std::int32_t no_file_name = -2, file_not_made = -3, not_written = -4;
 
-std::u16string number(std::int64_t value) {
-    const std::string digits = std::to_string(value);
-    return {digits.begin(), digits.end()};
-}
+std::u16string number(std::int64_t value) { return win::from_utf8(std::to_string(value)); }
 
 // Lines of a registration text. A line break within a value would begin a line of its own.
 class text {

@@ -2,6 +2,7 @@
 #include "embed/propertypages.h"
 
 #include "com/memory.h"
+#include "embed/controlbase.h"
 #include "embed/propertydialog.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/user.h"
@@ -56,22 +57,14 @@ struct page_factory : com::object<IClassFactory> {
     HRESULT LockServer(std::int32_t) override { return S_OK; }
 };
 
-struct control : com::object<IDispatch, ISpecifyPropertyPages> {
+struct control : embed::control_base {
     HRESULT GetPages(CAUUID* told) override {
         constexpr CLSID unknown{1, 2, 3, {}}, all[] = {CLSID_PropertyPage, unknown, colour_page};
         *told = {std::size(all), static_cast<GUID*>(CoTaskMemAlloc(sizeof all))};
         std::ranges::copy(all, told->pElems);
         return S_OK;
     }
-    HRESULT GetTypeInfoCount(std::uint32_t*) override { return E_NOTIMPL; }
-    HRESULT GetTypeInfo(std::uint32_t, LCID, ITypeInfo**) override { return E_NOTIMPL; }
-    HRESULT GetIDsOfNames(const IID&, const char16_t* const*, std::uint32_t, LCID, DISPID*) override {
-        return E_NOTIMPL;
-    }
-    HRESULT Invoke(DISPID, const IID&, LCID, std::uint16_t, DISPPARAMS*, VARIANT*, EXCEPINFO*,
-                   std::uint32_t*) override {
-        return E_NOTIMPL;
-    }
+    void paint(draw::painter&, const draw::rectangle&, const gui::look&) override {}
 };
 
 TEST(PropertyPages, StandInOneDialog) {
