@@ -192,11 +192,7 @@ received_call::results received_call::use_properties(IDispatch& called, const co
 void received_call::run(const served_object& object) {
     const com::reference<IDispatch> called(object.called());
     const served_object::description type = object.type();
-    if (!called || !type) {
-        const std::u16string_view reason = com::view(object.reason().bstrDescription);
-        return message->refuse("org.orvant.Error.NoObject",
-                               reason.empty() ? u"The object can't be called" : reason);
-    }
+    if (!called || !type) return object.refuse(*message);
     failure why;
     const bool is_about_properties = interface == properties_interface;
     results answer;

@@ -57,6 +57,11 @@ void served_object::describe() {
     type_ = known;
 }
 
+void served_object::refuse(const received_message& message) const {
+    const std::u16string_view reason = com::view(reason_.bstrDescription);
+    message.refuse("org.orvant.Error.NoObject", reason.empty() ? u"The object can't be called" : reason);
+}
+
 served_object::description served_object::type() const {
     const std::scoped_lock holding(lock_);
     return type_;

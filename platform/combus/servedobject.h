@@ -37,7 +37,8 @@ class served_object {
     // Only there. Null when it could not be made.
     const com::reference<IUnknown>& object() const { return object_; }
     IDispatch* called() const { return called_.get(); }
-    const com::exception& reason() const { return reason_; }
+    // Tells a caller why there is none.
+    void refuse(const received_message& message) const;
 
     // Nothing while it is being made.
     description type() const;
