@@ -22,6 +22,7 @@
 #include <utility>
 
 #include "com/com.h"
+#include "embed/inplace.h"
 #include "embed/windowcontrol.h"
 
 namespace embed {
@@ -102,7 +103,7 @@ struct control_class {
 };
 
 class control_base : public com::object<IDispatch, window_control, IProvideClassInfo,
-                                        IConnectionPointContainer, com::members> {
+                                        IConnectionPointContainer, in_place_object, com::members> {
   public:
     control_base();
     ~control_base() override;
@@ -111,6 +112,14 @@ class control_base : public com::object<IDispatch, window_control, IProvideClass
     bool take(const window_message&, LRESULT&) override { return false; }
     bool wants_key(std::uint32_t) override { return false; }
     bool takes_text() override { return false; }
+
+    // In an `olecontrol`; inplace.h tells more.
+    bool works_in_place() override { return false; }
+    void work_begins(work_place&) override {}
+    bool may_end_work() override { return true; }
+    void work_ends() override {}
+    void command(std::uint16_t) override {}
+    void window_activated(bool) override {}
 
     // Somebody has set the property, or all of them by way of the state.
     virtual void changed(DISPID) {}

@@ -14,8 +14,7 @@ namespace {
 
 // Null when it can't be read.
 std::shared_ptr<const draw::picture> picture_in(const std::u16string& path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    const auto bytes = win::read_plain_file(path);
     return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
 }
 

@@ -51,15 +51,23 @@ bool control::lives_at(const object_place& at) const {
 control::control(std::unique_ptr<control_site> site) : site_(std::move(site)) {}
 control::~control() { finish(); }
 
+// False when there was nothing new.
+bool control::keep_changes() {
+    if (!object_ || !object_->settle()) return false;
+    home_->has_changed();
+    return true;
+}
+
 // Before the object is stored or copied. False when there is none.
 bool control::settle() {
-    if (object_ && object_->settle()) home_->has_changed();
+    keep_changes();
     return object_ != nullptr;
 }
 
 // Before it is given up: what its program has saved at the last moment is stored.
 void control::finish() {
     if (!object_) return;
+    drop_work();
     const bool has_saved = object_->take_back();
     if (object_->take_news().saved || has_saved) (void)store();  // nobody is left to be told
 }
@@ -103,8 +111,7 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
 
 outcome control::insert_file(std::u16string_view path, const object_place& at) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
-    win::file file = full ? CreateFileW(*full, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
-    auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    auto bytes = full ? win::read_plain_file(*full) : std::nullopt;
     if (!bytes) return outcome::no_such_file;
     return put(embed::folder_of({*full, std::move(*bytes)}), at, *full);
 }
@@ -303,12 +310,13 @@ outcome control::activate(int kind) {
                              embed::verb_primary,  embed::verb_primary};
     constexpr int deactivate = std::size(verbs);  // only what works in place
     if (!object_) return outcome::no_object;
-    if (kind == deactivate) return outcome::ok;
+    if (kind == deactivate) return end_work();
     return kind >= 0 && kind < deactivate ? run(verbs[kind]) : outcome::unknown_activation;
 }
 
 outcome control::run(int verb) {
     if (!object_) return outcome::no_object;
+    if (object_->in_place() && verb != embed::verb_properties) return work_by(verb);
     const auto asked = object_;
     switch (asked->run(verb)) {
         case S_OK: site_->repaint(); return outcome::ok;

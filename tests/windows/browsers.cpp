@@ -199,3 +199,22 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
     });
     EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here + "/soon"}, {"$DOWNLOADS", folder}}), 0);
 }
+
+// Two pages of one program, wherever its window shows them.
+TEST(WebPages, AreSeenInTheirPlaces) {
+    const page_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND desk = user.find(u"Desk");
+        const std::uint32_t begun = GetTickCount();
+        while (GetTickCount() - begun < 15000) {
+            user.wait();
+            MsgWaitForMultipleObjects(0, nullptr, false, 50, QS_ALLINPUT);
+        }
+        user.save_picture("/tmp/web/desk.png");
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/browserplaces",
+                         {{"$ADDRESS", "http://localhost:" + std::to_string(server.plain)}}),
+              0);
+}

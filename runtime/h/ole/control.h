@@ -43,6 +43,20 @@ enum class notice : std::uint16_t {
     save_object = 41  // its program wants it to be stored, which follows
 };
 
+class control;
+
+// The window's side of work on an object inside of it.
+class work_window : public embed::work_place {
+  public:
+    virtual ~work_window() = default;
+    // The window has its own menus and toolbars again. What is still called then does nothing.
+    virtual void end() = 0;
+    // A key for the menus of the object.
+    virtual bool takes_key(const MSG& key) = 0;
+    // Its tools stand along the edges of this area of the frame, or of the window with the form.
+    virtual void place_tools(embed::tool_border at, const draw::rectangle& inside) = 0;
+};
+
 // What a control needs of the window that shows it.
 class control_site {
   public:
@@ -61,6 +75,9 @@ class control_site {
     virtual bool shows_icon() const { return false; }
     virtual void show_icon(bool) {}
     virtual void follow_links(bool) {}
+
+    // Null where people can't work on objects, and as long as another one in the window refuses to end.
+    virtual std::shared_ptr<work_window> open_work(control&) { return nullptr; }
 };
 
 // Where a new object shall live: in a folder of an open storage, or in one of its own.
@@ -106,6 +123,28 @@ class control : public std::enable_shared_from_this<control> {
     outcome run(int verb);
     outcome activate(int kind);  // an item of oleactivation
 
+    // Work on the object inside of its window (embed/inplace.h). For an object that can do so, `run` and
+    // `activate` begin it with the verbs primary, show, activate and activate in place, and end it with hide
+    // and `oledeactivate`. When nobody works on it, all but `enter` do nothing.
+    bool is_worked_on() const { return work_ != nullptr; }
+    // The same for native code: begins such work, or only gives the focus to a control whose object has none.
+    // no_object, or no_place_for_verb when another object in the window refuses to end.
+    outcome enter();
+    // still_at_work when the object refuses, else ok. The event `datachange` follows when it has changed.
+    outcome end_work();
+    void window_activated(bool is_active);
+    // Its tools stand along the edges of this area of the frame, or of the window with the form.
+    void place_tools(embed::tool_border at, const draw::rectangle& inside);
+    // Whether a key message was a shortcut of the object's menus.
+    bool takes_key(const MSG& key);
+    // For an item of its menus or a button among its tools.
+    void run_command(std::uint16_t number);
+    // Whether a place, in the window that holds the control, belongs to such work. Every one does when nobody
+    // works on the object.
+    bool is_work_at(draw::point place) const;
+    // The control gets the focus, or the work on its object ends: no_object, still_at_work.
+    outcome select(bool is_selected);
+
     // Links follow their files, or only when they are told to update.
     void follow_links(bool always);
     outcome update_link();
@@ -147,9 +186,13 @@ class control : public std::enable_shared_from_this<control> {
     void move(std::unique_ptr<home> where, std::u16string_view source);
     bool lives_at(const object_place& at) const;
     outcome store();
+    bool keep_changes();
     bool settle();
     std::vector<gui::clipboard_kind> offered(std::string whole);
     void finish();
+    outcome work_by(int verb);
+    outcome begin_work();
+    void drop_work();
 
     std::unique_ptr<control_site> site_;
     std::unique_ptr<home> home_;  // of the object
@@ -157,6 +200,8 @@ class control : public std::enable_shared_from_this<control> {
     bool follows_links_ = true, is_dragged_ = false;
     embed::contents allowed_ = embed::contents::any;
     std::u16string source_;  // the file that it was inserted from or lies in
+    std::shared_ptr<work_window> work_;
+    bool asks_to_end_ = false;
 };
 
 }  // namespace ole

@@ -17,6 +17,10 @@ FIRST = """<title>First</title>
 <p style='top: 210px' onclick='alert("Careful"); orvant("was", "careful")'>Alert</p>
 <form style='top: 250px' action=/sent target=other><input type=submit name=a value=Send></form>
 """
+FILLED = """<title>{0}</title>
+<style>div {{position: fixed; width: 20px; height: 20px; background: {2}}}</style>
+<body style='background: {1}'><div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
+"""
 SIZE, PIECE = 400_000, 10_000
 
 
@@ -29,7 +33,11 @@ class Pages(http.server.BaseHTTPRequestHandler):
                 self.wfile.write(b'x' * PIECE)
                 time.sleep(0.05)
             return
-        page = FIRST if path == '/' else f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
+        page = f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
+        if path == '/':
+            page = FIRST
+        elif path.startswith('/filled/'):
+            page = FILLED.format(path, *path.split('/')[2:])
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
 
