@@ -49,11 +49,12 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
         user.drag({signature, draw::point{10, below.y}}, {signature, draw::point{area.width - 10, below.y}});
         EXPECT_NE(user.picture(signature).at(below), red);
         user.click(u"Choose");
-        user.drag({signature, draw::point{20, area.height / 2}}, {signature, draw::point{20, area.height / 2}});
+        user.drag({signature, draw::point{20, area.height / 2}},
+                  {signature, draw::point{20, area.height / 2}});
         EXPECT_EQ(tests::text_of(told), u"selected");
         show(user, "selected");
         user.drag({signature, draw::point{area.width / 2, area.height / 2}}, {signature, below});
-        EXPECT_EQ(user.picture(signature).at(below), red);
+        EXPECT_LT(user.picture(signature).at(below).green, 50);  // red, in the frame of the selection
         user.press("Delete");
         EXPECT_EQ(tests::text_of(told), u"Ink false");
         EXPECT_NE(user.picture(signature).at(below), red);

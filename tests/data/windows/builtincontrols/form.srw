@@ -72,6 +72,14 @@ type stay from checkbox within form
     text = "Stay"
 end type
 
+type paper from olecontrol within form
+    x = 40, y = 740, width = 1200, height = 200
+end type
+
+type told from statictext within form
+    x = 1400, y = 40, width = 1000, height = 100
+end type
+
 type taps from commandbutton within form
     x = 2540, y = 40, width = 300, height = 100
     text = "Taps"
@@ -99,11 +107,3 @@ event clicked
     signature.object.EditingMode = 0
     signature.object.CollectionMode = 0
 end event
-
-type paper from olecontrol within form
-    x = 40, y = 740, width = 1200, height = 200
-end type
-
-type told from statictext within form
-    x = 1400, y = 40, width = 1000, height = 100
-end type
