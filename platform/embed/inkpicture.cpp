@@ -22,10 +22,12 @@ class ink_picture : public control_base, private gui::ink_board_window {
   public:
     std::u16string picture;  // its file
     bool takes_pen = true, smooth = true, ignores_pressure = false, always_readable = false,
-         shows_while_drawn = true, auto_erase = false;
+         shows_while_drawn = true, auto_erase = false, enabled = true;
     std::int16_t mode = 0, eraser = 0, tip = 0, transparency = 0, collects = 0, fit = 2;
     std::int32_t colour = 0, width = 53, height = 1, eraser_width = 212;  // 0x00BBGGRR, 0.01 mm
     std::int32_t margin_x = 0, margin_y = 0;                              // pixels
+    std::int32_t background = -1;  // as the colour; below 0 that of the window
+    std::int32_t pointer = 0;      // 0 shows what the pen does, all others leave it as it is
 
     static com::variant get_ink(const control_base& control) {
         const auto& its = static_cast<const ink_picture&>(control);
@@ -50,26 +52,29 @@ class ink_picture : public control_base, private gui::ink_board_window {
     }
 
     static constexpr property properties[] = {
-        {1, u"Ink", bindable, VT_BSTR, get_ink, set_ink},
-        {2, u"Picture", 0, VT_BSTR, member_of<&ink_picture::picture>::get, set_picture},
-        field<&ink_picture::takes_pen>(3, u"InkEnabled"),
-        field<&ink_picture::mode>(4, u"EditingMode"),
-        field<&ink_picture::eraser>(5, u"EraserMode"),
-        field<&ink_picture::eraser_width>(6, u"EraserWidth"),
-        field<&ink_picture::colour>(7, u"InkColor"),
-        field<&ink_picture::width>(8, u"InkWidth"),
-        field<&ink_picture::height>(9, u"InkHeight"),
-        field<&ink_picture::tip>(10, u"PenTip"),
-        field<&ink_picture::transparency>(11, u"InkTransparency"),
-        field<&ink_picture::smooth>(12, u"InkAntiAliased"),
-        field<&ink_picture::ignores_pressure>(13, u"IgnorePressure"),
-        field<&ink_picture::always_readable>(14, u"SupportHighContrastInk"),
-        field<&ink_picture::collects>(15, u"CollectionMode"),
-        field<&ink_picture::shows_while_drawn>(16, u"DynamicRendering"),
-        field<&ink_picture::auto_erase>(17, u"AutoErase"),
-        field<&ink_picture::margin_x>(18, u"MarginX"),
-        field<&ink_picture::margin_y>(19, u"MarginY"),
-        field<&ink_picture::fit>(20, u"SizeMode")};
+        {ink_member::ink, u"Ink", bindable, VT_BSTR, get_ink, set_ink},
+        {ink_member::picture, u"Picture", 0, VT_BSTR, member_of<&ink_picture::picture>::get, set_picture},
+        field<&ink_picture::takes_pen>(ink_member::takes_pen, u"InkEnabled"),
+        field<&ink_picture::mode>(ink_member::mode, u"EditingMode"),
+        field<&ink_picture::eraser>(ink_member::eraser, u"EraserMode"),
+        field<&ink_picture::eraser_width>(ink_member::eraser_width, u"EraserWidth"),
+        field<&ink_picture::colour>(ink_member::colour, u"InkColor"),
+        field<&ink_picture::width>(ink_member::width, u"InkWidth"),
+        field<&ink_picture::height>(ink_member::height, u"InkHeight"),
+        field<&ink_picture::tip>(ink_member::tip, u"PenTip"),
+        field<&ink_picture::transparency>(ink_member::transparency, u"InkTransparency"),
+        field<&ink_picture::smooth>(ink_member::smooth, u"InkAntiAliased"),
+        field<&ink_picture::ignores_pressure>(ink_member::ignores_pressure, u"IgnorePressure"),
+        field<&ink_picture::always_readable>(ink_member::always_readable, u"SupportHighContrastInk"),
+        field<&ink_picture::collects>(ink_member::collects, u"CollectionMode"),
+        field<&ink_picture::shows_while_drawn>(ink_member::shows_while_drawn, u"DynamicRendering"),
+        field<&ink_picture::auto_erase>(ink_member::auto_erase, u"AutoErase"),
+        field<&ink_picture::margin_x>(ink_member::margin_x, u"MarginX"),
+        field<&ink_picture::margin_y>(ink_member::margin_y, u"MarginY"),
+        field<&ink_picture::fit>(ink_member::fit, u"SizeMode"),
+        field<&ink_picture::background>(ink_member::background, u"BackColor"),
+        field<&ink_picture::enabled>(ink_member::enabled, u"Enabled"),
+        field<&ink_picture::pointer>(ink_member::pointer, u"MousePointer")};
 
     enum events_of_it : DISPID { stroke_drawn = 1, gesture_made = 10, selection_changed = 16 };
     static constexpr event events[] = {{stroke_drawn, u"Stroke", {VT_BYREF | VT_BOOL}},
@@ -89,11 +94,14 @@ class ink_picture : public control_base, private gui::ink_board_window {
     }
 
     void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) override {
-        on.fill(area, look.background);
+        const draw::colour ground = background < 0
+                                        ? look.background
+                                        : draw::colour::of_number(static_cast<std::uint32_t>(background));
+        on.fill(area, ground);
         const auto inside = on.clip(area);
         const auto from_corner = on.move_origin(area.corner());
         room_ = area.area();
-        board_.paint(on, room_, look.background);
+        board_.paint(on, room_, ground);
     }
 
     void set_host(control_host* host) override {
@@ -134,7 +142,8 @@ class ink_picture : public control_base, private gui::ink_board_window {
         to.pen.transparency = static_cast<std::uint8_t>(transparency);
         to.pen.smooth = smooth;
         to.pen.ignores_pressure = ignores_pressure;
-        to.takes_pen = takes_pen;
+        to.takes_pen = takes_pen && enabled;
+        to.shows_tool = pointer == 0;
         to.shows_while_drawn = shows_while_drawn;
         to.always_readable = always_readable;
         to.auto_erase = auto_erase;
