@@ -102,8 +102,9 @@ struct control_class {
     com::reference<control_base> (*make)();
 };
 
-class control_base : public com::object<IDispatch, window_control, IProvideClassInfo,
-                                        IConnectionPointContainer, in_place_object, com::members> {
+class control_base
+    : public com::object<IDispatch, window_control, IProvideClassInfo, IConnectionPointContainer,
+                         in_place_object, com::members, mannered_control> {
   public:
     control_base();
     ~control_base() override;
@@ -112,6 +113,9 @@ class control_base : public com::object<IDispatch, window_control, IProvideClass
     bool take(const window_message&, LRESULT&) override { return false; }
     bool wants_key(std::uint32_t) override { return false; }
     bool takes_text() override { return false; }
+
+    std::uint32_t manners() override { return 0; }
+    void ambient_changed(DISPID) override { repaint(); }
 
     // In an `olecontrol`; inplace.h tells more.
     bool works_in_place() override { return false; }

@@ -25,6 +25,7 @@ outcome control::begin_work() {
         if (object_ != object || !place) return outcome::no_place_for_verb;
         keep_changes();  // what is new at the end is then what people have done
         work_ = place;
+        if (const auto receiver = work_receiver_) receiver(true);
         if (!guarded([&] { object->in_place()->work_begins(*place); })) {
             drop_work();
             return outcome::verb_not_run;
@@ -45,6 +46,7 @@ void control::drop_work() {
     const auto work = std::exchange(work_, nullptr);
     (void)guarded([&] { object->in_place()->work_ends(); });  // it has ended in any case
     work->end();
+    if (const auto receiver = work_receiver_) receiver(false);
 }
 
 // An object that crashes holds up nobody. One that asks people first is not asked again meanwhile.
