@@ -24,7 +24,8 @@ struct member_use {
     std::span<const value_record* const> arguments;
 };
 
-// Variables among the arguments get their new values. That may end other objects, and so run scripts.
+// Variables among the arguments get their new values. That may end other objects, and so run scripts: whoever
+// calls holds the instance.
 finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value& result);
 
 // An object of the class. It is not held by anybody yet.
