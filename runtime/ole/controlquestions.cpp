@@ -344,7 +344,7 @@ std::uint32_t OVROI_ControlEatsReturn(control* own, std::uint32_t* does) {
 std::uint32_t OVROI_ControlTranslateAccelerator(control* own, const MSG* key) {
     if (!own) return 0;
     const std::shared_ptr<control> its = own->shared_from_this();
-    return its->wants_key(static_cast<std::uint32_t>(key->wParam)) && *answer =
+    return its->wants_key(static_cast<std::uint32_t>(key->wParam)) &&
                its->take({its->site().window(), key->message, key->wParam, key->lParam});
 }
 
