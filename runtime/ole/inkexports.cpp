@@ -176,6 +176,7 @@ std::uint32_t OVROI_ControlShow_InkPic(control* own, const ole_ink_drawing* what
         const ink_places* const places = places_in(its);
         if (!places) return outcome::no_object;
         if (places->shown == what->place) return outcome::ok;
+        // What can't be read leaves the place empty.
         (void)places->other->control().set_state(state_of(what->picture, strokes_in(what->ink)));
         if (draw::painter* const on = draw::painter::of_number(static_cast<std::uint32_t>(what->how.on)))
             paint(its, *places->other, *on, what->how.area);
@@ -227,7 +228,7 @@ std::uint32_t OVROI_ControlSavePicture_InkPic(control* own, const char16_t* file
     if (!places) return 0;
     embed::window_control& other = places->other->control();
     if (!other.set_state(state_to_save(*places))) return 0;
-    if (!with_ink) (void)other.set_state(ink_alone({}));
+    if (!with_ink) (void)other.set_state(ink_alone({}));  // no ink can always be read
     RECT area{};
     GetClientRect(own->site().window(), &area);
     draw::picture seen({area.right, area.bottom}, draw::white);
