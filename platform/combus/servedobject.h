@@ -39,6 +39,9 @@ class served_object {
     IDispatch* called() const { return called_.get(); }
     // Tells a caller why there is none.
     void refuse(const received_message& message) const;
+    // Whether its program has ended itself. Asked there after a call that failed, and known everywhere then.
+    bool look_for_end();
+    bool has_ended() const { return has_ended_; }
 
     // Nothing while it is being made.
     description type() const;
@@ -54,6 +57,7 @@ class served_object {
     com::reference<IUnknown> object_;
     com::reference<IDispatch> called_;
     com::exception reason_;
+    std::atomic<bool> has_ended_ = false;
 
     mutable std::mutex lock_;
     description type_;

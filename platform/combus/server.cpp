@@ -305,12 +305,14 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
 }
 
 server::object server::find(const std::string& path, const std::string& peer) {
+    object ended;  // after the lock
     const std::scoped_lock holding(lock_);
     last_use_ = GetTickCount();
     if (const auto found = objects_.find(path); found != objects_.end()) return found->second.served;
     const auto found = classes_.find(path);
     if (found == classes_.end()) return nullptr;
     object& own = found->second->callers[peer];
+    if (own && own->has_ended()) ended.swap(own);
     if (!own) own = take_new(found->second);
     return own;
 }

@@ -122,7 +122,8 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.orvant.Error.dividebyzeroerror org.orvant.Error.Null org.freedesktop.DBus.Error.UnknownMethod\n"
         "org.freedesktop.DBus.Error.UnknownProperty\n"
         "org.freedesktop.DBus.Error.PropertyReadOnly\n"
-        "org.freedesktop.DBus.Error.PropertyReadOnly\n");
+        "org.freedesktop.DBus.Error.PropertyReadOnly\n"
+        "org.orvant.Error.NoObject nobody\n");
 }
 
 // A program in C is written against the class without a server.
