@@ -57,10 +57,9 @@ net::object_part* own_part(COB_THIS* session) {
 std::uint32_t use_member(COB_THIS* session, net::member_use wanted) {
     if (wanted.name.empty()) return fail(session, u"", {dotnet::failed, u"The name of a member is missing."});
     const auto* const part = own_part(session);
-    const com::reference held(part ? part->held : nullptr);
-    if (!held) return fail(session, wanted.name, {dotnet::no_object, u""});
+    if (!part || !part->held) return fail(session, wanted.name, {dotnet::no_object, u""});
     own_value result(session);
-    const net::finding found = net::use(session, *held, wanted, result);
+    const net::finding found = net::use(session, *part->held, wanted, result);
     if (!found.is_done()) return fail(session, wanted.name, found);
     if (session->pending_exception) return 0;
     result.give_as_result();

@@ -122,10 +122,7 @@ bool ink_board::is_gesture(const ink::stroke& stroke) {
 void ink_board::take_stroke(ink::stroke stroke) {
     if (is_gesture(stroke) || its_.gone()) return;
     redraw(sheet_.add(stroke));
-    if (!its_.tell_stroke() || its_.gone()) return;
-    // The script may have changed the sheet.
-    const std::span<const ink::stroke> all = sheet_.strokes();
-    if (!all.empty() && all.back() == stroke) redraw(sheet_.replace({all.begin(), all.end() - 1}));
+    if (its_.tell_stroke() && !its_.gone()) redraw(sheet_.take_back(stroke));
 }
 
 template <typename Change>
