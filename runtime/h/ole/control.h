@@ -99,7 +99,8 @@ class control_site {
     // People have chosen these.
     virtual void has_set(const control_settings&) {}
 
-    // Null where people can't work on objects, and as long as another one in the window refuses to end.
+    virtual bool offers_work() const { return false; }  // inside of the window
+    // Null as long as another object in the window refuses to end.
     virtual std::shared_ptr<work_window> open_work(control&) { return nullptr; }
 };
 
@@ -265,6 +266,7 @@ class control : public std::enable_shared_from_this<control> {
     bool settle();
     std::vector<gui::clipboard_kind> offered(std::string whole);
     void finish();
+    bool can_be_worked_on() const;
     outcome work_by(int verb);
     outcome begin_work();
     void drop_work();
