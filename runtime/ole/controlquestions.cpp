@@ -344,8 +344,8 @@ std::uint32_t OVROI_ControlEatsReturn(control* own, std::uint32_t* does) {
 std::uint32_t OVROI_ControlTranslateAccelerator(control* own, const MSG* key) {
     if (!own) return 0;
     const std::shared_ptr<control> its = own->shared_from_this();
-    return its->wants_key(static_cast<std::uint32_t>(key->wParam)) && *answer =
-               its->take({its->site().window(), key->message, key->wParam, key->lParam});
+    return its->wants_key(static_cast<std::uint32_t>(key->wParam)) &&
+           its->take({its->site().window(), key->message, key->wParam, key->lParam});
 }
 
 std::uint32_t OVROI_ControlReflectMessage(control* own, HWND, std::uint32_t message, std::uintptr_t wparam,
@@ -359,7 +359,7 @@ std::uint32_t OVROI_ControlReflectMessage(control* own, HWND, std::uint32_t mess
     if (!own || (!asks_colour && std::ranges::count(told, message) == 0)) return 0;
     const std::shared_ptr<control> its = own->shared_from_this();
     if (!its->is_component()) return 0;
-    its->take({its->site().window(), message + reflected, wparam, lparam}).value_or(0);
+    *answer = its->take({its->site().window(), message + reflected, wparam, lparam}).value_or(0);
     return !asks_colour || *answer != 0;
 }
 
