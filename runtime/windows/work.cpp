@@ -56,7 +56,7 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     void can_end() override;
     void end() override;
     bool takes_key(const MSG& key) override;
-    void place_tools(tool_border at, const draw::rectangle& inside) override { (void)lay_out(at, inside); }
+    void place_tools(tool_border at, const draw::rectangle& inside) override { lay_out(at, inside); }
 
     std::shared_ptr<ole::control> held() const { return held_.lock(); }
     bool contains(HWND place) const;
@@ -313,6 +313,11 @@ bool run_work_command(FN_CTLDATA& window, std::uint16_t command) {
     return own != nullptr;
 }
 
+void activate_work(FN_CTLDATA& window, bool is_active) {
+    const auto now = work_at<shown_work>(&window);
+    if (const auto own = now ? now->held() : nullptr) own->window_activated(is_active);
+}
+
 bool take_work_key(const MSG& key) {
     const auto now = work_at<shown_work>(FN_CtlDataFromHwnd(gui::docking::frame_around(key.hwnd)));
     return now && now->takes_key(key);
@@ -339,8 +344,7 @@ void place_work_tools(FN_CTLDATA& window) {
     if (!now) return;
     RECT area{};
     GetClientRect(window.window, &area);
-    (void)now->lay_out(tool_border::document,
-                       {0, 0, area.right, area.bottom});  // all else stays in its place
+    now->lay_out(tool_border::document, {0, 0, area.right, area.bottom});
 }
 
 }  // namespace windows

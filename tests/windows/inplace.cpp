@@ -105,6 +105,12 @@ TEST_F(InPlace, AnObjectHasMenusAndToolsInAWindow) {
         EXPECT_EQ(bar_of(own.window), of_program);
         user.press("Ctrl+L");
         EXPECT_EQ(own.text(), u"saved changed MILK and changed undone ");
+
+        user.double_click(own.paper());
+        user.press("Alt+T H");
+        EXPECT_EQ(bar_of(own.window), u"&FileTe&xt&Window&Note&Help") << "the program has hidden its tools";
+        user.press("Escape");
+        EXPECT_EQ(bar_of(own.window), u"&File&Edit&Window");
         user.close(own.window);
     });
 }

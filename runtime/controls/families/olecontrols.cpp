@@ -129,6 +129,9 @@ const struct : control_family {
                                  0, 0);
                 return 0;
             case ole::work_is_left: windows::leave_work_now(told.window); return 0;
+            case WM_SHOWWINDOW:
+                if (!told.wparam) windows::leave_work_now(told.window);
+                break;
             case WM_KILLFOCUS: windows::leave_work(reinterpret_cast<HWND>(told.wparam)); break;
             default: break;
         }
