@@ -9,6 +9,7 @@
 #include "hostwindows.h"
 #include "interop.h"
 
+struct ole_drawn_ink;
 inline constexpr OVRESULT ole_untold = static_cast<OVRESULT>(0x80004001);
 using ole_status = std::uint32_t*;
 
@@ -29,7 +30,8 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
     virtual OVRESULT NotifyViewChange(std::uint32_t /*code*/, ole_status) { return ole_untold; }
     virtual OVRESULT NotifyDataChange(std::uint32_t /*code*/, ole_status) { return ole_untold; }
     virtual OVRESULT NotifySave(std::uint32_t /*code*/, ole_status) { return ole_untold; }
-    virtual OVRESULT Reserved11(std::uintptr_t, ole_status) { return ole_untold; }
+    // Somebody has drawn on an ink picture (oleink.h).
+    virtual OVRESULT TakeInk(const ole_drawn_ink* /*drawn*/, ole_status) { return ole_untold; }
     virtual OVRESULT NotifyRename(std::uint32_t /*code*/, ole_status) { return ole_untold; }
     virtual OVRESULT NotifyClose(std::uint32_t /*code*/, ole_status) { return ole_untold; }
 

@@ -69,7 +69,7 @@ void menus::bar_has_changed(COB_THIS* session, const gui::menu& bar) {
     });
 }
 
-void FN_WndHideToolbars(FN_CTLDATA& window, bool hidden) {
+void menus::hide_toolbars(FN_CTLDATA& window, bool hidden) {
     ToolBarSet* const set = toolbars::set_of(window);
     if (set && set->is_hidden != hidden) FN_ToolBarShowAll(set, !hidden);
 }

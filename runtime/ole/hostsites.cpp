@@ -2,6 +2,7 @@
 
 #include "automation/outsidecall.h"
 #include "embed/controlobject.h"
+#include "oleink.h"
 #include "reflect/interopobject.h"
 
 namespace ole {
@@ -69,6 +70,13 @@ HWND host_site::window() const {
     HWND found = nullptr;
     return ask(&IROIControlSite::GetControlWindow, &found) ? found : nullptr;
 }
+
+// Who shows an ink picture in many places keeps what is drawn.
+void host_site::has_changed(std::u16string_view property) {
+    const auto own = own_.lock();
+    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // others have no places
+}
+bool host_site::take_ink(const ole_drawn_ink& drawn) { return ask(&IROIControlSite::TakeInk, &drawn) == 0u; }
 
 HRESULT host_site::ambient(DISPID which, com::variant& value) {
     const auto own = own_.lock();

@@ -328,7 +328,7 @@ void show_work(FN_CTLDATA& frame, FN_CTLDATA& shown) {
     const auto next = work_at<work_in_window>(&shown), before = now.lock();
     now = next;
     const kept_control kept(&frame);
-    FN_WndHideToolbars(shown, next != nullptr);
+    menus::hide_toolbars(shown, next != nullptr);
     if (before == next) return;
     if (before) before->show(false);
     if (kept && next) next->show(true);

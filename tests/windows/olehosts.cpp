@@ -1,6 +1,7 @@
 // Hosts that show objects in windows of their own, with nothing else than the exported functions.
 #include "olecontrols.h"
 #include "olecontrolsite.h"
+#include "oleink.h"
 
 #include "com/com.h"
 #include "com/dataobject.h"
@@ -25,11 +26,17 @@ struct host_window : IROIControlSite {
     OVRESULT InvalidateControl(ole_status) override { return ++repaints, 0; }
     OVRESULT GetControlWindow(HWND* answer, ole_status) override { return *answer = window, 0; }
     OVRESULT GetAmbientBackColor(std::uint32_t* colour, ole_status) override { return *colour = 0x0000FF, 0; }
+    OVRESULT TakeInk(const ole_drawn_ink* what, ole_status status) override {
+        drawn += std::to_string(what->place.first) + ',' + std::to_string(what->place.second) + ':' +
+                 std::to_string(what->ink->length) + ' ';
+        return *status = 0, 0;
+    }
     OVRESULT NotifyDataChange(std::uint32_t code, ole_status) override { return changes += code, 0; }
 
     HWND window =
         CreateWindowExW(0, u"edit", u"Host", WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr, nullptr, nullptr);
     std::uint32_t holders = 0, repaints = 0, changes = 0;
+    std::string drawn;
 };
 
 class OleHosts : public tests::registered_controls {
@@ -200,4 +207,66 @@ TEST(OleControls, TellWhatHasFailed) {
     EXPECT_EQ(OVROI_ControlAttributeChanged(nullptr, 20), 0U);
     EXPECT_EQ(OVROI_ControlFreezeEvents(nullptr, 1), plain);
     EXPECT_EQ(OVROI_ControlSetBinary(nullptr, nullptr), plain);
+}
+
+// One line of ink over the first of two places; the second one is drawn from what the host has.
+TEST_F(OleHosts, ShowInkInManyPlaces) {
+    constexpr std::string_view line = "<ink><trace>0 500,2000 500</trace></ink>";
+    std::string blob(sizeof(std::uint32_t), static_cast<char>(0));
+    blob[0] = static_cast<char>(line.size());
+    blob += line;
+    const auto* const ink = reinterpret_cast<const ob_blob*>(blob.data());
+    const auto activate = [&](ole_ink_place place, std::uint32_t kind, const ob_blob* with) {
+        ole_ink_activation how{};
+        how.place = place;
+        how.how = {.kind = kind, .left = 10, .top = 20, .right = 110, .bottom = 70};
+        how.ink = with;
+        return OVROI_ControlActivate_InkPic(control, &how);
+    };
+    const auto is_dark = [](const draw::picture& shown) { return shown.at({40, 19}).blue < 100; };
+    const auto is_drawn = [&](ole_ink_place place, const ob_blob* with) {
+        draw::picture shown({100, 50}, draw::white);
+        draw::painter on(shown);
+        const ole_ink_drawing what{.place = place, .how = {on.number(), {0, 0, 100, 50}}, .ink = with};
+        EXPECT_EQ(OVROI_ControlShow_InkPic(control, &what), 0U);
+        return is_dark(shown);
+    };
+    constexpr std::uint32_t show = 1, hide = 2, to_save = 98;
+    EXPECT_EQ(activate({0, 1}, show, ink), 0xEFF7FFF7);
+    ASSERT_EQ(OVROI_ControlInsert_InkPic(control), 0U);
+    EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0xEFF7FFF7);
+    const std::int32_t blue = 0xFF0000;
+    const ole_ink_property ground{23, &blue}, unknown{37, &blue};
+    EXPECT_EQ(OVROI_ControlUpdate_InkPic(control, &ground), 0U);
+    EXPECT_EQ(OVROI_ControlUpdate_InkPic(control, &unknown), 0U);
+    EXPECT_EQ(activate({0, 1}, 9, ink), 0xE859FFF7);
+    EXPECT_EQ(activate({0, 1}, show, ink), 0U);
+    RECT area{};
+    GetWindowRect(host.window, &area);
+    EXPECT_EQ(area.right - area.left, 100);
+    EXPECT_FALSE(is_drawn({0, 1}, ink));  // its window shows it
+    EXPECT_TRUE(is_drawn({1, 1}, ink));
+    EXPECT_FALSE(is_drawn({2, 1}, nullptr));
+    EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0U);
+    EXPECT_TRUE(host.drawn.starts_with("0,1:")) << host.drawn;
+
+    EXPECT_EQ(OVROI_ControlSavePicture_InkPic(control, u"seen.png", 1, 1), 1U);
+    const std::string saved = read_file("seen.png");
+    const auto seen = draw::read_picture(std::as_bytes(std::span(saved)));
+    ASSERT_TRUE(seen);
+    EXPECT_EQ(seen->at({5, 5}), (draw::colour{0, 0, 255}));
+    EXPECT_TRUE(is_dark(*seen));
+    EXPECT_EQ(activate({1, 1}, to_save, nullptr), 0U);
+    EXPECT_EQ(OVROI_ControlSaveInk_InkPic(control, u"none.xml", 0, 0), 1U);
+    EXPECT_EQ(read_file("none.xml"), "");
+
+    EXPECT_EQ(activate({0, 1}, hide, nullptr), 0U);
+    EXPECT_FALSE(IsWindowVisible(host.window));
+    EXPECT_TRUE(is_drawn({0, 1}, ink));
+    ASSERT_EQ(OVROI_ControlInsert_XPS(control), 0U);
+    const ole_activation shown{.kind = show};
+    EXPECT_EQ(OVROI_ControlActivate_DNET(control, &shown), 0U);
+    EXPECT_TRUE(IsWindowVisible(host.window));
+    EXPECT_EQ(OVROI_ControlInsert_WPF(control), 0xE7CBFFF7);
+    EXPECT_EQ(OVROI_ControlInsert_WPF(nullptr), 0xF058FFF7);
 }

@@ -40,6 +40,7 @@ void merge(FN_CTLDATA& window, std::optional<embed::work_menus> own);
 // What the window shows in place of this menu, which may be null.
 std::shared_ptr<gui::menu> with_work(FN_CTLDATA& window, const std::shared_ptr<gui::menu>& bar);
 void show_bar(FN_CTLDATA& window);  // of a window that is no sheet
+void hide_toolbars(FN_CTLDATA& window, bool hidden);  // they keep their room
 }  // namespace menus
 
 rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
@@ -62,7 +63,6 @@ struct toolbar_room {
 toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
 // A frame shows the toolbars of this sheet, or only its own ones when it is the frame itself.
 void FN_WndShowToolbarsOf(FN_CTLDATA& window);
-void FN_WndHideToolbars(FN_CTLDATA& window, bool hidden);  // they keep their room
 void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
 void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
 // After an assignment to a field of a window that toolbars depend on.

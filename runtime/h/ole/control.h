@@ -21,6 +21,9 @@
 #include "embed/windowcontrol.h"
 #include "gui/dragging.h"
 #include "gui/window.h"
+#include "objmgr/attachments.h"
+
+struct ole_drawn_ink;
 
 namespace ole {
 
@@ -98,6 +101,8 @@ class control_site {
     virtual OB_OBJECT* form_object() const { return nullptr; }
     // People have chosen these.
     virtual void has_set(const control_settings&) {}
+    // Of one of the places that an ink picture stands for. False when the window does not keep it.
+    virtual bool take_ink(const ole_drawn_ink&) { return false; }
 
     virtual bool offers_work() const { return false; }  // inside of the window
     // Null as long as another object in the window refuses to end.
@@ -121,6 +126,9 @@ class control : public std::enable_shared_from_this<control> {
     ~control();
     control(const control&) = delete;
     control& operator=(const control&) = delete;
+
+    // What others keep with it.
+    attachments attached;
 
     control_site& site() const { return *site_; }
     // It shows its object elsewhere. What comes to the window before is still heard.
