@@ -2,11 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "app/shortcuts.h"
-#include "com/result.h"
 #include "gui/frames.h"
 #include "gui/user.h"
+#include "registeredcontrols.h"
 #include "run.h"
-#include "win/module.h"
 
 namespace {
 
@@ -44,15 +43,9 @@ struct form {
     HWND window;
 };
 
-class InPlace : public testing::Test {
+class InPlace : public tests::registered_controls {
   protected:
-    InPlace() {
-        setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
-        const auto add = reinterpret_cast<HRESULT (*)()>(
-            GetProcAddress(LoadLibraryW(u"notetest.dll"), "DllRegisterServer"));
-        EXPECT_TRUE(add && SUCCEEDED(add()));
-    }
-    ~InPlace() override { unsetenv("ORVANT_REGISTRY"); }
+    InPlace() { change(u"notetest.dll", "DllRegisterServer"); }
 
     static void run(tests::user& user, const std::string& window, std::function<void()> steps,
                     const std::string& when = "never", const std::string& then = "Close(parent)") {
@@ -68,9 +61,6 @@ class InPlace : public testing::Test {
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/inplace-" + name + ".png");
     }
-
-  private:
-    const temporary_folder folder_;
 };
 
 }  // namespace
@@ -174,7 +164,7 @@ TEST_F(InPlace, ScriptsBeginAndEndIt) {
     run(user, "form", [&] {
         const form own(user.find(u"Form"));
         user.click(u"Verbs");
-        EXPECT_EQ(own.text(), u"0 0 0 0 -3 0 -1 -1 ");
+        EXPECT_EQ(own.text(), u"0 0 0 0 -3 0 0 -1 -1 ");
         user.close(own.window);
     });
 }
