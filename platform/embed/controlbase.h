@@ -72,7 +72,7 @@ struct control_class {
 
 class control_base
     : public com::object<IDispatch, window_control, IProvideClassInfo, IConnectionPointContainer,
-                         in_place_object, ISpecifyPropertyPages, com::members> {
+                         in_place_object, ISpecifyPropertyPages, com::members, mannered_control> {
   public:
     control_base();
     ~control_base() override;
@@ -87,6 +87,9 @@ class control_base
         return S_OK;
     }
 
+    std::uint32_t manners() override { return 0; }
+    void ambient_changed(DISPID) override { repaint(); }
+
     // In an `olecontrol`; inplace.h tells more.
     bool works_in_place() override { return false; }
     void work_begins(work_place&) override {}
@@ -98,6 +101,10 @@ class control_base
     // Somebody has set the property, or all of them by way of the state.
     virtual void changed(DISPID) {}
     static constexpr DISPID all_properties = DISPID_UNKNOWN;
+
+    // In a window that `work_place::add_tools` has made, behind the buttons that are there. A click comes to
+    // `command`.
+    static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
 
     // For the control itself. Any event may end its window.
     void repaint();

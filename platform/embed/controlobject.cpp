@@ -99,6 +99,8 @@ std::u16string control_object::type_name() const {
     return built_in ? std::u16string(built_in->prog_id) : registered;
 }
 
+CLSID control_object::class_id() const { return class_in(*place_); }
+
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
     const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));
     if (id && is_registered(*id)) return id;

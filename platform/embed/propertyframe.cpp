@@ -52,8 +52,9 @@ class property_frame final : public gui::sheet {
         for (shown_page& each : pages_) {
             each.panel = make_panel(window(), each.area);
             const RECT area{0, 0, each.area.width, each.area.height};
+            // A page that fails stays empty.
             (void)ask([&] { return each.page->Activate(each.panel, &area, true); });
-            (void)ask([&] { return each.page->Show(SW_SHOW); });  // a page without a window stays empty
+            (void)ask([&] { return each.page->Show(SW_SHOW); });
             adopt_controls(GetWindow(each.panel, GW_CHILD));
             add_page(each.title, {each.panel});
         }
@@ -153,6 +154,6 @@ HRESULT OleCreatePropertyFrame(HWND owner, std::uint32_t, std::uint32_t, const c
     if (shown.empty()) return E_FAIL;
     const int answer = embed::property_frame(owner, caption, shown, *site).run();
     for (const embed::shown_page& each : shown)
-        (void)embed::ask([&] { return each.page->SetPageSite(nullptr); });
+        (void)embed::ask([&] { return each.page->SetPageSite(nullptr); });  // it goes in any case
     return answer ? S_OK : E_FAIL;
 }

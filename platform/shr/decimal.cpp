@@ -225,14 +225,16 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 using namespace shr;
 
 bool exact_decimal::add_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    return long_sum(&result, shr::take_apart(&a), shr::take_apart(&b));
+    return compute<add>(result, a, b) || long_sum(&result, shr::take_apart(&a), shr::take_apart(&b));
 }
 bool exact_decimal::subtract_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    if (compute<subtract>(result, a, b)) return true;
     decimal_parts other = shr::take_apart(&b);
     other.negative = !other.negative;
     return long_sum(&result, shr::take_apart(&a), other);
 }
 bool exact_decimal::multiply_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    if (compute<multiply>(result, a, b)) return true;
     const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
     return fit(&result, shr::multiply(left.magnitude, right.magnitude), left.scale + right.scale,
                left.negative != right.negative);
@@ -249,16 +251,13 @@ bool exact_decimal::divide_long(shr_dec& result, const shr_dec& a, const shr_dec
 }
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<add>(*result, *a, *b) || add_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::add_long(*result, *a, *b));
 }
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<subtract>(*result, *a, *b) || subtract_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::subtract_long(*result, *a, *b));
 }
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<multiply>(*result, *a, *b) || multiply_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::multiply_long(*result, *a, *b));
 }
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     return made_or_failed(

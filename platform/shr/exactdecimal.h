@@ -72,8 +72,8 @@ inline bool compute(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     return operation(left, take_apart(b)) && put_together(result, left);
 }
 
-// ---- for numbers that the functions above, or those of smalldecimal.h, have left alone: digits may get
-// lost. Only what has no result gives false, and writes nothing.
+// ---- for numbers that those of smalldecimal.h have left alone: digits may get lost. Only what has no result
+// gives false, and writes nothing.
 
 bool add_long(shr_dec& result, const shr_dec& a, const shr_dec& b);
 bool subtract_long(shr_dec& result, const shr_dec& a, const shr_dec& b);

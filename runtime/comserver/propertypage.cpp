@@ -32,7 +32,7 @@ HWND make_window(HWND parent) {
 
 class property_page : public com::object<IPropertyPage> {
   public:
-    ~property_page() override { (void)Deactivate(); }
+    ~property_page() override { (void)Deactivate(); }  // never fails
 
     HRESULT SetPageSite(IPropertyPageSite* site) override {
         site_ = com::reference(site);
