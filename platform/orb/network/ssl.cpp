@@ -236,7 +236,7 @@ void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(ch
 
 outcome apply_ssl(const ssl_settings& wanted) {
     SSL_CTX* const context = sslContext::singleton ? sslContext::singleton->get_SSL_CTX() : nullptr;
-    if (!context) return {failure::initialize, {}, false};
+    if (!context) return refused(failure::initialize);
     SSL_CTX_set_cert_cb(context, show_own, nullptr);
     if (wanted.questions) {
         const std::scoped_lock lock(known.mutex);
@@ -246,7 +246,7 @@ outcome apply_ssl(const ssl_settings& wanted) {
                          SSL_CTX_load_verify_locations(context, wanted.trusted_file.c_str(), nullptr) == 1;
     if (is_read && !wanted.trusted_file.empty()) tell_clients_whom_we_trust(context, wanted.trusted_file);
     const bool has_own = !wanted.own_file.empty() || !wanted.pin.empty();
-    if (!is_read || (has_own && !use_own(wanted))) return {failure::bad_param, {}, false};
+    if (!is_read || (has_own && !use_own(wanted))) return refused(failure::bad_param);
     return {};
 }
 
