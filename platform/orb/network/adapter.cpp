@@ -144,6 +144,8 @@ class network_adapter final : public adapter {
         std::vector<std::string> words = {
             "orvant", "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8",
             "-ORBsupportPerThreadTimeOut", "1",
+            // Certificates have the names of hosts.
+            "-ORBresolveNamesForTransportRules", "0",
             // Each call that waits has a connection; the next ones wait for one.
             "-ORBmaxGIOPConnectionPerServer", "100", "-ORBgiopMaxMsgSize", "1073741824",
             "-ORBclientCallTimeOutPeriod", std::to_string(wanted.time_limit.count()), "-ORBendPoint",

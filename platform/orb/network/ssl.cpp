@@ -62,8 +62,7 @@ int verify(int is_good, X509_STORE_CTX* context) {
 
 // The ORB itself takes any good certificate, also that of another server.
 CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T& info) {
-    const omni::giopAddress* const called = info.giop_c.calldescriptor()->currentAddress();
-    const std::string_view address = called ? called->address() : info.peeraddress();
+    const std::string_view address = info.giop_c.strand().address->address();  // with the name of the host
     constexpr std::string_view kind = "giop:ssl:";
     if (!address.starts_with(kind)) return true;
     std::string host(address.substr(kind.size(), address.rfind(':') - kind.size()));
