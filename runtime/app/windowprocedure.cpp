@@ -10,6 +10,7 @@
 #include "procedures.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace app {
 
@@ -86,6 +87,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     if (!window) return 0;
     if (how != iconic) FN_WndToolBarSize(*window);
     if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);
+    if (window) windows::place_work_tools(*window);
     if (!window) return 0;
     if (GetWindowLongPtrW(handle, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL)) FN_WndUpdateScrollRanges(*window);
     return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
@@ -145,6 +147,10 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
     if (!record)
         return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
                                     : DefWindowProcW(window, message, wparam, lparam);
+    if (message == WM_LBUTTONDOWN) {
+        windows::leave_work(window);
+        if (!record) return 0;
+    }
     if (is_of_conversation(message) && FN_WndConverse(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
@@ -189,6 +195,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_COMMAND:
             if (!lparam) {
+                if (windows::run_work_command(*record, static_cast<std::uint16_t>(wparam))) return 0;
                 if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 1;
                 break;
             }

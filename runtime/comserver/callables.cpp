@@ -69,7 +69,8 @@ HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS
     return S_OK;
 }
 
-class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object> {
+class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object,
+                                    com::remote_object> {
   public:
     callable(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper)
         : keeper_(keeper), session_(session), object_(object) {
@@ -80,6 +81,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     void forget_session() { session_ = nullptr; }
 
     OB_OBJECT* behind() const override { return object_; }
+    bool is_alive() override { return object_ && !session_->stop_requested; }
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
     void describe(com::type_description& told) override {

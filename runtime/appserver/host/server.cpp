@@ -13,6 +13,7 @@
 #include "objmgr/prototypes.h"
 #include "place.h"
 #include "plainservant.h"
+#include "shr/textview.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 
@@ -26,6 +27,7 @@ namespace {
 constexpr auto longest_rest = 30min, time_between_looks = 1min;
 constexpr std::size_t most_in_pool = 16;  // of one component
 constexpr char server_version[] = "19.0";
+constexpr char16_t component_key[] = u"com.dunmere.mirrel.component.ov.";
 
 }  // namespace
 
@@ -74,12 +76,13 @@ static std::shared_ptr<orb::servant> make_factory(server& owner, component& made
 // ---- the server
 
 server::server(COB_THIS* session, serving wanted)
-    : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
+    : adapter_(*orb::open_adapter()),
+      wanted_(std::move(wanted)),
+      is_debugged_(is_switched_on(wanted_.properties, u"debug")) {
     asks_application_ = ob_does_event_script_exist(session, session->appl_class,
                                                    system_type::application::slot::connectionbegin);
     for (const auto& [handle, name] : hosted_classes(session))
-        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name,
-                                wanted_.application, wanted_.properties);
+        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name);
 }
 
 bool server::start() {
@@ -180,7 +183,7 @@ held_reference server::look_up(std::string_view name, const std::string& user) {
 // In a session of its own, which ends with the answer.
 bool server::admits(const std::string& user, const std::string& password) {
     if (!asks_application_) return true;
-    const hosted_session session = hosted_session::make();
+    const hosted_session session = hosted_session::make(wanted_);
     if (!session) return false;
     const thread_use use(session.context());
     std::uint16_t granted = 1;
@@ -264,7 +267,7 @@ void server::rest(std::unique_ptr<hosted_object> object) {
     {
         const thread_use use(object->session());
         server_host::of_hosted(object->session()).vote(true, false);
-        can_serve_again = object->deactivate() && object->may_be_pooled();
+        can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
     }
     const component* const made_of = &object->its_component;
     const std::scoped_lock lock(lock_);
@@ -286,6 +289,15 @@ void server::end_idle_ones() {
     }
     for (const auto& each : idle) let_go(each);
     for (const auto& each : forgotten) adapter_.remove(each->own.get());
+}
+
+bool is_switched_on(std::span<const component_property> properties, std::u16string_view name) {
+    const std::u16string long_name = component_key + std::u16string(name);
+    bool is_on = false;
+    for (const component_property& each : properties)
+        if (shr::same_name(each.name, name) || shr::same_name(each.name, long_name))
+            is_on = shr::same_name(each.value, u"true");
+    return is_on;
 }
 
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted) {

@@ -48,7 +48,9 @@ class server final : public hosted_program {
 
     // Whether the application's event "connectionbegin" lets them in. Without it there is no security.
     bool admits(const std::string& user, const std::string& password);
+    const serving& program() const { return wanted_; }
     const std::string& application() const { return wanted_.application; }
+    bool is_debugged() const { return is_debugged_; }
     bool asks_application() const { return asks_application_; }
     // What makes instances of a component for the user, or an object of the server itself. None for another
     // name.
@@ -75,6 +77,7 @@ class server final : public hosted_program {
 
     orb::adapter& adapter_;
     const serving wanted_;
+    const bool is_debugged_;
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;

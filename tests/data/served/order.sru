@@ -125,6 +125,10 @@ public function long nothing ()
     return empty
 end function
 
+public subroutine stop ()
+    halt
+end subroutine
+
 public subroutine wait (long milliseconds)
     Sleep(milliseconds / 1000)
 end subroutine
