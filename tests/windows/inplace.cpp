@@ -107,7 +107,7 @@ TEST_F(InPlace, AnObjectHasMenusAndToolsInAWindow) {
         user.double_click(own.paper());
         user.press("Alt+T H");
         EXPECT_EQ(bar_of(own.window), u"&FileTe&xt&Window&Note&Help") << "the program has hidden its tools";
-        user.press("Escape");
+        user.press("Tab");
         EXPECT_EQ(bar_of(own.window), u"&File&Edit&Window");
         user.close(own.window);
     });
