@@ -8,6 +8,7 @@
 #include "engine/engine.h"
 #include "hostcontext.h"
 #include "objmgr/currentsession.h"
+#include "objmgr/requestqueue.h"
 #include "reflect/interopobject.h"
 #include "shr/textview.h"
 #include "sysfunc/version.h"
@@ -155,6 +156,7 @@ COB_THIS* application::session() {
         constexpr std::uint32_t no_message_box = 1;
         runtime->run->host_error_hook = keep_errors_for_callers;
         runtime->run->error_flags |= no_message_box;
+        ob_set_external_message_loop(runtime, 1);  // what scripts post runs in that of the thread
         if (host_.host != server_host::kind::none) server_host::of_hosted(runtime) = host_;
         com::this_library().stay();
     }

@@ -329,6 +329,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
     const session_use using_it(session_);
+    (void)take_pending_error(session_);  // that of a posted function is nobody's
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);
     const com::member* const told = type().description->choose(id, flags, count);
