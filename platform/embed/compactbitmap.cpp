@@ -73,7 +73,7 @@ void put_row(std::string& to, std::string_view row) {
 }  // namespace
 
 std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
-    constexpr std::int64_t most_in_a_byte = 255;
+    constexpr std::uint64_t most_in_a_byte = 255;
     constexpr std::uint32_t longest_side = 0x7FFF;
     record_reader head(bitmap);
     const std::uint32_t kind = head.number(), width = head.number(), height = head.number();
@@ -82,10 +82,9 @@ std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
     const std::uint32_t colours = head.number();
     head.take(4);
     const std::string_view table = head.take(std::size_t{std::min<std::uint32_t>(colours, 257)} * 4);
-    const std::int64_t all = std::int64_t{width} * height;
+    const std::uint64_t all = std::uint64_t{width} * height;
     if (head.failed() || kind != 40 || depth != (1U | 8U << 16) || packing != 1 || colours > most_colours ||
-        std::max(width, height) > longest_side || all == 0 ||
-        all > static_cast<std::int64_t>(bitmap.size()) * most_in_a_byte)
+        std::max(width, height) > longest_side || all == 0 || all > bitmap.size() * most_in_a_byte)
         return nullptr;
     std::array<std::uint32_t, most_colours> palette{};
     record_reader entries(table);

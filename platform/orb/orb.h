@@ -64,6 +64,8 @@ struct outcome {
 
     explicit operator bool() const { return status == failure::none; }
 };
+// Nothing has been done.
+inline outcome refused(failure why) { return {why, {}, false}; }
 
 // A reference to an object, counted: who gets one from a function or reads one from a stream releases it. 0
 // is none.

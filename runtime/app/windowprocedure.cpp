@@ -41,6 +41,8 @@ void note_focus(const kept_control& window) {
 LRESULT become_active(const kept_control& window, bool active) {
     const window_state& state = *window->as_window;
     if (state.closing || state.kind == window_kind::child) return 0;
+    windows::activate_work(*window, active);
+    if (!window) return 0;
     if (!active) {
         note_focus(window);
         FN_EvtFireHwnd(window->window, 0, 0, ovm_deactivate);

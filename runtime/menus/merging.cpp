@@ -58,7 +58,7 @@ std::shared_ptr<gui::menu> menus::with_work(FN_CTLDATA& window, const std::share
 void menus::merge(FN_CTLDATA& window, std::optional<embed::work_menus> own) {
     auto& merged = window.attached.get<std::optional<merged_menu>>();
     merged.reset();
-    if (own) merged.emplace(std::move(*own));
+    if (own) merged = merged_menu{std::move(*own), {}, {}};
 }
 
 void menus::bar_has_changed(COB_THIS* session, const gui::menu& bar) {

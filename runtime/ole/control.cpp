@@ -401,7 +401,7 @@ outcome control::activate(int kind) {
 
 outcome control::run(int verb) {
     if (!object_) return outcome::no_object;
-    if (object_->in_place() && verb != embed::verb_properties) return work_by(verb);
+    if (can_be_worked_on() && verb != embed::verb_properties) return work_by(verb);
     const auto asked = object_;
     switch (asked->run(verb)) {
         case S_OK: site_->repaint(); return outcome::ok;

@@ -10,6 +10,11 @@ template <class Call>
     return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
 }
 
+// An icon leads to the properties.
+bool control::can_be_worked_on() const {
+    return object_ && object_->in_place() && !shows_icon() && site_->offers_work();
+}
+
 outcome control::work_by(int verb) {
     switch (verb) {
         case embed::verb_primary:
@@ -41,7 +46,7 @@ outcome control::begin_work() {
 
 outcome control::enter() {
     if (!object_) return outcome::no_object;
-    return object_->in_place() ? begin_work() : select(true);
+    return can_be_worked_on() ? begin_work() : select(true);
 }
 
 void control::drop_work() {

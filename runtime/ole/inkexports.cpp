@@ -18,7 +18,8 @@ namespace member = embed::ink_member;
 constexpr ole_ink_place no_place{-1, 0};
 
 struct ink_places {
-    embed::control_object* live = nullptr;         // that people draw on
+    std::weak_ptr<embed::held_object> object;      // that people draw on
+    embed::control_object* live = nullptr;         // the same
     std::unique_ptr<embed::control_object> other;  // draws all other places
     ole_ink_place shown = no_place;
     bool is_enabled = true;
@@ -32,7 +33,8 @@ constexpr bool operator==(ole_ink_place a, ole_ink_place b) {
 // Null when the control has none, or another object by now.
 ink_places* places_in(const control& its) {
     ink_places* const places = its.attached.find<ink_places>();
-    return places && places->live && places->live == its.object().get() ? places : nullptr;
+    const auto object = places ? places->object.lock() : nullptr;
+    return object && object == its.object() ? places : nullptr;
 }
 
 std::vector<ink::stroke> strokes_in(const ob_blob* ink) {
@@ -142,6 +144,7 @@ std::uint32_t OVROI_ControlInsert_InkPic(control* own) {
         if (const outcome done = its.insert_class(u"Orvant.InkPicture", {}); done != outcome::ok) return done;
         ink_places& places = its.attached.get<ink_places>();
         places = {};
+        places.object = its.object();
         places.live = dynamic_cast<embed::control_object*>(its.object().get());
         places.other =
             embed::control_in(embed::folder_of_control(*embed::control_named(u"Orvant.InkPicture")));

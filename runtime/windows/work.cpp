@@ -313,6 +313,11 @@ bool run_work_command(FN_CTLDATA& window, std::uint16_t command) {
     return own != nullptr;
 }
 
+void activate_work(FN_CTLDATA& window, bool is_active) {
+    const auto now = work_at<shown_work>(&window);
+    if (const auto own = now ? now->held() : nullptr) own->window_activated(is_active);
+}
+
 bool take_work_key(const MSG& key) {
     const auto now = work_at<shown_work>(FN_CtlDataFromHwnd(gui::docking::frame_around(key.hwnd)));
     return now && now->takes_key(key);

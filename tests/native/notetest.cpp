@@ -1,7 +1,6 @@
 // A note that people write inside of its form, with menus and tools of its own.
 #include "embed/controlbase.h"
 #include "gui/keys.h"
-#include "gui/theme/theme.h"
 
 namespace {
 
@@ -59,7 +58,7 @@ struct note : embed::control_base {
     void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) override {
         on.shape(draw::shape_kind::rectangle, area, place ? draw::colour{0, 90, 200} : look.text,
                  look.background);
-        on.write(area.shrunk(6), text, look.font ? *look.font : *gui::theme::usual_font(), look.text, {});
+        on.write(area.shrunk(6), text, *look.font, look.text, {});
     }
     bool take(const embed::window_message& told, LRESULT&) override {
         if (told.message != WM_CHAR || told.wparam < u' ') return false;

@@ -182,7 +182,7 @@ std::string make_certificate(const temporary_folder& folder, const std::string& 
     const program made = shr::watched_program::start(
         {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-passout",
           "pass:secret", "-keyout", key, "-out", file, "-subj", "/CN=" + name, "-addext",
-          "subjectAltName=IP:" + host},
+          "subjectAltName=" + host},
          {},
          "",
          {},
@@ -218,9 +218,10 @@ struct told_answers final : orb::ssl_questions {
 
 TEST_F(OrbNetwork, CertificatesAreChecked) {
     const temporary_folder folder;
-    const std::string own = make_certificate(folder, "own", "127.0.0.1");
-    const std::string other = make_certificate(folder, "other", "127.0.0.1");
-    const std::string elsewhere = make_certificate(folder, "elsewhere", "127.0.0.9");
+    const std::string own = make_certificate(folder, "own", "IP:127.0.0.1");
+    const std::string other = make_certificate(folder, "other", "IP:127.0.0.1");
+    const std::string elsewhere = make_certificate(folder, "elsewhere", "IP:127.0.0.9");
+    const std::string named = make_certificate(folder, "named", "DNS:localhost");
     const auto options = [&](const std::string& certificate) {
         std::vector<std::string> result = utf8;
         for (const std::string& each :
@@ -229,9 +230,9 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
             result.push_back(each);
         return result;
     };
-    const auto call = [&](const std::string& certificate) {
+    const auto call = [&](const std::string& certificate, const std::string& host = "127.0.0.1") {
         const program peer =
-            start_peer({"serve", "-ORBendPoint", "giop:ssl:127.0.0.1:"}, options(certificate));
+            start_peer({"serve", "-ORBendPoint", "giop:ssl:" + host + ":"}, options(certificate));
         orb::handle card = 0;
         EXPECT_TRUE(peer && adapter_.find(read_line(*peer), card));
         const bool is_done = bool(adapter_.invoke(card, {"note", text("x")}));
@@ -272,9 +273,11 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
     answers->trusts_all = true;
     EXPECT_TRUE(call(other));
     answers->trusts_all = false;
-    for (const std::string& each : {other, elsewhere}) ASSERT_TRUE(adapter_.set_ssl({.trusted_file = each}));
+    for (const std::string& each : {other, elsewhere, named})
+        ASSERT_TRUE(adapter_.set_ssl({.trusted_file = each}));
     asked.clear();
     EXPECT_TRUE(call(other));
+    EXPECT_TRUE(call(named, "localhost"));
     EXPECT_TRUE(asked.empty());
     EXPECT_FALSE(call(elsewhere));
     EXPECT_EQ(std::vector<std::string>{"/CN=elsewhere 62"}, asked);

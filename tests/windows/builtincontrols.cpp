@@ -68,7 +68,10 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(told), u"failed");
         EXPECT_NE(middle(document), blue);
         show(user, "missing");
-        user.close(window);
+        // The second tap closes the window.
+        user.click(u"Taps");
+        for (int i = 0; i < 2; ++i) user.drag({signature, below}, {signature, below});
+        EXPECT_FALSE(IsWindow(window));
     });
     EXPECT_EQ(tests::run("windows/builtincontrols", {{"@FILE@", test_data("/documents/twopages.xps")}}), 0);
 }

@@ -2,11 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "app/shortcuts.h"
-#include "com/result.h"
 #include "gui/frames.h"
 #include "gui/user.h"
+#include "registeredcontrols.h"
 #include "run.h"
-#include "win/module.h"
 
 namespace {
 
@@ -44,33 +43,32 @@ struct form {
     HWND window;
 };
 
-class InPlace : public testing::Test {
-  protected:
-    InPlace() {
-        setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
-        const auto add = reinterpret_cast<HRESULT (*)()>(
-            GetProcAddress(LoadLibraryW(u"notetest.dll"), "DllRegisterServer"));
-        EXPECT_TRUE(add && SUCCEEDED(add()));
-    }
-    ~InPlace() override { unsetenv("ORVANT_REGISTRY"); }
+HWND sheet_of(HWND frame, std::u16string_view title) {
+    for (HWND each : gui::sheets_in(GetDlgItem(frame, 2000)))
+        if (tests::text_of(each) == title) return each;
+    return nullptr;
+}
 
-    static void run(tests::user& user, const std::string& window, std::function<void()> steps,
-                    const std::string& when = "never", const std::string& then = "Close(parent)") {
+class InPlace : public tests::registered_controls {
+  protected:
+    InPlace() { change(u"notetest.dll", "DllRegisterServer"); }
+
+    void run(tests::user& user, const std::string& window, std::function<void()> steps,
+             const std::string& when = "never", const std::string& then = "Close(parent)") {
         user.takes_first = [](const MSG& message) {
             const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
             return app::take_shortcut(message) || TranslateMDISysAccel(client, &message);
         };
         user.then(std::move(steps));
-        EXPECT_EQ(tests::run("windows/inplace", {{"@WINDOW@", window}, {"@WHEN@", when}, {"@THEN@", then}}),
+        EXPECT_EQ(tests::run("windows/inplace",
+                             {{"@WINDOW@", window}, {"@TYPE@", frame}, {"@WHEN@", when}, {"@THEN@", then}}),
                   0);
     }
+    std::string frame = "windowmdihelp";
     static void show(tests::user& user, const char* name) {
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/inplace-" + name + ".png");
     }
-
-  private:
-    const temporary_folder folder_;
 };
 
 }  // namespace
@@ -116,36 +114,39 @@ TEST_F(InPlace, AnObjectHasMenusAndToolsInAWindow) {
 }
 
 TEST_F(InPlace, EachSheetHasItsOwn) {
-    tests::user user;
-    run(user, "desk", [&] {
-        const HWND desk = user.find(u"Desk");
-        const form first(user.find(u"Form")), second(user.find(u"Second"));
-        user.double_click(second.paper());
-        EXPECT_EQ(bar_of(desk), in_frame);
-        EXPECT_FALSE(shows_toolbars(desk));
-        show(user, "sheet");
-        user.press("Alt+N L");
-        user.press("Ctrl+Tab");
-        EXPECT_EQ(bar_of(desk), of_program);
-        EXPECT_TRUE(shows_toolbars(desk));
-        EXPECT_FALSE(user.sees(u"Larger"));
-        show(user, "other-sheet");
-        user.double_click(first.paper());
-        EXPECT_EQ(bar_of(desk), in_frame);
-        user.press("Escape");
-        EXPECT_EQ(bar_of(desk), of_program);
-        user.press("Ctrl+Tab");
-        EXPECT_EQ(bar_of(desk), in_frame);
-        EXPECT_TRUE(user.sees(u"Larger"));
-        user.click(second.history());
-        EXPECT_EQ(second.text(), u"begins command goes comes asked ends ");
-        EXPECT_EQ(bar_of(desk), of_program);
-        user.double_click(second.paper());
-        user.press("Ctrl+F4");
-        EXPECT_EQ(bar_of(desk), of_program);
-        EXPECT_TRUE(shows_toolbars(desk));
-        user.close(desk);
-    });
+    for (const char* type : {"windowmdihelp", "windowdocking"}) {
+        SCOPED_TRACE(frame = type);
+        tests::user user;
+        run(user, "desk", [&] {
+            const HWND desk = user.find(u"Desk");
+            const form first(sheet_of(desk, u"Form")), second(sheet_of(desk, u"Second"));
+            user.double_click(second.paper());
+            EXPECT_EQ(bar_of(desk), in_frame);
+            EXPECT_FALSE(shows_toolbars(desk));
+            show(user, type);
+            user.press("Alt+N L");
+            user.press("Ctrl+Tab");
+            EXPECT_EQ(bar_of(desk), of_program);
+            EXPECT_TRUE(shows_toolbars(desk));
+            EXPECT_FALSE(user.sees(u"Larger"));
+            show(user, "other-sheet");
+            user.double_click(first.paper());
+            EXPECT_EQ(bar_of(desk), in_frame);
+            user.press("Escape");
+            EXPECT_EQ(bar_of(desk), of_program);
+            user.press("Ctrl+Tab");
+            EXPECT_EQ(bar_of(desk), in_frame);
+            EXPECT_TRUE(user.sees(u"Larger"));
+            user.click(second.history());
+            EXPECT_EQ(second.text(), u"begins command goes comes asked ends ");
+            EXPECT_EQ(bar_of(desk), of_program);
+            user.double_click(second.paper());
+            user.press("Ctrl+F4");
+            EXPECT_EQ(bar_of(desk), of_program);
+            EXPECT_TRUE(shows_toolbars(desk));
+            user.close(desk);
+        });
+    }
 }
 
 // An object that is busy refuses once, without being asked again, and the window closes when it has done.
@@ -174,7 +175,7 @@ TEST_F(InPlace, ScriptsBeginAndEndIt) {
     run(user, "form", [&] {
         const form own(user.find(u"Form"));
         user.click(u"Verbs");
-        EXPECT_EQ(own.text(), u"0 0 0 0 -3 0 -1 -1 ");
+        EXPECT_EQ(own.text(), u"0 0 0 0 -3 0 0 -1 -1 ");
         user.close(own.window);
     });
 }

@@ -5,6 +5,7 @@
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "shr/text.h"
 
@@ -26,13 +27,6 @@ bool is_button(HWND control) {
 
 bool is_push_button(HWND control) {
     return is_button(control) && (style_of(control).style & 0xF) <= BS_DEFPUSHBUTTON;
-}
-
-// The letter behind the first single ampersand.
-char16_t underlined_letter(std::u16string_view text) {
-    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
-        if (at + 1 < text.size() && text[at + 1] != u'&') return shr_fold_case(text[at + 1]);
-    return 0;
 }
 
 // In the middle of the owner, else of the first monitor, and always on the one where that is.
@@ -157,6 +151,18 @@ HWND dialog::add_label(std::u16string_view text) {
     return made;
 }
 
+HWND dialog::add_note() {
+    const HWND made = add_label(u"");
+    look own = look_of(made);
+    own.text = theme::colours().close;
+    set_look(made, own);
+    return made;
+}
+
+HWND dialog::add_drop_down(int id) {
+    return add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", id);
+}
+
 HWND dialog::add_edit(int id, std::uint32_t style) {
     return add(u"edit", ES_AUTOHSCROLL | WS_TABSTOP | style, u"", id, WS_EX_CLIENTEDGE);
 }
@@ -169,6 +175,11 @@ HWND dialog::add_button(std::u16string_view text, int id, bool is_default) {
 
 void dialog::place(HWND control, const draw::rectangle& where) {
     MoveWindow(control, where.left, where.top, where.width(), where.height(), true);
+}
+
+void dialog::place_line(HWND label, int labels, HWND field, const draw::rectangle& line) {
+    place(label, {line.left, line.top + 5, line.left + labels, line.top + row_height});
+    place(field, {line.left + labels, line.top, line.right, line.bottom});
 }
 
 void dialog::place_buttons(std::initializer_list<HWND> from_right) const {
@@ -187,6 +198,17 @@ std::u16string dialog::text_of(HWND control) {
     text.resize(
         static_cast<std::size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
     return text;
+}
+
+void dialog::fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen) {
+    SendMessageW(drop_down, CB_RESETCONTENT, 0, 0);
+    for (const std::u16string& each : texts)
+        SendMessageW(drop_down, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.c_str()));
+    SendMessageW(drop_down, CB_SETCURSEL, chosen, 0);
+}
+
+int dialog::chosen_in(HWND drop_down) {
+    return static_cast<int>(SendMessageW(drop_down, CB_GETCURSEL, 0, 0));
 }
 
 void dialog::later(HWND window, int what) {
@@ -296,7 +318,7 @@ bool dialog::press_letter(char16_t letter) {
     for (std::size_t at = 0; at < parts_.size(); ++at) {
         const HWND each = parts_[at].window;
         if (!is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
-        if (underlined_letter(text_of(each)) != letter) continue;
+        if (marked_letter(text_of(each)) != letter) continue;
         if (!(style_of(each).style & WS_TABSTOP)) {
             move_focus(each, false);
         } else {

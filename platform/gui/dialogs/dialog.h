@@ -18,6 +18,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,7 +46,8 @@ class dialog {
     static HWND make_panel(HWND parent, draw::size area);
 
   protected:
-    static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84;
+    static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84,
+                         list_height = 200;  // of a drop-down, with its open list
 
     // The size is that of the inner area. One that can be resized gets no smaller than this.
     dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable = false);
@@ -57,14 +59,20 @@ class dialog {
     HWND add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
              std::uint32_t extended_style = 0);
     HWND add_label(std::u16string_view text);  // its letter leads to the control behind it
+    HWND add_note();                           // for what is wrong
     HWND add_edit(int id, std::uint32_t style = 0);
+    HWND add_drop_down(int id);
     HWND add_button(std::u16string_view text, int id, bool is_default = false);
     // Controls that others have made in a window within are reached by key, too.
     void adopt_controls(HWND within);
     // As wide as their texts want, from the right edge to the left, at the lower edge of the area.
     void place_buttons(std::initializer_list<HWND> from_right) const;
     static void place(HWND control, const draw::rectangle& where);
+    // The label takes so much of the line, its field the rest.
+    static void place_line(HWND label, int labels, HWND field, const draw::rectangle& line);
     static std::u16string text_of(HWND control);
+    static void fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen);
+    static int chosen_in(HWND drop_down);  // its row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
 
     // The window goes at once, `run` answers this.

@@ -62,8 +62,7 @@ int verify(int is_good, X509_STORE_CTX* context) {
 
 // The ORB itself takes any good certificate, also that of another server.
 CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T& info) {
-    const omni::giopAddress* const called = info.giop_c.calldescriptor()->currentAddress();
-    const std::string_view address = called ? called->address() : info.peeraddress();
+    const std::string_view address = info.giop_c.strand().address->address();  // with the name of the host
     constexpr std::string_view kind = "giop:ssl:";
     if (!address.starts_with(kind)) return true;
     std::string host(address.substr(kind.size(), address.rfind(':') - kind.size()));
@@ -236,7 +235,7 @@ void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(ch
 
 outcome apply_ssl(const ssl_settings& wanted) {
     SSL_CTX* const context = sslContext::singleton ? sslContext::singleton->get_SSL_CTX() : nullptr;
-    if (!context) return {failure::initialize, {}, false};
+    if (!context) return refused(failure::initialize);
     SSL_CTX_set_cert_cb(context, show_own, nullptr);
     if (wanted.questions) {
         const std::scoped_lock lock(known.mutex);
@@ -246,7 +245,7 @@ outcome apply_ssl(const ssl_settings& wanted) {
                          SSL_CTX_load_verify_locations(context, wanted.trusted_file.c_str(), nullptr) == 1;
     if (is_read && !wanted.trusted_file.empty()) tell_clients_whom_we_trust(context, wanted.trusted_file);
     const bool has_own = !wanted.own_file.empty() || !wanted.pin.empty();
-    if (!is_read || (has_own && !use_own(wanted))) return {failure::bad_param, {}, false};
+    if (!is_read || (has_own && !use_own(wanted))) return refused(failure::bad_param);
     return {};
 }
 

@@ -117,8 +117,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     // Whoever takes the object out has ended it for the client; null when somebody has, and when a
     // transaction still needs it, whose end lets it rest. Waits for a call.
     std::unique_ptr<hosted_object> take_object();
-    void set_own_reference(orb::handle own) { own_ = own; }
-    orb::handle own_reference() const { return own_; }
+
+    held_reference own;
 
   private:
     friend class instance_call;
@@ -136,7 +136,6 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     std::shared_ptr<transaction> transaction_;
     bool is_over_ = false;
     std::atomic<std::chrono::steady_clock::time_point> last_use_;
-    orb::handle own_ = 0;
 };
 
 // The instance's half of a transaction's end. The calling thread has its session meanwhile, and no call of

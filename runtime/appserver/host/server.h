@@ -73,7 +73,8 @@ class server final : public hosted_program {
     void add_own_objects();
     held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
-    void let_go(std::shared_ptr<instance> ended);
+    // Nobody calls it any more. Gives the object, when it is free.
+    std::unique_ptr<hosted_object> withdraw(instance& ended);
 
     orb::adapter& adapter_;
     const serving wanted_;

@@ -19,6 +19,7 @@ class document_site final : public component_site {
   public:
     using component_site::component_site;
 
+    bool offers_work() const override { return true; }
     std::shared_ptr<ole::work_window> open_work(ole::control& its) override {
         return windows::open_work(window_, its);
     }

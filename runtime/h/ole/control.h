@@ -104,7 +104,8 @@ class control_site {
     // Of one of the places that an ink picture stands for. False when the window does not keep it.
     virtual bool take_ink(const ole_drawn_ink&) { return false; }
 
-    // Null where people can't work on objects, and as long as another one in the window refuses to end.
+    virtual bool offers_work() const { return false; }  // inside of the window
+    // Null as long as another object in the window refuses to end.
     virtual std::shared_ptr<work_window> open_work(control&) { return nullptr; }
 };
 
@@ -273,6 +274,7 @@ class control : public std::enable_shared_from_this<control> {
     bool settle();
     std::vector<gui::clipboard_kind> offered(std::string whole);
     void finish();
+    bool can_be_worked_on() const;
     outcome work_by(int verb);
     outcome begin_work();
     void drop_work();

@@ -26,7 +26,8 @@ bool end_work(HWND closing);
 
 // For a frame or a main window: whether the command is one of the object's that it shows, which then has run.
 bool run_work_command(FN_CTLDATA& window, std::uint16_t command);
-bool take_work_key(const MSG& key);  // a shortcut of the object's menus
+void activate_work(FN_CTLDATA& window, bool is_active);  // the object that it shows is told
+bool take_work_key(const MSG& key);                      // a shortcut of the object's menus
 
 // The frame shows another window, or a main window itself.
 void show_work(FN_CTLDATA& frame, FN_CTLDATA& shown);

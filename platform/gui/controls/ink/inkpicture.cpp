@@ -146,6 +146,11 @@ bool is_drawing(HWND window) {
     return it && it->board().is_drawing();
 }
 
+bool has_selection(HWND window) {
+    ink_picture_control* const it = found(window);
+    return it && !it->board().sheet().selected().empty();
+}
+
 ink::view view(HWND window) {
     const ink_picture_control* const it = found(window);
     return it ? it->view() : ink::view();

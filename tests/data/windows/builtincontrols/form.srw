@@ -31,6 +31,7 @@ end event
 
 event gesture (long kind, ref boolean cancel)
     told.text = "tap " + String(kind)
+    if kind = 2 then Close(parent)
 end event
 
 event stroke (ref boolean cancel)

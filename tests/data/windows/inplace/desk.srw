@@ -1,7 +1,7 @@
 global type desk from window
     title = "Desk"
     width = 3200, height = 2200
-    windowtype = windowmdihelp
+    windowtype = @TYPE@
     menuname = "m_work"
 end type
 

@@ -51,6 +51,7 @@ event clicked
     note(String(paper.Activate(olehide)))
     note(String(paper.Activate(oleopen)))
     note(String(paper.SelectObject(1)))
+    note(String(paper.SelectObject(0)))
     note(String(empty.Activate(oleprimaryverb)))
     note(String(empty.SelectObject(1)))
 end event
