@@ -76,7 +76,9 @@ class Display:
         told, tells = os.pipe()
         self.server = subprocess.Popen(["Xvfb", "-displayfd", str(tells), "-screen", "0", "1280x1024x24", "-nolisten", "tcp"],
                                        pass_fds=[tells], stderr=subprocess.DEVNULL)
-        self.name = ":" + os.read(told, 9).decode().strip()
+        os.close(tells)
+        with open(told) as number:
+            self.name = ":" + number.readline().strip()
         self.x = ctypes.CDLL("libX11.so.6")
         for function in self.x.XOpenDisplay, self.x.XGetImage:
             function.restype = ctypes.c_void_p
@@ -87,7 +89,7 @@ class Display:
     def mark(self):
         image = ctypes.c_void_p(self.x.XGetImage(self.connection, self.root, 400, 20, 1, 1, ctypes.c_ulong(0xFFFFFF), 2))
         pixel = self.x.XGetPixel(image, 0, 0)
-        self.x.XDestroyImage(image) if hasattr(self.x, "XDestroyImage") else None
+        self.x.XDestroyImage(image)
         return pixel & 0xFFFFFF
 
     def close(self):

@@ -74,6 +74,8 @@ std::unique_ptr<private_screen> private_screen::start(const std::string& folder,
         made->key_file_,
         "-nolisten",
         "tcp",
+        "-extension",
+        "GLX",  // without it, it starts in half the time
         "-terminate"};
     request.pipes = {told};
     made->server_ = shr::watched_program::start(request);

@@ -255,7 +255,7 @@ void program::take_target(const json& what) {
         [&](const remote_page& each) { return each.session().empty() && each.first_address() == address; });
     if (page) {
         page->attached(session, id);
-        if (!std::exchange(is_ready_, true)) load_extension();
+        is_ready_ = true;
         return launch_next();
     }
     // Who has opened it stands still until it goes on, and it must not load before it is closed.
@@ -284,9 +284,11 @@ void program::take_worker(const json& target) {
 }
 
 void program::call_extension(const std::string& expression, std::function<void(const json&)> answered) {
-    if (extension_session_.empty())
-        return for_extension_.push_back(
-            [this, expression, answered] { call_extension(expression, answered); });
+    if (extension_session_.empty()) {
+        for_extension_.push_back([this, expression, answered] { call_extension(expression, answered); });
+        if (for_extension_.size() == 1) load_extension();
+        return;
+    }
     call(extension_session_, "Runtime.evaluate",
          {{"expression", expression}, {"awaitPromise", true}, {"returnByValue", true}},
          [answered = std::move(answered)](const json* result) {

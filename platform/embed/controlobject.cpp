@@ -8,6 +8,7 @@
 #include "embed/controlcall.h"
 #include "embed/propertydialog.h"
 #include "embed/storedpicture.h"
+#include "gui/theme/theme.h"
 #include "win/registry.h"
 
 namespace embed {
@@ -85,8 +86,10 @@ void control_object::store_picture() {
             *place_, {shown, area.width * inch / pixels, area.height * inch / pixels, false});
 }
 
-void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
+void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& its_look,
                            const wanted_view&) {
+    gui::look look = its_look;
+    if (!look.font) look.font = gui::theme::usual_font();
     const draw::size size{area.right - area.left, area.bottom - area.top};
     if (size.width > 0 && size.height > 0) seen_ = {size, look};
     (void)guarded([&] { control_->paint(on, area, look); });  // then a part is missing
@@ -98,6 +101,8 @@ std::u16string control_object::type_name() const {
     const control_class* const built_in = registered.empty() ? built_in_control(id) : nullptr;
     return built_in ? std::u16string(built_in->prog_id) : registered;
 }
+
+CLSID control_object::class_id() const { return class_in(*place_); }
 
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
     const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));

@@ -13,6 +13,7 @@ class control_object : public held_object {
     ~control_object() override;
 
     window_control& control() const { return *control_; }
+    CLSID class_id() const;
 
     HRESULT run(int verb) override;
     bool take_back() override { return false; }

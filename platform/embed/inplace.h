@@ -21,6 +21,20 @@ struct work_menus {
 };
 inline constexpr std::uint16_t last_work_command = 199;
 
+inline gui::menu_item item(std::u16string text, std::uint16_t command, std::uint32_t shortcut = 0) {
+    gui::menu_item made;
+    made.text = std::move(text);
+    made.command = command;
+    made.shortcut = shortcut;
+    return made;
+}
+inline gui::menu_item menu(std::u16string text, const std::vector<gui::menu_item>& items) {
+    gui::menu_item made = item(std::move(text), 0);
+    made.below = std::make_shared<gui::menu>();
+    for (const gui::menu_item& each : items) made.below->insert(-1, each);
+    return made;
+}
+
 enum class tool_border : std::uint8_t {
     frame,    // of the main window
     document  // of the sheet with the form; in a main window without sheets the same

@@ -1,10 +1,19 @@
 // Work on an object inside of its window. The object may crash in any call, and any call may end its window.
-#include "embed/controlcall.h"
+#include "automation/outsidecall.h"
+#include "embed/controlobject.h"
 #include "ole/control.h"
 
 namespace ole {
 
-using embed::guarded;
+template <class Call>
+[[nodiscard]] static bool guarded(Call&& call) {
+    return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
+}
+
+// An icon leads to the properties.
+bool control::can_be_worked_on() const {
+    return object_ && object_->in_place() && !shows_icon() && site_->offers_work();
+}
 
 outcome control::work_by(int verb) {
     switch (verb) {
@@ -25,6 +34,7 @@ outcome control::begin_work() {
         if (object_ != object || !place) return outcome::no_place_for_verb;
         keep_changes();  // what is new at the end is then what people have done
         work_ = place;
+        if (const auto receiver = work_receiver_) receiver(true);
         if (!guarded([&] { object->in_place()->work_begins(*place); })) {
             drop_work();
             return outcome::verb_not_run;
@@ -36,7 +46,7 @@ outcome control::begin_work() {
 
 outcome control::enter() {
     if (!object_) return outcome::no_object;
-    return object_->in_place() ? begin_work() : select(true);
+    return can_be_worked_on() ? begin_work() : select(true);
 }
 
 void control::drop_work() {
@@ -45,6 +55,7 @@ void control::drop_work() {
     const auto work = std::exchange(work_, nullptr);
     (void)guarded([&] { object->in_place()->work_ends(); });  // it has ended in any case
     work->end();
+    if (const auto receiver = work_receiver_) receiver(false);
 }
 
 // An object that crashes holds up nobody. One that asks people first is not asked again meanwhile.

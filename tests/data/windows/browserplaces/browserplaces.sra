@@ -3,5 +3,6 @@ end type
 
 event open
     desk it
+    WebBrowserSet("downloadfolder", "$DOWNLOADS")
     OpenWithParm(it, "$ADDRESS")
 end event
