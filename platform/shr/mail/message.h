@@ -21,8 +21,7 @@ class file_folder {
     file_folder(const file_folder&) = delete;
     file_folder& operator=(const file_folder&) = delete;
 
-    // The path. Each file lies in a folder of its own, so that it can keep its name; folders in that are left
-    // out.
+    // The path. Each file lies in a folder of its own, so that it can keep its name, which has no folder.
     std::optional<std::u16string> add(std::u16string_view name, std::string_view bytes);
 
   private:
