@@ -39,11 +39,13 @@ bool is_of_pointer(std::uint32_t message) {
     return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
 }
 
-std::u16string name_of_item(HWND view) {
+// Readers tell what is wrong with an item when they come to it.
+void describe(HWND view, gui::accessible& what) {
     const gui::accessible table = gui::ask_window(view);
     const auto column =
         static_cast<std::size_t>(gui::accessible_cell::of(table.current, table.columns.size()).column);
-    return table.current && column ? table.columns[column - 1] : std::u16string();
+    if (table.current && column) what.name = table.columns[column - 1];
+    what.description = table.description;
 }
 
 // The view learns of each key and click, and may end the editor then.
@@ -65,7 +67,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_CHAR && (first == u'\t' || first == 0x1B || (first == u'\r' && !has_lines))) return 0;
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
-            what->name = name_of_item(GetParent(editor));
+            describe(GetParent(editor), *what);
     return CallWindowProcW(usual, editor, message, first, second);
 }
 

@@ -14,6 +14,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
         return;
     }
     what.role = gui::accessible_role::table;
+    what.description = of_->edited().refusal();
     for (const element_place& each : all) what.columns.push_back(label_of(*each.of));
     if (all.empty()) return;
     const int width = static_cast<int>(all.size());

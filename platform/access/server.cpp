@@ -304,6 +304,9 @@ void server::compare() {
     } else if (now && focus_.window) {
         if (now->name != told_.name)
             tell(focus_, "PropertyChange", "accessible-name", 0, 0, win::to_utf8(now->name).c_str());
+        if (now->description != told_.description)
+            tell(focus_, "PropertyChange", "accessible-description", 0, 0,
+                 win::to_utf8(now->description).c_str());
         if (now->checked != told_.checked) changed_state(focus_, "checked", now->checked);
         if (now->mixed != told_.mixed) changed_state(focus_, "indeterminate", now->mixed);
         if (now->pressed != told_.pressed) changed_state(focus_, "pressed", now->pressed);

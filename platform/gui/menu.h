@@ -41,6 +41,11 @@ inline constexpr std::uint32_t shortcut_control = 0x100, shortcut_alt = 0x200, s
 std::u16string name_of_shortcut(std::uint32_t shortcut);  // "Ctrl+S"
 std::uint32_t shortcut_of(const MSG& message);            // 0 for a message that is no key pressed
 
+// The letter behind the first single ampersand, as a small one; 0 for none.
+char16_t marked_letter(std::u16string_view text);
+// The same text with all its ampersands to be seen, and none that marks a letter.
+std::u16string without_marks(std::u16string_view text);
+
 struct menu_item {
     std::u16string text;          // "&Save"; what follows a tab stands at the right in place of the shortcut
     std::uint16_t command = 0;    // also names items that open a menu, which are never chosen

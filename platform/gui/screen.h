@@ -48,8 +48,8 @@ class surface {
     virtual double scale() const = 0;
     virtual void present(const draw::region& changed) = 0;  // in pixels of the surface
 
-    // Sets the size of `pixels` at once. After a `placed` from the display, whoever takes it calls this with
-    // the same rectangle, which then asks the display for nothing.
+    // Sets the size of `pixels` at once. After a `placed` or `rescaled` from the display, whoever takes it
+    // calls this with the same rectangle, which then asks the display for nothing.
     virtual void place(draw::rectangle on_screen) = 0;
     virtual void show(surface_state state, bool activate) = 0;
     virtual void activate() = 0;
@@ -93,7 +93,8 @@ enum class input_kind : std::uint8_t {
     activated,  // the display gave the window the focus
     deactivated,
     placed,           // moved or resized by the user or the window manager
-    state,            // made an icon, maximised, restored
+    rescaled,         // the same, since a logical pixel has another size now
+    state,            // made an icon, maximised, restored; `place` is that of the normal window, if known
     close,            // the user wants the window closed
     exposed,          // the display lost what it had
     session_end,      // the desktop's session wants to end: ask the program, then call answer_session_end

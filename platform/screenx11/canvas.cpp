@@ -76,9 +76,9 @@ std::uint32_t canvas::ground() {
     return ground_;
 }
 
-void canvas::report(const draw::rectangle& place, draw::size pixels) {
+void canvas::report(const reported& one) {
     const std::lock_guard guard(lock_);
-    reports_.push_back({place, pixels});
+    reports_.push_back(one);
 }
 
 std::optional<draw::size> canvas::take_report(const draw::rectangle& place) {
@@ -86,6 +86,7 @@ std::optional<draw::size> canvas::take_report(const draw::rectangle& place) {
     const auto found = std::ranges::find(reports_, place, &reported::place);
     if (found == reports_.end()) return std::nullopt;
     const draw::size pixels = found->pixels;
+    scale_ = found->scale;
     reports_.erase(reports_.begin(), found + 1);
     return pixels;
 }

@@ -20,11 +20,13 @@ namespace x11 {
 
 class canvas {
   public:
-    canvas(std::shared_ptr<memory_pool> pool, bool in_place) : pool_(std::move(pool)), in_place_(in_place) {}
+    canvas(std::shared_ptr<memory_pool> pool, bool in_place, double scale)
+        : pool_(std::move(pool)), in_place_(in_place), scale_(scale) {}
 
     // On the window's thread.
     std::span<std::uint32_t> pixels() { return {memory_->pixels, pixel_count()}; }
     draw::size area() const { return area_; }
+    double scale() const { return scale_; }  // its pixels for a logical one
     void resize(draw::size area);
     // True when the display's thread must be told.
     bool present(const draw::region& changed);
@@ -42,8 +44,13 @@ class canvas {
     std::uint32_t ground();                    // a colour for what is not painted yet
 
     // Places that the display has reported and the program has not taken yet. `take_report` answers the exact
-    // size, when the place is one of these.
-    void report(const draw::rectangle& place, draw::size pixels);
+    // size, when the place is one of these, whose scale counts from then on.
+    struct reported {
+        draw::rectangle place;
+        draw::size pixels;
+        double scale;
+    };
+    void report(const reported&);
     std::optional<draw::size> take_report(const draw::rectangle& place);
 
   private:
@@ -52,17 +59,14 @@ class canvas {
 
     const std::shared_ptr<memory_pool> pool_;
     const bool in_place_;
-    draw::size area_;  // changed by the window's thread, with the lock held
+    double scale_;     // only for the window's thread
+    draw::size area_;  // changed by that thread, with the lock held
 
     std::mutex lock_;
     std::shared_ptr<pixel_memory> memory_;
     std::vector<std::uint32_t> copy_;
     draw::region changed_, shown_;  // shown: presented since the last change of size
     std::uint32_t ground_ = 0xF0F0F0;
-    struct reported {
-        draw::rectangle place;
-        draw::size pixels;
-    };
     std::deque<reported> reports_;
 };
 

@@ -54,14 +54,6 @@ std::unique_ptr<connection> connection::open(std::u16string& why_not) {
         if (answer) atoms[i] = answer->atom;
     }
 
-    const owned<xcb_get_property_reply_t> resources(
-        xcb_get_property_reply(made->raw_,
-                               xcb_get_property(made->raw_, 0, made->root(), XCB_ATOM_RESOURCE_MANAGER,
-                                                XCB_ATOM_STRING, 0, whole_property),
-                               nullptr));
-    if (resources)
-        made->resources_.assign(static_cast<const char*>(xcb_get_property_value(resources.get())),
-                                xcb_get_property_value_length(resources.get()));
     if (made->lost()) {
         why_not = refusal();
         return nullptr;
@@ -119,6 +111,14 @@ std::vector<std::uint32_t> connection::get(xcb_window_t window, xcb_atom_t prope
     if (!answer || answer->format != 32) return {};
     const auto* values = static_cast<const std::uint32_t*>(xcb_get_property_value(answer.get()));
     return {values, values + answer->value_len};
+}
+
+std::string connection::bytes(xcb_window_t window, xcb_atom_t property) const {
+    const owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
+        raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));
+    if (!answer || answer->format != 8) return {};
+    return {static_cast<const char*>(xcb_get_property_value(answer.get())),
+            static_cast<std::size_t>(xcb_get_property_value_length(answer.get()))};
 }
 
 void connection::tell_manager(xcb_window_t window, xcb_atom_t type,

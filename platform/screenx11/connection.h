@@ -46,7 +46,6 @@ class connection {
     bool plain_pixels() const { return plain_pixels_; }
     bool local() const { return local_; }  // files can be handed over
     const atom_table& atoms() const { return atoms_; }
-    const std::string& resources() const { return resources_; }  // what the desktop has set, line by line
 
     xcb_atom_t atom(std::string_view name) const;
     std::string name_of(xcb_atom_t atom) const;
@@ -55,6 +54,7 @@ class connection {
              std::span<const std::uint32_t> values) const;
     void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type, std::string_view bytes) const;
     std::vector<std::uint32_t> get(xcb_window_t window, xcb_atom_t property) const;
+    std::string bytes(xcb_window_t window, xcb_atom_t property) const;
     // To the window manager, about a window.
     void tell_manager(xcb_window_t window, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
 
@@ -68,7 +68,6 @@ class connection {
     const xcb_visualtype_t* visual_ = nullptr;
     bool plain_pixels_ = false, local_ = false;
     atom_table atoms_{};
-    std::string resources_;
 };
 
 }  // namespace x11

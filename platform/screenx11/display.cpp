@@ -19,6 +19,9 @@ namespace {
 constexpr std::uint16_t pointer_events =
     XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
 
+constexpr std::uint16_t buttons =
+    XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
+
 std::uint64_t packed(draw::point place) {
     return std::uint64_t{static_cast<std::uint32_t>(place.x)} << 32 | static_cast<std::uint32_t>(place.y);
 }
@@ -47,7 +50,7 @@ const Event& as(const xcb_generic_event_t& event) {
 display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
     : connection_(std::move(opened)),
       sink_(sink),
-      scale_(text_scale(*connection_)),
+      scale_(*connection_),
       monitors(*connection_, scale_),
       clipboard(*connection_, jobs, connection_->atoms().clipboard,
                 [&sink](std::string_view kind) { return sink.clipboard_data(kind); }),
@@ -69,7 +72,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
                            .go_on = [this](const xcb_generic_event_t& event) { take_input(event); }}),
       pens_(*connection_),
       leader_(make_leader(*connection_)) {
-    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
     if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
     clipboard.find_owner();
@@ -250,6 +253,10 @@ bool display::handle_shared(const xcb_generic_event_t& event) {
         const auto& change = as<xcb_property_notify_event_t>(event);
         if (change.window == connection_->root() && change.atom == connection_->atoms().check) find_manager();
     }
+    if (scale_.changes_by(event)) {
+        monitors.read();
+        for (const auto& [number, window] : windows_) window->rescale();
+    }
     if (keyboard_.handle(event)) {
         modifiers_ = keyboard::modifiers(keyboard_.state());
         return true;
@@ -289,13 +296,16 @@ std::uint32_t display::ticks(xcb_timestamp_t time) {
     return time + *clock_difference_;
 }
 
-// All events of keys, buttons and the pointer begin alike.
-gui::input display::input_of(gui::input_kind kind, const toplevel& window,
-                             const xcb_key_press_event_t& event) {
+// All events of keys, buttons and the pointer begin alike. While a button is held, the window may be on its
+// way to where the program drags it.
+gui::input display::input_of(gui::input_kind kind, toplevel& window, const xcb_key_press_event_t& event) {
+    const draw::point on_root{event.root_x, event.root_y}, inside{event.event_x, event.event_y};
+    const bool is_held = event.state & buttons;
+    if (!is_held) window.stands_at(on_root - inside, kind == gui::input_kind::button_down);
     gui::input made{kind};
     made.window = window.window();
     made.time = ticks(event.time);
-    made.on_screen = window.on_screen(event.event_x, event.event_y);
+    made.on_screen = is_held ? window.from_wanted(on_root) : window.on_screen(inside);
     made.modifiers = keyboard::modifiers(event.state);
     pointer_ = packed(made.on_screen);
     return made;
@@ -314,7 +324,7 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
 
 void display::key(const xcb_key_press_event_t& event) {
     const bool press = (event.response_type & 0x7F) == XCB_KEY_PRESS;
-    const toplevel* const window = find(event.event);
+    toplevel* const window = find(event.event);
     const bool repeated = press && down_[event.detail];
     down_[event.detail] = press;
     if (!window) return;
@@ -347,7 +357,7 @@ void display::key(const xcb_key_press_event_t& event) {
 }
 
 void display::button(const xcb_button_press_event_t& event) {
-    const toplevel* const window = find(event.event);
+    toplevel* const window = find(event.event);
     if (!window) return;
     const bool press = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
     const auto& general = reinterpret_cast<const xcb_key_press_event_t&>(event);
@@ -372,7 +382,7 @@ void display::button(const xcb_button_press_event_t& event) {
 }
 
 void display::motion(const xcb_motion_notify_event_t& event) {
-    const toplevel* const window = find(event.event);
+    toplevel* const window = find(event.event);
     if (!window) return;
     gui::input made = input_of(gui::input_kind::pointer_moved, *window,
                                reinterpret_cast<const xcb_key_press_event_t&>(event));
@@ -381,12 +391,10 @@ void display::motion(const xcb_motion_notify_event_t& event) {
 }
 
 void display::crossing(const xcb_enter_notify_event_t& event) {
-    const toplevel* const window = find(event.event);
+    toplevel* const window = find(event.event);
     if (!window || event.mode == XCB_NOTIFY_MODE_GRAB) return;
     const bool enters = (event.response_type & 0x7F) == XCB_ENTER_NOTIFY;
     // With a button down the window goes on getting all moves.
-    constexpr std::uint16_t buttons =
-        XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
     if (event.mode == XCB_NOTIFY_MODE_NORMAL && (event.state & buttons)) return;
     sink_.take(input_of(enters ? gui::input_kind::pointer_moved : gui::input_kind::pointer_left, *window,
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
@@ -434,8 +442,8 @@ void display::grab_again() {
 
 void display::move_pointer(draw::point on_screen) {
     xcb_warp_pointer(*connection_, XCB_WINDOW_NONE, connection_->root(), 0, 0, 0, 0,
-                     static_cast<std::int16_t>(std::lround(on_screen.x * scale_)),
-                     static_cast<std::int16_t>(std::lround(on_screen.y * scale_)));
+                     static_cast<std::int16_t>(std::lround(on_screen.x * scale())),
+                     static_cast<std::int16_t>(std::lround(on_screen.y * scale())));
     pointer_ = packed(on_screen);
 }
 
@@ -448,8 +456,8 @@ draw::point display::pointer_place() {
             const owned<xcb_query_pointer_reply_t> answer(xcb_query_pointer_reply(
                 *connection_, xcb_query_pointer(*connection_, connection_->root()), nullptr));
             if (answer && !find(answer->child))
-                pointer_ = packed({static_cast<int>(std::floor(answer->root_x / scale_)),
-                                   static_cast<int>(std::floor(answer->root_y / scale_))});
+                pointer_ = packed({static_cast<int>(std::floor(answer->root_x / scale())),
+                                   static_cast<int>(std::floor(answer->root_y / scale()))});
         });
     const std::uint64_t known = pointer_;
     return {static_cast<std::int32_t>(known >> 32), static_cast<std::int32_t>(known)};

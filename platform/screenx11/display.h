@@ -36,7 +36,7 @@ class display {
     // For all threads.
     loop jobs;
     const std::shared_ptr<memory_pool> memory = std::make_shared<memory_pool>();
-    double scale() const { return scale_; }
+    double scale() const { return scale_.now(); }
     bool reads_in_place() const { return reads_in_place_; }
     draw::point pointer_place();
     std::uint8_t modifiers() const { return modifiers_; }
@@ -45,7 +45,7 @@ class display {
   private:
     const std::unique_ptr<connection> connection_;
     gui::input_sink& sink_;
-    const double scale_;
+    text_scale scale_;
 
   public:
     monitor_list monitors;
@@ -85,7 +85,7 @@ class display {
     void motion(const xcb_motion_notify_event_t&);
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
-    gui::input input_of(gui::input_kind, const toplevel&, const xcb_key_press_event_t&);
+    gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     std::uint32_t ticks(xcb_timestamp_t);
     void complete_by_pen(gui::input&, xcb_timestamp_t);
     void watch_pens();

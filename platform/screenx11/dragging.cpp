@@ -81,8 +81,8 @@ bool dragging::take(const toplevel& window, const xcb_client_message_event_t& me
         return true;  // of a drag that is over
     } else if (message.type == atoms.xdnd_position) {
         gui::input what;
-        what.on_screen = window.from_root(static_cast<std::int16_t>(told[2] >> 16),
-                                          static_cast<std::int16_t>(told[2] & 0xFFFF));
+        what.on_screen = window.from_root(
+            {static_cast<std::int16_t>(told[2] >> 16), static_cast<std::int16_t>(told[2] & 0xFFFF)});
         over_.wanted = effect_of(told[4]);
         tell_window(input_kind::dragged_over, std::move(what));
         send_status();

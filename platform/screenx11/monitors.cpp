@@ -6,88 +6,8 @@
 
 namespace x11 {
 
-namespace {
-
-constexpr std::string_view resource = "Xft.dpi:", setting = "Xft/DPI";
-
-double scale_of(double dots) { return dots >= 48 && dots <= 960 ? dots / 96 : 1; }
-
-// Reads what the desktop's settings manager has written; beyond the end all is 0.
-class settings_reader {
-  public:
-    explicit settings_reader(std::string_view data) : data_(data) { high_first_ = number(1) != 0; }
-
-    std::uint32_t number(std::size_t bytes) {
-        std::uint32_t value = 0;
-        const std::string_view part = take(bytes);
-        for (std::size_t i = 0; i < part.size(); ++i)
-            value = value << 8 | static_cast<std::uint8_t>(part[high_first_ ? i : part.size() - 1 - i]);
-        return value;
-    }
-    std::string_view take(std::size_t bytes) {
-        const std::string_view part = data_.substr(0, bytes);
-        data_.remove_prefix(part.size());
-        return part;
-    }
-    std::string_view take_padded(std::size_t bytes) {
-        const std::string_view part = take(bytes);
-        take(-bytes & 3);
-        return part;
-    }
-    bool at_end() const { return data_.empty(); }
-
-  private:
-    std::string_view data_;
-    bool high_first_ = false;
-};
-
-// A whole number among the settings, else 0.
-std::int32_t number_in(std::string_view settings, std::string_view name) {
-    enum : std::uint32_t { whole_number, text };
-    settings_reader reader(settings);
-    reader.take(3 + 4 + 4);  // how often they have changed, and how many there are
-    while (!reader.at_end()) {
-        const std::uint32_t kind = reader.number(1);
-        reader.take(1);
-        const bool found = reader.take_padded(reader.number(2)) == name;
-        reader.take(4);
-        if (kind == whole_number) {
-            const auto value = static_cast<std::int32_t>(reader.number(4));
-            if (found) return value;
-        } else if (kind == text) {
-            reader.take_padded(reader.number(4));
-        } else {
-            reader.take(8);  // a colour
-        }
-    }
-    return 0;
-}
-
-std::string settings_of(const connection& display) {
-    const xcb_atom_t manager = display.atom("_XSETTINGS_S" + std::to_string(display.screen_number()));
-    const owned<xcb_get_selection_owner_reply_t> owner(
-        xcb_get_selection_owner_reply(display, xcb_get_selection_owner(display, manager), nullptr));
-    if (!owner || owner->owner == XCB_WINDOW_NONE) return {};
-    constexpr std::uint32_t most = 256 * 1024;  // in units of 4 bytes
-    const owned<xcb_get_property_reply_t> data(xcb_get_property_reply(
-        display, xcb_get_property(display, 0, owner->owner, display.atoms().settings, XCB_ATOM_ANY, 0, most),
-        nullptr));
-    if (!data || data->format != 8) return {};
-    return {static_cast<const char*>(xcb_get_property_value(data.get())),
-            static_cast<std::size_t>(xcb_get_property_value_length(data.get()))};
-}
-
-}  // namespace
-
-double text_scale(const connection& display) {
-    const std::string& resources = display.resources();
-    std::size_t found = resources.starts_with(resource) ? 0 : resources.find("\n" + std::string(resource));
-    if (found == std::string::npos) return scale_of(number_in(settings_of(display), setting) / 1024.0);
-    if (found) ++found;
-    return scale_of(std::strtod(resources.c_str() + found + resource.size(), nullptr));
-}
-
-monitor_list::monitor_list(const connection& display, double scale) : connection_(display), scale_(scale) {
+monitor_list::monitor_list(const connection& display, const text_scale& scale)
+    : connection_(display), scale_(scale) {
     const auto* const randr = xcb_get_extension_data(display, &xcb_randr_id);
     if (randr && randr->present) {
         const owned<xcb_randr_query_version_reply_t> version(
@@ -120,8 +40,8 @@ bool monitor_list::handle(const xcb_generic_event_t& event) {
 }
 
 void monitor_list::read() {
-    const auto logical = [this](int left, int top, int width, int height) {
-        const auto of = [this](int pixels) { return static_cast<int>(std::lround(pixels / scale_)); };
+    const auto logical = [scale = scale_.now()](int left, int top, int width, int height) {
+        const auto of = [=](int pixels) { return static_cast<int>(std::lround(pixels / scale)); };
         return draw::rectangle{of(left), of(top), of(left + width), of(top + height)};
     };
     std::vector<gui::monitor> found;

@@ -1,4 +1,4 @@
-// The monitors of the desktop, and how fine its pixels are.
+// The monitors of the desktop.
 #pragma once
 
 #include <mutex>
@@ -6,25 +6,22 @@
 
 #include "gui/screen.h"
 #include "screenx11/connection.h"
+#include "screenx11/textscale.h"
 
 namespace x11 {
 
-// Pixels for a logical one, as the desktop sets it for texts: by a resource, else by its settings manager.
-double text_scale(const connection&);
-
 class monitor_list {
   public:
-    monitor_list(const connection&, double scale);
+    monitor_list(const connection&, const text_scale&);
 
     std::vector<gui::monitor> get();  // from any thread
     // True when the event was its own, or about a property that it reads.
     bool handle(const xcb_generic_event_t&);
-
-  private:
     void read();
 
+  private:
     const connection& connection_;
-    const double scale_;
+    const text_scale& scale_;
     std::uint8_t first_event_ = 0;
     std::mutex lock_;
     std::vector<gui::monitor> monitors_;

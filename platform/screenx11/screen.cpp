@@ -20,7 +20,7 @@ class x11_surface final : public gui::surface {
   public:
     x11_surface(std::shared_ptr<display> owner, const gui::surface_request& request)
         : display_(std::move(owner)),
-          canvas_(std::make_shared<canvas>(display_->memory, display_->reads_in_place())) {
+          canvas_(std::make_shared<canvas>(display_->memory, display_->reads_in_place(), display_->scale())) {
         canvas_->resize(scaled(request.place.area(), scale()));
         window_ = std::make_shared<toplevel>(*display_, request, canvas_);
         post([](toplevel& window) { window.open(); });
@@ -31,7 +31,7 @@ class x11_surface final : public gui::surface {
 
     std::span<std::uint32_t> pixels() override { return canvas_->pixels(); }
     draw::size area() const override { return canvas_->area(); }
-    double scale() const override { return display_->scale(); }
+    double scale() const override { return canvas_->scale(); }
     void present(const draw::region& changed) override {
         if (canvas_->present(changed)) post([](toplevel& window) { window.present(); });
     }

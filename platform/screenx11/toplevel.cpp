@@ -32,8 +32,9 @@ toplevel::toplevel(display& owner, const gui::surface_request& request, std::sha
       connection_(owner.link()),
       request_(request),
       canvas_(std::move(pixels)),
+      scale_(canvas_->scale()),
       told_(request.place),
-      wanted_(scaled(request.place, canvas_->area(), owner.scale())),
+      wanted_(scaled(request.place, canvas_->area(), scale_)),
       actual_(wanted_),
       before_(wanted_) {}
 
@@ -54,6 +55,7 @@ void toplevel::open() {
     write_frame_hints();
     write_size_hints();
     owner(request_.owner);
+    rescale();  // if it has changed meanwhile
 }
 
 void toplevel::close() {
@@ -73,7 +75,7 @@ void toplevel::place(const draw::rectangle& logical, draw::size pixels, bool rep
     if (reported && logical != last_report_) return;
     if (!reported) before_ = actual_;
     told_ = logical;
-    wanted_ = scaled(logical, pixels, display_.scale());
+    wanted_ = scaled(logical, pixels, scale_);
     if (!reported) {
         configure();
     } else if (wanted_ != actual_) {
@@ -211,10 +213,9 @@ void toplevel::pointer(const pixel_block& picture, draw::point hot_spot) {
 
 void toplevel::grab_pointer(bool grab) { display_.grab_for(*this, grab); }
 
-draw::point toplevel::on_screen(int x, int y) const {
-    const double scale = display_.scale();
-    return told_.corner() +
-           draw::point{static_cast<int>(std::floor(x / scale)), static_cast<int>(std::floor(y / scale))};
+draw::point toplevel::on_screen(draw::point inside) const {
+    return told_.corner() + draw::point{static_cast<int>(std::floor(inside.x / scale_)),
+                                        static_cast<int>(std::floor(inside.y / scale_))};
 }
 
 void toplevel::tell(gui::input&& what) const {
@@ -322,17 +323,50 @@ void toplevel::compare_place() {
     const moment now = loop::clock::now();
     const moment limit = actual_ == before_ ? place_limit_ : place_patience_;
     if (now < limit) return look_again(std::min(limit, now + short_patience));
-    const double scale = display_.scale();
-    const auto logical = [scale](int pixels) { return static_cast<int>(std::lround(pixels / scale)); };
-    const draw::point corner{logical(actual_.left), logical(actual_.top)};
-    told_ = draw::rectangle::at(corner, {logical(actual_.width()), logical(actual_.height())});
     wanted_ = actual_;
-    last_report_ = told_;
     unsent_place_ = false;
-    canvas_->report(told_, actual_.area());
-    gui::input moved{gui::input_kind::placed};
+    report(gui::input_kind::placed);
+}
+
+// Tells the program where the window is wanted now.
+void toplevel::report(gui::input_kind kind) {
+    const moment now = loop::clock::now();
+    if (now > std::exchange(last_move_, now) + short_patience) before_moves_ = told_;
+    const auto logical = [this](int pixels) { return static_cast<int>(std::lround(pixels / scale_)); };
+    const draw::point corner{logical(wanted_.left), logical(wanted_.top)};
+    told_ = draw::rectangle::at(corner, {logical(wanted_.width()), logical(wanted_.height())});
+    last_report_ = told_;
+    canvas_->report({told_, wanted_.area(), scale_});
+    gui::input moved{kind};
     moved.place = told_;
     tell(std::move(moved));
+}
+
+// People see as much in a window as before, and one that fills the monitor goes on doing so.
+void toplevel::rescale() {
+    const double change = display_.scale() / scale_;
+    if (change == 1) return;
+    scale_ = display_.scale();
+    const auto scaled = [=](draw::size area) {
+        return draw::size{static_cast<int>(std::lround(area.width * change)),
+                          static_cast<int>(std::lround(area.height * change))};
+    };
+    least_ = scaled(least_);
+    if (state_ == gui::surface_state::maximised && display_.managed()) {
+        wanted_ = actual_;
+        write_size_hints();
+    } else {
+        wanted_ = draw::rectangle::at(wanted_.corner(), scaled(wanted_.area()));
+        configure();
+    }
+    report(gui::input_kind::rescaled);
+}
+
+// Some window managers, such as those of Wayland desktops, move windows without a word.
+void toplevel::stands_at(draw::point corner, bool pressed) {
+    if (popup() || corner == actual_.corner()) return;
+    if (pressed) place_patience_ = place_limit_ = {};
+    read_place();
 }
 
 gui::surface_state toplevel::managed_state() const {
@@ -359,6 +393,8 @@ void toplevel::compare_state() {
     state_ = now_is;
     gui::input changed{gui::input_kind::state};
     changed.new_state = now_is;
+    // Some window managers first give a window its new size, and then say that it is maximised.
+    changed.place = now < last_move_ + short_patience ? before_moves_ : told_;
     tell(std::move(changed));
 }
 

@@ -45,13 +45,19 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void handle(const xcb_generic_event_t&);
     void presented();  // it has taken what it was last given
     void settle();     // after the events at hand: compares what is with what should be
+    void rescale();
+    // An event says where the window's corner is. People press where they see the window.
+    void stands_at(draw::point corner, bool pressed);
 
     xcb_window_t number() const { return number_; }
     HWND window() const { return request_.window; }
     bool popup() const { return request_.kind == gui::surface_kind::popup; }
     bool shown() const { return shown_; }
-    draw::point on_screen(int x, int y) const;  // logical, as the program knows its place
-    draw::point from_root(int x, int y) const { return on_screen(x - actual_.left, y - actual_.top); }
+    // Logical places, as the program knows those of its window: of a point in the window as it stands, and as
+    // it shall stand.
+    draw::point on_screen(draw::point inside) const;
+    draw::point from_root(draw::point place) const { return on_screen(place - actual_.corner()); }
+    draw::point from_wanted(draw::point place) const { return on_screen(place - wanted_.corner()); }
 
   private:
     using moment = loop::clock::time_point;
@@ -69,6 +75,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void note_move(bool done);
     void read_place();
     void compare_place();
+    void report(gui::input_kind);
     void compare_state();
     void look_again(moment when);
     gui::surface_state managed_state() const;
@@ -81,6 +88,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     const connection& connection_;
     gui::surface_request request_;
     const std::shared_ptr<canvas> canvas_;
+    double scale_;
     xcb_window_t number_ = XCB_WINDOW_NONE;
     xcb_gcontext_t context_ = 0;
 
@@ -89,7 +97,9 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     draw::rectangle actual_;
     draw::rectangle before_;  // where it was when the program last asked
     draw::rectangle last_report_;
-    bool unsent_place_ = false;  // set while it was maximised
+    draw::rectangle before_moves_;  // what the program knew before the latest reports, of which
+    moment last_move_{};            // the last one was told then
+    bool unsent_place_ = false;     // set while it was maximised
     moment place_patience_{}, place_limit_{}, state_patience_{}, next_look_{};
 
     gui::surface_state state_ = gui::surface_state::hidden;  // what the program knows

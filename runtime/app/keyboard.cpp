@@ -2,6 +2,7 @@
 // window around it.
 #include "controls/pageholder.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "procedures.h"
 #include "shr/text.h"
 #include "windows/windows.h"
@@ -12,19 +13,6 @@ namespace {
 
 bool can_press(HWND control) { return control && IsWindowVisible(control) && IsWindowEnabled(control); }
 bool can_press(const FN_CTLDATA& control) { return can_press(control.window); }
-
-char16_t lower(char16_t letter) {
-    char16_t text[] = {letter, 0};
-    shr_text_lower(text);
-    return text[0];
-}
-
-// The letter behind the first single ampersand.
-char16_t underlined_letter(std::u16string_view text) {
-    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
-        if (at + 1 < text.size() && text[at + 1] != u'&') return lower(text[at + 1]);
-    return 0;
-}
 
 // The title of a page is there while another page covers it.
 bool has_title(const FN_CTLDATA& control) {
@@ -93,15 +81,15 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key) {
 bool press_letter(FN_CTLDATA& control, char16_t letter) {
     FN_CTLDATA* around = control.window_around();
     if (!around || letter <= u' ') return false;
-    letter = lower(letter);
+    letter = shr_fold_case(letter);
     const auto has_accelerator = [letter](const FN_CTLDATA& each) {
         const visible_fields fields(each);
         return fields.has(attribute::accelerator) &&
-               lower(static_cast<char16_t>(fields.number(attribute::accelerator))) == letter;
+               shr_fold_case(static_cast<char16_t>(fields.number(attribute::accelerator))) == letter;
     };
     const auto has_letter = [letter](const FN_CTLDATA& each) {
         return has_letter_in_text(each) &&
-               underlined_letter(visible_fields(each).text(attribute::text)) == letter;
+               gui::marked_letter(visible_fields(each).text(attribute::text)) == letter;
     };
     if (FN_CTLDATA* found = find_part(*around, has_accelerator)) {
         FN_WndFocusByKey(found->window);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "dates.h"
+#include "gui/accessible.h"
 
 namespace {
 
@@ -109,6 +110,9 @@ TEST(Calendars, DroppedDown) {
         ASSERT_TRUE(window);
         user.wait();
         EXPECT_EQ(answer, "none");
+        SendMessageW(window, WM_KEYDOWN, VK_RIGHT, 0);
+        const accessible day = ask_window(window, ask_window(window).current);
+        EXPECT_TRUE(day.name == u"Thursday, 16 May 2024" && day.focused) << "what a screen reader says";
         if (how == "pick") user.click({window, {110, 100}});
         if (how == "escape") SendMessageW(window, WM_KEYDOWN, VK_ESCAPE, 0);
         if (how == "outside") user.click({form.window, {290, 5}});

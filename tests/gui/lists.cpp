@@ -4,6 +4,7 @@
 
 #include "draw/draw.h"
 #include "form.h"
+#include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"
@@ -89,8 +90,10 @@ TEST(Rows, AgreeWithAPlainVector) {
 
 TEST(ListBoxes, RowsByMessage) {
     form form;
+    form.add(u"button", BS_OWNERDRAW, u"&Fruit", {10, 0, 150, 10});
     const HWND list = form.add(u"listbox", list_style, u"", {10, 10, 150, 110});
     fill(list);
+    EXPECT_EQ(ask_window(list).name, u"Fruit") << "for screen readers";
     EXPECT_EQ(send(list, LB_INSERTSTRING, 1, u"Fig"), 1);
     EXPECT_EQ(send(list, LB_INSERTSTRING, -1, u"Date"), 7);
     EXPECT_EQ(send(list, LB_INSERTSTRING, 9, u"Never"), -1);

@@ -228,9 +228,20 @@ TEST_F(ShownWindows, BecomeIconsAndLarge) {
     ShowWindow(sheet, SW_SHOWNORMAL);
     EXPECT_EQ(outer(sheet), sheet_place);
 
-    gui::memory_screen::get()->change_state(top, gui::surface_state::iconic);
+    gui::memory_screen& manager = *gui::memory_screen::get();
+    manager.change_state(top, gui::surface_state::iconic);
     user.wait();
     EXPECT_TRUE(IsIconic(top)) << "by the window manager";
+
+    ShowWindow(top, SW_RESTORE);
+    const draw::rectangle normal = manager.windows().front().place;
+    manager.place(top, {0, 30, 900, 600});
+    manager.change_state(top, gui::surface_state::maximised, normal);
+    user.wait();
+    EXPECT_TRUE(IsZoomed(top));
+    manager.change_state(top, gui::surface_state::normal);
+    user.wait();
+    EXPECT_EQ(outer(top), place) << "though the new size came before the word for it";
 }
 
 TEST_F(ShownWindows, VanishWithTheirOwner) {

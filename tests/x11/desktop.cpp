@@ -116,9 +116,7 @@ x_server::x_server(const desktop_options& options) {
     link_ = xcb_connect(name.c_str(), nullptr);
     if (xcb_connection_has_error(link_)) throw std::runtime_error("no X server");
     root_ = xcb_setup_roots_iterator(xcb_get_setup(link_)).data->root;
-    if (!options.resources.empty())
-        xcb_change_property(link_, XCB_PROP_MODE_REPLACE, root_, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING,
-                            8, options.resources.size(), options.resources.data());
+    if (!options.resources.empty()) set_resources(options.resources);
     if (!options.settings.empty()) {
         const xcb_window_t owner = xcb_generate_id(link_);
         xcb_create_window(link_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
@@ -269,6 +267,29 @@ std::string x_server::property(xcb_window_t window, const std::string& name) {
                       static_cast<std::size_t>(xcb_get_property_value_length(answer)));
     std::free(answer);
     return value;
+}
+
+void x_server::set_resources(const std::string& resources) {
+    xcb_change_property(link_, XCB_PROP_MODE_REPLACE, root_, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 8,
+                        resources.size(), resources.data());
+    xcb_flush(link_);
+}
+
+void x_server::move_without_a_word(xcb_window_t window, draw::point way) {
+    const xcb_window_t frame = xcb_generate_id(link_);
+    const std::uint32_t is_plain = 1,
+                        corner[]{static_cast<std::uint32_t>(way.x), static_cast<std::uint32_t>(way.y)};
+    xcb_create_window(link_, 0, frame, root_, 0, 0, 1000, 700, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
+                      XCB_CW_OVERRIDE_REDIRECT, &is_plain);
+    xcb_map_window(link_, frame);
+    xcb_get_geometry_reply_t* const place =
+        xcb_get_geometry_reply(link_, xcb_get_geometry(link_, window), nullptr);
+    xcb_reparent_window(link_, window, frame, place->x, place->y);
+    std::free(place);
+    xcb_flush(link_);
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));  // what comes of that is over
+    xcb_configure_window(link_, frame, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, corner);
+    xcb_flush(link_);
 }
 
 std::string run(const std::string& command) {

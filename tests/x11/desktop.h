@@ -50,6 +50,9 @@ class x_server {
     bool shows(int x, int y, std::uint32_t colour);  // waits for it
     void save_picture(const std::string& file);      // to look at
     std::string property(xcb_window_t window, const std::string& name);
+    void set_resources(const std::string& resources);
+    // Puts a window into a frame, and moves that alone: nobody tells the window.
+    void move_without_a_word(xcb_window_t window, draw::point way);
 
   protected:
     std::vector<std::string> command(const desktop_options& options) const;
@@ -104,6 +107,11 @@ class desktop : public x_server, public gui::input_sink {
 
 // Runs a command of the shell; answers what it printed.
 std::string run(const std::string& command);
+// A command that waits for a window with this title and prints its number. xdotool gives up when any other
+// window goes while it looks.
+inline std::string find_window(const std::string& title) {
+    return "sh -c \"until xdotool search --sync --onlyvisible --name '^" + title + "$'; do sleep 0.1; done\"";
+}
 // Waits for something that another program brings about.
 bool eventually(const std::function<bool()>& holds);
 inline HWND window_number(int number) { return reinterpret_cast<HWND>(static_cast<std::intptr_t>(number)); }

@@ -41,7 +41,7 @@ Gtk.main()
 )");
         program_ = child_process({"/usr/bin/python3", folder_.path() / "program.py", log()});
         EXPECT_TRUE(tells("shown"));
-        run("xdotool search --sync --onlyvisible --name '^other$'");
+        run(find_window("other"));
     }
     bool tells(const std::string& text) {
         return eventually([&] {

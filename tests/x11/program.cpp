@@ -82,7 +82,7 @@ TEST(X11Program, AButtonIsClicked) {
     POINT middle{40, 12};
     ClientToScreen(save, &middle);
     const std::string place = std::to_string(middle.x) + " " + std::to_string(middle.y);
-    meanwhile("xdotool search --sync --onlyvisible --name '^Form$' mousemove " + place + " click 1",
+    meanwhile(find_window("Form") + " && xdotool mousemove " + place + " click 1",
               [](void*) { return seen.clicks > 0; });
     EXPECT_EQ(GetFocus(), save);
     meanwhile("xdotool type 'Hi!'", [](void*) { return seen.typed.size() >= 3; });
@@ -278,6 +278,36 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     DestroyWindow(window);
 }
 
+TEST(X11Program, AnotherScaleOfTheDesktopCountsAtOnce) {
+    x_server& screen = server();
+    ASSERT_TRUE(gui::has_screen());
+    constexpr std::uint32_t red = 0xC03020;
+    const HWND window = make(u"Scaled", form, WS_CAPTION | WS_SYSMENU, {100, 100, 400, 300}, nullptr);
+    gui::set_look(window, {.background = {0xC0, 0x30, 0x20}});
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    const int x = corner.x + 200, y = corner.y + 120;
+    static std::atomic<bool> done{false};
+    std::thread person([&] {
+        EXPECT_TRUE(screen.shows(x, y, red));
+        EXPECT_FALSE(screen.pixel(x + 200, y + 120) == red);
+        screen.set_resources("Xft.dpi: 192\n");
+        EXPECT_TRUE(screen.shows(x + 200, y + 120, red));
+        EXPECT_TRUE(eventually([&] { return GetSystemMetrics(SM_CXSCREEN) == 500; }));
+        screen.set_resources("Xft.dpi: 96\n");
+        EXPECT_TRUE(eventually([&] { return screen.pixel(x + 200, y + 120) != red; }));
+        EXPECT_TRUE(screen.shows(x, y, red));
+        done = true;
+        PostMessageW(window, 0, 0, 0);  // lets the loop below look
+    });
+    EXPECT_TRUE(gui::run_messages_until([](void*) { return done.load(); }, nullptr));
+    person.join();
+    RECT place{};
+    GetWindowRect(window, &place);
+    EXPECT_EQ(place.right - place.left, 300);
+    DestroyWindow(window);
+}
+
 namespace {
 
 struct menu_record {
@@ -328,8 +358,7 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     POINT corner{8, -10};
     ClientToScreen(window, &corner);
     const std::string name = std::to_string(corner.x) + " " + std::to_string(corner.y);
-    const std::string open =
-        "xdotool search --sync --onlyvisible --name '^Menus$' mousemove " + name + " click 1";
+    const std::string open = find_window("Menus") + " && xdotool mousemove " + name + " click 1";
     meanwhile(open, [](void*) { return menus_seen.opened == 1; });
     RECT place{};
     EXPECT_TRUE(gui::run_messages_until(is_open_menu, &place));
@@ -412,8 +441,7 @@ TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
         return "xdotool mousemove " + std::to_string(corner.x + x) + " " + std::to_string(corner.y + y) +
                " click 1";
     };
-    const std::string open =
-        "xdotool search --sync --onlyvisible --name '^Ribbon$' && sleep 0.3 && " + click(25, 60);
+    const std::string open = find_window("Ribbon") + " && sleep 0.3 && " + click(25, 60);
     meanwhile(open, shows_page);
     meanwhile("sleep 0.5 && " + click(40, 106 + 16) + " type hello && xdotool key Return",
               [](void*) { return ribbon_record::told == u"renamed"; });

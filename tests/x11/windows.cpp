@@ -25,7 +25,7 @@ void click(int x, int y, int button = 1) {
 void wait_a_moment() { std::this_thread::sleep_for(std::chrono::milliseconds(600)); }
 
 std::string number_of(const std::string& title) {
-    std::string found = run("xdotool search --sync --name '^" + title + "$'");
+    std::string found = run(find_window(title));
     return found.substr(0, found.find('\n'));
 }
 
@@ -78,6 +78,19 @@ TEST(X11Windows, UserMovesAndResizes) {
     desk.forget_inputs();
     click(260, 130);
     EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{260, 130}));
+}
+
+TEST(X11Windows, WhereTheyStandIsSeenByThePointer) {
+    desktop desk({.manager = false});
+    const auto window = desk.open(one, {100, 100, 400, 300});
+    window->title(u"Carried");
+    window->show(surface_state::normal, true);
+    desk.next(input_kind::activated, one);
+    desk.move_without_a_word(static_cast<xcb_window_t>(std::stoul(number_of("Carried"))), {150, 80});
+    EXPECT_TRUE(desk.shows(549, 379, blue));
+    click(300, 250);
+    EXPECT_EQ(desk.next(input_kind::placed, one).place, (draw::rectangle{250, 180, 550, 380}));
+    EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{300, 250}));
 }
 
 TEST(X11Windows, IconMaximisedAndRestored) {

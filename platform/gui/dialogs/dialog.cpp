@@ -5,6 +5,7 @@
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "shr/text.h"
 
@@ -28,13 +29,6 @@ bool is_push_button(HWND control) {
     return is_button(control) && (style_of(control).style & 0xF) <= BS_DEFPUSHBUTTON;
 }
 
-// The letter behind the first single ampersand.
-char16_t underlined_letter(std::u16string_view text) {
-    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
-        if (at + 1 < text.size() && text[at + 1] != u'&') return shr_fold_case(text[at + 1]);
-    return 0;
-}
-
 // In the middle of the owner, else of the first monitor, and always on the one where that is.
 draw::point corner_over(HWND owner, draw::size outer) {
     draw::rectangle room = room_on_screen({});
@@ -49,8 +43,7 @@ draw::point corner_over(HWND owner, draw::size outer) {
 
 }  // namespace
 
-dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
-    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+bool dialog::know_class() {
     static const bool known = [] {
         WNDCLASSW description{};
         description.style = CS_GLOBALCLASS;
@@ -59,7 +52,12 @@ dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool res
         description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
         return RegisterClassW(&description) != 0;
     }();
-    if (!known || !has_screen()) return;
+    return known;
+}
+
+dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
+    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+    if (!know_class() || !has_screen()) return;
     const std::uint32_t style = WS_POPUP | WS_CAPTION | WS_SYSMENU | (resizable ? WS_THICKFRAME : 0);
     RECT outer{0, 0, inner.width, inner.height};
     AdjustWindowRectEx(&outer, style, false, WS_EX_DLGMODALFRAME);
@@ -102,10 +100,10 @@ draw::rectangle dialog::area() const {
     return {0, 0, inner.right, inner.bottom};
 }
 
-HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
-                 std::uint32_t extended_style) {
+HWND dialog::make_control(HWND parent, const char16_t* kind, std::uint32_t style, std::u16string_view text,
+                          int id, std::uint32_t extended_style) {
     const HWND made = CreateWindowExW(extended_style, kind, std::u16string(text).c_str(),
-                                      WS_CHILD | WS_VISIBLE | style, 0, 0, 10, row_height, window_,
+                                      WS_CHILD | WS_VISIBLE | style, 0, 0, 10, row_height, parent,
                                       reinterpret_cast<void*>(std::intptr_t{id}), nullptr, nullptr);
     if (!made) return nullptr;
     const theme::palette& colours = theme::colours();
@@ -115,15 +113,54 @@ HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view 
         own.background = colours.face;
     }
     set_look(made, own);
-    const auto usual = SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(part_procedure));
-    parts_.push_back({made, reinterpret_cast<WNDPROC>(usual)});
+    return made;
+}
+
+HWND dialog::make_label(HWND parent, std::u16string_view text) {
+    const HWND made = make_control(parent, u"button", BS_OWNERDRAW, text, 0);
+    button::draw_as(made, button::label{});
+    return made;
+}
+
+HWND dialog::make_panel(HWND parent, draw::size area) {
+    if (!know_class()) return nullptr;
+    return CreateWindowExW(0, u"dialog", u"", WS_CHILD, 0, 0, area.width, area.height, parent, nullptr,
+                           nullptr, nullptr);
+}
+
+void dialog::adopt(HWND control) {
+    const auto usual =
+        SetWindowLongPtrW(control, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(part_procedure));
+    parts_.push_back({control, reinterpret_cast<WNDPROC>(usual)});
+}
+
+void dialog::adopt_controls(HWND within) {
+    for (HWND each = GetWindow(within, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) adopt(each);
+}
+
+HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
+                 std::uint32_t extended_style) {
+    const HWND made = make_control(window_, kind, style, text, id, extended_style);
+    if (made) adopt(made);
     return made;
 }
 
 HWND dialog::add_label(std::u16string_view text) {
-    const HWND made = add(u"button", BS_OWNERDRAW, text, 0);
-    button::draw_as(made, button::label{});
+    const HWND made = make_label(window_, text);
+    if (made) adopt(made);
     return made;
+}
+
+HWND dialog::add_note() {
+    const HWND made = add_label(u"");
+    look own = look_of(made);
+    own.text = theme::colours().close;
+    set_look(made, own);
+    return made;
+}
+
+HWND dialog::add_drop_down(int id) {
+    return add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", id);
 }
 
 HWND dialog::add_edit(int id, std::uint32_t style) {
@@ -138,6 +175,11 @@ HWND dialog::add_button(std::u16string_view text, int id, bool is_default) {
 
 void dialog::place(HWND control, const draw::rectangle& where) {
     MoveWindow(control, where.left, where.top, where.width(), where.height(), true);
+}
+
+void dialog::place_line(HWND label, int labels, HWND field, const draw::rectangle& line) {
+    place(label, {line.left, line.top + 5, line.left + labels, line.top + row_height});
+    place(field, {line.left + labels, line.top, line.right, line.bottom});
 }
 
 void dialog::place_buttons(std::initializer_list<HWND> from_right) const {
@@ -156,6 +198,17 @@ std::u16string dialog::text_of(HWND control) {
     text.resize(
         static_cast<std::size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
     return text;
+}
+
+void dialog::fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen) {
+    SendMessageW(drop_down, CB_RESETCONTENT, 0, 0);
+    for (const std::u16string& each : texts)
+        SendMessageW(drop_down, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.c_str()));
+    SendMessageW(drop_down, CB_SETCURSEL, chosen, 0);
+}
+
+int dialog::chosen_in(HWND drop_down) {
+    return static_cast<int>(SendMessageW(drop_down, CB_GETCURSEL, 0, 0));
 }
 
 void dialog::later(HWND window, int what) {
@@ -215,7 +268,7 @@ LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
 }
 
 LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    dialog* const own = of(GetParent(window));
+    dialog* const own = of(GetAncestor(window, GA_ROOT));
     const part* const found = own ? own->part_of(window) : nullptr;
     if (!found) return DefWindowProcW(window, message, first, second);
     const WNDPROC usual = found->usual;
@@ -265,7 +318,7 @@ bool dialog::press_letter(char16_t letter) {
     for (std::size_t at = 0; at < parts_.size(); ++at) {
         const HWND each = parts_[at].window;
         if (!is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
-        if (underlined_letter(text_of(each)) != letter) continue;
+        if (marked_letter(text_of(each)) != letter) continue;
         if (!(style_of(each).style & WS_TABSTOP)) {
             move_focus(each, false);
         } else {

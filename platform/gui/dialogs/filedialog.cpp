@@ -59,14 +59,14 @@ file_dialog::file_dialog(HWND owner, const file_question& question)
 }
 
 const file_filter* file_dialog::filter() const {
-    const auto at = static_cast<std::size_t>(SendMessageW(filter_, CB_GETCURSEL, 0, 0));
+    const auto at = static_cast<std::size_t>(chosen_in(filter_));
     return at < question_.filters.size() ? &question_.filters[at] : nullptr;
 }
 
 void file_dialog::go_to(std::u16string folder, std::u16string_view then_choose) {
     folder_ = std::move(folder);
     read();
-    fill(then_choose);
+    fill_rows(then_choose);
     show_path();
     mark_place();
     typed_ = false;
@@ -95,7 +95,7 @@ void file_dialog::sort() {
     });
 }
 
-void file_dialog::fill(std::u16string_view then_choose) {
+void file_dialog::fill_rows(std::u16string_view then_choose) {
     const file_filter* const wanted = filter();
     filling_ = true;
     SendMessageW(rows_, WM_SETREDRAW, false, 0);
@@ -277,7 +277,7 @@ void file_dialog::told(int id, int code) {
             if (code == EN_CHANGE && !filling_) typed_ = true;
             return;
         case filter_list:
-            if (code == CBN_SELCHANGE) fill({});
+            if (code == CBN_SELCHANGE) fill_rows({});
             return;
         case place_list: {
             const auto row = static_cast<std::size_t>(SendMessageW(place_rows_, LB_GETCURSEL, 0, 0));
@@ -286,7 +286,7 @@ void file_dialog::told(int id, int code) {
         }
         case up: return go_to(folder_of(folder_), std::u16string(name_of(folder_)));
         case new_folder: return make_folder();
-        case hidden: shows_hidden_ = SendMessageW(hidden_, BM_GETCHECK, 0, 0) != 0; return fill({});
+        case hidden: shows_hidden_ = SendMessageW(hidden_, BM_GETCHECK, 0, 0) != 0; return fill_rows({});
         default: break;
     }
     if (id < first_step) return dialog::told(id, code);
@@ -308,7 +308,7 @@ std::intptr_t file_dialog::notified(const NMHDR& header) {
             down_ = by == sorted_by_ && !down_;
             sorted_by_ = by;
             sort();
-            fill({});
+            fill_rows({});
             break;
         }
         // Going to another folder takes the rows away, which the list may not like now.

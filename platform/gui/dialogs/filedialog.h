@@ -46,7 +46,7 @@ class file_dialog final : public dialog {
     // filedialog.cpp
     void go_to(std::u16string folder, std::u16string_view then_choose = {});
     void read();  // the folder anew
-    void fill(std::u16string_view then_choose);
+    void fill_rows(std::u16string_view then_choose);
     void sort();
     void give_row(int row, std::uint32_t state);
     std::vector<const folder_entry*> chosen_rows() const;

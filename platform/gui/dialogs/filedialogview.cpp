@@ -7,6 +7,7 @@
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/filedialog.h"
+#include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
 
@@ -42,21 +43,18 @@ void file_dialog::make_controls() {
                 file_rows, WS_EX_CLIENTEDGE);
     name_label_ = add_label(is(file_question::kind::folder) ? u"Fol&der:" : u"&Name:");
     name_ = add_edit(name_field);
-    filter_ = add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", filter_list);
+    filter_ = add_drop_down(filter_list);
     hidden_ = add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, u"&Hidden files", hidden);
-    note_ = add_label(u"");
+    note_ = add_note();
     const char16_t* const verbs[]{u"&Open", u"&Save", u"&Choose"};
     accept_ = add_button(verbs[static_cast<int>(question_.what)], IDOK, true);
     cancel_ = add_button(u"Cancel", IDCANCEL);
 
-    look own = look_of(note_);
-    own.text = theme::colours().close;
-    set_look(note_, own);
     show(filter_, !question_.filters.empty());
     show(new_folder_, !is(file_question::kind::open));
-    for (const file_filter& each : question_.filters)
-        SendMessageW(filter_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.title.c_str()));
-    SendMessageW(filter_, CB_SETCURSEL, 0, 0);
+    std::vector<std::u16string> filters;
+    for (const file_filter& each : question_.filters) filters.push_back(each.title);
+    fill(filter_, filters, 0);
     add_columns();
     fill_places();
     SetFocus(name_);
@@ -146,9 +144,7 @@ void file_dialog::show_path() {
         show(path_[step], shown);
         if (!shown) continue;
         const std::u16string name(steps_[step] == u"/" ? u"Computer" : name_of(steps_[step]));
-        std::u16string text;
-        for (const char16_t unit : name) text.append(unit == u'&' ? 2 : 1, unit);
-        SetWindowTextW(path_[step], text.c_str());
+        SetWindowTextW(path_[step], without_marks(name).c_str());
         place(path_[step], {x, path_area_.top + 3, x + widths[step], path_area_.bottom - 3});
         x += widths[step] + step_gap;
     }

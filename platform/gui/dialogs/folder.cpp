@@ -11,6 +11,7 @@
 #include <fstream>
 #include <memory>
 
+#include "shr/fileaddress.h"
 #include "win/path.h"
 #include "win/utf8.h"
 
@@ -45,21 +46,6 @@ std::string user_folder(const std::string& name) {
     return {};
 }
 
-std::string without_escapes(std::string_view address) {
-    std::string plain;
-    for (std::size_t at = 0; at < address.size(); ++at) {
-        unsigned value = 0;
-        if (address[at] == '%' && at + 2 < address.size() &&
-            std::sscanf(std::string(address.substr(at + 1, 2)).c_str(), "%2x", &value) == 1) {
-            plain += static_cast<char>(value);
-            at += 2;
-        } else {
-            plain += address[at];
-        }
-    }
-    return plain;
-}
-
 class place_list {
   public:
     std::vector<known_place> all;
@@ -75,13 +61,10 @@ class place_list {
 
     // Lines such as `file:///home/ann/some%20folder Its name`.
     void add_bookmarks() {
-        constexpr std::string_view begin = "file://";
         std::ifstream file(settings_folder() + "/gtk-3.0/bookmarks");
         for (std::string line; std::getline(file, line);) {
-            if (!line.starts_with(begin)) continue;
             const std::size_t end = std::min(line.find(' '), line.size());
-            add(without_escapes(std::string_view(line).substr(begin.size(), end - begin.size())),
-                place_kind::folder,
+            add(shr::file_at(std::string_view(line).substr(0, end)), place_kind::folder,
                 win::from_utf8(std::string_view(line).substr(std::min(end + 1, line.size()))));
         }
     }

@@ -12,10 +12,8 @@ class list_dialog final : public dialog {
         : dialog(owner, title, {360, height_for(questions.size())}), questions_(questions) {
         for (const list_question& each : questions) {
             labels_.push_back(add_label(each.label));
-            lists_.push_back(add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", 0));
-            for (const std::u16string& item : each.items)
-                SendMessageW(lists_.back(), CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item.c_str()));
-            SendMessageW(lists_.back(), CB_SETCURSEL, static_cast<WPARAM>(each.chosen), 0);
+            lists_.push_back(add_drop_down(0));
+            fill(lists_.back(), each.items, static_cast<std::size_t>(each.chosen));
         }
         accept_ = add_button(u"OK", IDOK, true);
         cancel_ = add_button(u"Cancel", IDCANCEL);
@@ -24,18 +22,16 @@ class list_dialog final : public dialog {
 
   protected:
     void arrange(draw::size room) override {
-        constexpr int labels = 84, list_height = 200;
+        constexpr int labels = 84;
         for (std::size_t i = 0; i < lists_.size(); ++i) {
             const int top = margin + static_cast<int>(i) * (row_height + gap);
-            place(labels_[i], {margin, top + 5, margin + labels, top + row_height});
-            place(lists_[i], {margin + labels, top, room.width - margin, top + list_height});
+            place_line(labels_[i], labels, lists_[i], {margin, top, room.width - margin, top + list_height});
         }
         place_buttons({cancel_, accept_});
     }
     void told(int id, int code) override {
         if (id == IDOK && !code)
-            for (std::size_t i = 0; i < lists_.size(); ++i)
-                questions_[i].chosen = static_cast<int>(SendMessageW(lists_[i], CB_GETCURSEL, 0, 0));
+            for (std::size_t i = 0; i < lists_.size(); ++i) questions_[i].chosen = chosen_in(lists_[i]);
         dialog::told(id, code);
     }
 

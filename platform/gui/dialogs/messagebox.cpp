@@ -6,6 +6,7 @@
 #include "gui/dialogs/dialog.h"
 #include "gui/drawings.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
@@ -97,10 +98,8 @@ class message_box final : public dialog {
     }
 
     HWND add_text(std::u16string_view text, std::uint32_t style) {
-        std::u16string shown;
-        for (const char16_t unit : text) shown.append(unit == u'&' ? 2 : 1, unit);
-        const HWND made =
-            add(u"button", BS_OWNERDRAW, shown, 0, style & MB_RTLREADING ? WS_EX_RTLREADING : 0);
+        const HWND made = add(u"button", BS_OWNERDRAW, without_marks(text), 0,
+                              style & MB_RTLREADING ? WS_EX_RTLREADING : 0);
         button::label look;
         look.across = style & MB_RIGHT ? draw::align::right : draw::align::left;
         button::draw_as(made, look);

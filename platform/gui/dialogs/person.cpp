@@ -1,7 +1,6 @@
 // The dialog with the name and the address of one person.
 #include "gui/dialogs/dialog.h"
 #include "gui/maildialogs.h"
-#include "gui/theme/theme.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -19,14 +18,11 @@ class person_dialog final : public dialog {
           name_(add_edit(0, shown.may_change ? 0 : ES_READONLY)),
           address_label_(add_label(u"&Address:")),
           address_(add_edit(0, shown.may_change ? 0 : ES_READONLY)),
-          note_(add_label(u"")),
+          note_(add_note()),
           accept_(add_button(shown.may_change ? u"Save" : u"Close", IDOK, true)),
           cancel_(add_button(u"Cancel", IDCANCEL)) {
         SetWindowTextW(name_, who.name.c_str());
         SetWindowTextW(address_, who.address.c_str());
-        look of_note = look_of(note_);
-        of_note.text = theme::colours().close;
-        set_look(note_, of_note);
         show(cancel_, shown.may_change);
         SetFocus(shown.may_change ? name_ : accept_);
         SendMessageW(name_, EM_SETSEL, 0, -1);
@@ -37,14 +33,13 @@ class person_dialog final : public dialog {
   protected:
     void arrange(draw::size room) override {
         constexpr int labels = 66;
-        const int left = margin + labels, right = room.width - margin;
+        const int right = room.width - margin;
         int top = margin;
         for (const auto& [label, field] : {std::pair{name_label_, name_}, {address_label_, address_}}) {
-            place(label, {margin, top + 5, left, top + row_height});
-            place(field, {left, top, right, top + row_height});
+            place_line(label, labels, field, {margin, top, right, top + row_height});
             top += row_height + gap;
         }
-        place(note_, {left, top, right, top + 16});
+        place(note_, {margin + labels, top, right, top + 16});
         place_buttons({cancel_, accept_});
     }
     void told(int id, int code) override {

@@ -47,16 +47,13 @@ class printer_dialog final : public dialog {
         draw::printer_features features;
     };
 
-    HWND add_list(int id) { return add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", id); }
     HWND add_box(std::u16string_view text) {
         return add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, text, others);
     }
-    static void fill(HWND list, std::initializer_list<const char16_t*> texts, int chosen);
-    static int row(HWND list) { return static_cast<int>(SendMessageW(list, CB_GETCURSEL, 0, 0)); }
     static bool checked(HWND box) { return SendMessageW(box, BM_GETCHECK, 0, 0) != 0; }
     static void check(HWND box, bool on) { SendMessageW(box, BM_SETCHECK, on, 0); }
     static int number_in(HWND field, int otherwise, int most);
-    bool writes_file() const { return row(printer_) == static_cast<int>(printers_.size()); }
+    bool writes_file() const { return chosen_in(printer_) == static_cast<int>(printers_.size()); }
 
     void show_printers();
     void ask_features();
@@ -75,11 +72,11 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
     : dialog(owner, u"Print", {430, 282}),
       choice(now),
       printer_label_(add_label(u"&Printer:")),
-      printer_(add_list(printer_list)),
+      printer_(add_drop_down(printer_list)),
       paper_label_(add_label(u"P&aper:")),
-      paper_(add_list(paper_list)),
+      paper_(add_drop_down(paper_list)),
       direction_label_(add_label(u"&Direction:")),
-      direction_(add_list(others)),
+      direction_(add_drop_down(others)),
       pages_label_(add_label(u"Pages:")),
       all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, u"A&ll", all_pages)),
       some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, u"&From", some_pages)),
@@ -90,15 +87,16 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
       copies_(add_edit(copy_count, WS_GROUP)),
       collate_(add_box(u"One &set after the other")),
       sides_label_(add_label(u"&Both sides:")),
-      sides_(add_list(others)),
+      sides_(add_drop_down(others)),
       colours_(add_box(u"In c&olour")),
       accept_(add_button(u"Print", IDOK, true)),
       cancel_(add_button(u"Cancel", IDCANCEL)) {
     const draw::print_settings& settings = choice.settings;
-    fill(printer_, {u"Looking for printers..."}, 0);
-    fill(direction_, {u"Upright", u"Across"}, settings.landscape);
-    fill(sides_, {u"No", u"Turned at the long edge", u"Turned at the short edge"},
-         static_cast<int>(settings.both));
+    using texts = std::vector<std::u16string>;
+    fill(printer_, texts{u"Looking for printers..."}, 0);
+    fill(direction_, texts{u"Upright", u"Across"}, settings.landscape);
+    fill(sides_, texts{u"No", u"Turned at the long edge", u"Turned at the short edge"},
+         static_cast<std::size_t>(settings.both));
     const bool some = choice.first_page > 1 || choice.last_page > 0;
     check(some ? some_ : all_, true);
     if (some) SetWindowTextW(from_, win::from_utf8(std::to_string(choice.first_page)).c_str());
@@ -119,20 +117,12 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
     }).detach();
 }
 
-void printer_dialog::fill(HWND list, std::initializer_list<const char16_t*> texts, int chosen) {
-    SendMessageW(list, CB_RESETCONTENT, 0, 0);
-    for (const char16_t* const each : texts)
-        SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each));
-    SendMessageW(list, CB_SETCURSEL, static_cast<WPARAM>(chosen), 0);
-}
-
 void printer_dialog::arrange(draw::size room) {
-    constexpr int labels = 84, list_height = 200, number = 50;
+    constexpr int labels = 84, number = 50;
     const int left = margin + labels, right = room.width - margin;
     int top = margin;
     const auto line = [&](HWND label, HWND control, int width, int height = row_height) {
-        place(label, {margin, top + 5, left, top + row_height});
-        place(control, {left, top, left + width, top + height});
+        place_line(label, labels, control, {margin, top, left + width, top + height});
     };
     const auto next = [&] { top += row_height + gap; };
     line(printer_label_, printer_, right - left, list_height);
@@ -163,17 +153,16 @@ void printer_dialog::show_printers() {
         const std::scoped_lock guard(found_->lock);
         printers_ = found_->printers;
     }
-    SendMessageW(printer_, CB_RESETCONTENT, 0, 0);
+    std::vector<std::u16string> texts;
     std::size_t chosen = printers_.size();
     for (std::size_t at = 0; at < printers_.size(); ++at) {
         const draw::printer& each = printers_[at];
-        const std::u16string text = each.description.empty() ? each.name : each.description;
-        SendMessageW(printer_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
+        texts.push_back(each.description.empty() ? each.name : each.description);
         if (choice.settings.printer.empty() ? each.usual : each.name == choice.settings.printer) chosen = at;
     }
-    SendMessageW(printer_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"PDF file"));
+    texts.push_back(u"PDF file");
     if (chosen == printers_.size() && choice.settings.file.empty()) chosen = 0;
-    SendMessageW(printer_, CB_SETCURSEL, chosen, 0);
+    fill(printer_, texts, chosen);
     EnableWindow(printer_, true);
     EnableWindow(accept_, true);
     if (!GetFocus()) SetFocus(printer_);
@@ -183,7 +172,7 @@ void printer_dialog::show_printers() {
 void printer_dialog::ask_features() {
     SetWindowTextW(accept_, writes_file() ? u"Write..." : u"Print");
     if (writes_file()) return show_features({.colours = true});
-    const std::u16string name = printers_[static_cast<std::size_t>(row(printer_))].name;
+    const std::u16string name = printers_[static_cast<std::size_t>(chosen_in(printer_))].name;
     {
         const std::scoped_lock guard(found_->lock);
         found_->asked = name;
@@ -202,14 +191,13 @@ void printer_dialog::ask_features() {
 void printer_dialog::show_features(const draw::printer_features& features) {
     // PDF files have none, and some printers don't tell.
     papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
-    SendMessageW(paper_, CB_RESETCONTENT, 0, 0);
-    SendMessageW(paper_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"The usual one"));
+    std::vector<std::u16string> texts{u"The usual one"};
     std::size_t chosen = 0;
     for (std::size_t at = 0; at < papers_.size(); ++at) {
-        SendMessageW(paper_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(papers_[at].text.c_str()));
+        texts.push_back(papers_[at].text);
         if (papers_[at].name == choice.settings.paper) chosen = at + 1;
     }
-    SendMessageW(paper_, CB_SETCURSEL, chosen, 0);
+    fill(paper_, texts, chosen);
     EnableWindow(sides_, features.both_sides);
     EnableWindow(colours_, features.colours);
 }
@@ -242,16 +230,16 @@ void printer_dialog::accept() {
         if (!file || !IsWindow(window())) return;
         settings.file = file->front();
     } else {
-        settings.printer = printers_[static_cast<std::size_t>(row(printer_))].name;
+        settings.printer = printers_[static_cast<std::size_t>(chosen_in(printer_))].name;
     }
-    const int paper = row(paper_);
+    const int paper = chosen_in(paper_);
     settings.paper = paper > 0 ? papers_[static_cast<std::size_t>(paper - 1)].name : std::string();
-    settings.landscape = row(direction_) == 1;
+    settings.landscape = chosen_in(direction_) == 1;
     settings.copies = number_in(copies_, 1, most_copies);
     settings.collate = checked(collate_);
     settings.colours = checked(colours_);
     settings.both =
-        IsWindowEnabled(sides_) ? static_cast<draw::print_sides>(row(sides_)) : draw::print_sides::one;
+        IsWindowEnabled(sides_) ? static_cast<draw::print_sides>(chosen_in(sides_)) : draw::print_sides::one;
     const bool some = checked(some_);
     choice.first_page = some ? number_in(from_, 1, INT32_MAX) : 1;
     choice.last_page = some ? number_in(to_, 0, INT32_MAX) : 0;

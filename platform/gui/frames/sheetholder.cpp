@@ -15,11 +15,7 @@ bool is_ending(HWND window) {
     return !record || record->ending;
 }
 
-std::u16string title_in_menu(HWND sheet) {
-    std::u16string text;
-    for (const char16_t unit : title_of(sheet)) text.append(unit == u'&' ? 2 : 1, unit);
-    return text;
-}
+std::u16string title_in_menu(HWND sheet) { return without_marks(title_of(sheet)); }
 
 // A docked sheet stands in a page of its own.
 sheet_holder* holder_of(HWND sheet) {

@@ -27,18 +27,21 @@ known_menus& all_menus() {
     return only;
 }
 
-char16_t marked_letter(std::u16string_view text) {
-    for (std::size_t place = 0; place + 1 < text.size(); ++place)
-        if (text[place] == u'&') {
-            if (text[place + 1] != u'&') return text[place + 1];
-            ++place;
-        }
-    return 0;
-}
-
 bool can_be_chosen(const menu_item& item) { return !item.hidden && !item.separator && !item.heading; }
 
 }  // namespace
+
+char16_t marked_letter(std::u16string_view text) {
+    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
+        if (at + 1 < text.size() && text[at + 1] != u'&') return shr_fold_case(text[at + 1]);
+    return 0;
+}
+
+std::u16string without_marks(std::u16string_view text) {
+    std::u16string made;
+    for (const char16_t unit : text) made.append(unit == u'&' ? 2 : 1, unit);
+    return made;
+}
 
 menu::menu() {
     known_menus& known = all_menus();

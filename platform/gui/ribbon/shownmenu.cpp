@@ -30,7 +30,7 @@ class menu_maker {
             gui::menu_item made = make(*items.at(menu_text::top, position), {button_, position});
             if (position < 10)
                 made.text = std::u16string{u'&', static_cast<char16_t>(u'0' + position), u' '} +
-                            without_marks(made.text);
+                            gui::without_marks(made.text);
             menu_.shown->insert(-1, std::move(made));
         }
     }
@@ -38,13 +38,6 @@ class menu_maker {
     shown_menu finish() { return std::move(menu_); }
 
   private:
-    // Names of files may have ampersands.
-    static std::u16string without_marks(const std::u16string& text) {
-        std::u16string made;
-        for (const char16_t unit : text) made.append(unit == u'&' ? 2 : 1, unit);
-        return made;
-    }
-
     gui::menu_item make(const menu_item& given, std::vector<int> numbers) {
         menu_.choices.push_back({given.clicked, given.selected, std::move(numbers)});
         gui::menu_item made{.text = given.text,

@@ -432,10 +432,11 @@ void memory_screen::place(HWND window, draw::rectangle inner) {
     if (find(window)) send(input_kind::placed, window, what);
 }
 
-void memory_screen::change_state(HWND window, surface_state state) {
+void memory_screen::change_state(HWND window, surface_state state, draw::rectangle normal) {
     std::scoped_lock guard(lock_);
     input what;
     what.new_state = state;
+    what.place = normal;
     if (find(window)) send(input_kind::state, window, what);
 }
 

@@ -38,7 +38,7 @@ class memory_screen final : public screen {
 
     // The window manager's.
     void place(HWND window, draw::rectangle inner);
-    void change_state(HWND window, surface_state state);
+    void change_state(HWND window, surface_state state, draw::rectangle normal = {});
     void close(HWND window);
     void focus(HWND window);  // null: another program has it
     HWND focused();

@@ -24,6 +24,13 @@ void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     if (const HWND window = std::exchange(state.sized, nullptr)) SendMessageW(window, WM_EXITSIZEMOVE, 0, 0);
 }
 
+// The outer area around the inner one, as the display counts it.
+draw::rectangle with_frame(const draw::rectangle& inner, const facts& window) {
+    const edges frame = display_frame_of(window);
+    return {inner.left - frame.left, inner.top - frame.top, inner.right + frame.right,
+            inner.bottom + frame.bottom};
+}
+
 // The outer area that a window agrees to in place of the one that the user drags it to.
 draw::rectangle agreed_place(const facts& window, const draw::rectangle& wished) {
     const MINMAXINFO limits = limits_of(window.window);
@@ -40,10 +47,13 @@ draw::rectangle agreed_place(const facts& window, const draw::rectangle& wished)
 // Windows that the user or the window manager has moved.
 void take_place(const input& what) {
     const facts found = facts_of(what.window);
-    const edges frame = display_frame_of(found);
-    const draw::rectangle wished{what.place.left - frame.left, what.place.top - frame.top,
-                                 what.place.right + frame.right, what.place.bottom + frame.bottom};
-    if (!found || wished == found.outer) return;
+    const draw::rectangle wished = with_frame(what.place, found);
+    if (!found) return;
+    if (what.kind == input_kind::rescaled) invalidate_outer(what.window);
+    if (wished == found.outer) {
+        if (what.kind == input_kind::rescaled) tell_surface_place(what.window);
+        return;
+    }
     draw::rectangle place = wished.area() == found.outer.area() ? wished : agreed_place(found, wished);
     top_part* const top = top_part_of(what.window);
     if (!top) return;
@@ -53,6 +63,17 @@ void take_place(const input& what) {
                  SWP_NOZORDER | SWP_NOACTIVATE);
     mine().sized = what.window;
     end_sizing(nullptr, 0, 0, 0);
+}
+
+void take_state(const input& what) {
+    if (what.new_state == surface_state::hidden) return;
+    const facts before = facts_of(what.window);
+    restore_as(what.window, what.new_state == surface_state::iconic      ? WS_MINIMIZE
+                            : what.new_state == surface_state::maximised ? WS_MAXIMIZE
+                                                                         : 0);
+    part* const its_part = part_of(what.window);
+    if (its_part && !what.place.empty() && !(before.style & (WS_MINIMIZE | WS_MAXIMIZE)))
+        its_part->normal = with_frame(what.place, before);
 }
 
 std::vector<HWND> own_top_windows() {
@@ -99,13 +120,9 @@ void take_event(const waiting_input& event) {
         case input_kind::deactivated:
             if (state.active == what.window) activate(nullptr, reason::display);
             return;
-        case input_kind::placed: return take_place(what);
-        case input_kind::state:
-            if (what.new_state != surface_state::hidden)
-                restore_as(what.window, what.new_state == surface_state::iconic      ? WS_MINIMIZE
-                                        : what.new_state == surface_state::maximised ? WS_MAXIMIZE
-                                                                                     : 0);
-            return;
+        case input_kind::placed:
+        case input_kind::rescaled: return take_place(what);
+        case input_kind::state: return take_state(what);
         case input_kind::close:
             if (disabled)
                 raise_modal_over(what.window);

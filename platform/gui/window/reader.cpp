@@ -54,7 +54,7 @@ bool is_label(HWND window) {
     return window && class_of(window) == u"button" && button_kind(facts_of(window)) == BS_OWNERDRAW;
 }
 
-// A field without a name of its own has that of the label before it.
+// What has no name of its own has that of the label before it.
 void name_by_label(HWND window, accessible& what) {
     const HWND before = GetWindow(window, GW_HWNDPREV);
     if (is_label(before)) what.name = without_mark(text_of(before), what.shortcut);
@@ -196,10 +196,10 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
         what.role = found.parent  ? accessible_role::pane
                     : found.owner ? accessible_role::dialog
                                   : accessible_role::window;
-    if (what.name.empty() && (what.text || what.role == accessible_role::document))
-        name_by_label(window, what);
-    else if (what.name.empty())
+    const bool shows_its_text = !what.text && what.role != accessible_role::document;
+    if (what.name.empty() && shows_its_text)
         what.name = found.parent ? without_mark(text_of(window), what.shortcut) : text_of(window);
+    if (what.name.empty() && found.parent && !is_label(window)) name_by_label(window, what);
     what.place = outer_on_screen(window);
     what.enabled = !found.has(WS_DISABLED);
     what.visible = IsWindowVisible(window);

@@ -69,6 +69,7 @@ class calendar_control final : public control {
     draw::rectangle month_place(int number) const;
     draw::rectangle today_place() const;
     day first_cell(day month) const;
+    draw::rectangle day_place(int number, int cell) const;
     struct hit {
         enum : unsigned char { nothing, back, forth, date, today } what = nothing;
         day which{};
@@ -80,7 +81,7 @@ class calendar_control final : public control {
     void paint_title(draw::painter& on, int number, const draw::rectangle& place);
     void paint_days(draw::painter& on, int number, const draw::rectangle& place);
     bool is_bold(day which) const;
-    void describe(accessible& what);
+    void describe(accessible& what, std::intptr_t part) const;
 
     day month_, today_, least_ = first_day, most_ = last_day;
     span chosen_;

@@ -3,6 +3,7 @@
 #include "draw/text.h"
 #include "gui/accessible.h"
 #include "gui/controls/dates/calendarcontrol.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -10,7 +11,7 @@ namespace {
 
 using theme::state;
 
-constexpr int weeks = 6, margin = 4;
+constexpr int weeks = 6, cells = 7 * weeks, margin = 4;
 
 std::u16string number_text(int number) {
     const std::string digits = std::to_string(number);
@@ -29,6 +30,24 @@ std::u16string date_text(day which) {
     char16_t text[shr_datetime_text_size];
     const shr_datetime record = record_of(which);
     return {text, shr_datetime_format(text, &record, shr_kind_date)};
+}
+
+std::u16string month_text(day which) {
+    const year_month_day date = fields_of(which);
+    std::u16string text(shr::month_name(static_cast<unsigned>(date.month()) - 1));
+    return text + u' ' + number_text(static_cast<int>(date.year()));
+}
+
+std::u16string day_number(day which) {
+    return number_text(static_cast<int>(static_cast<unsigned>(fields_of(which).day())));
+}
+
+std::u16string_view weekday_name(day which) {
+    return shr::day_name(static_cast<std::uint32_t>(weekday_of(which) + 1));
+}
+
+std::u16string spoken(day which) {
+    return std::u16string(weekday_name(which)) + u", " + day_number(which) + u' ' + month_text(which);
 }
 
 }  // namespace
@@ -72,6 +91,14 @@ day calendar_control::first_cell(day month) const {
     return month - days{(weekday_of(month) - first_weekday_ + 7) % 7};
 }
 
+draw::rectangle calendar_control::day_place(int number, int cell) const {
+    const draw::size each = this->cell();
+    const draw::rectangle month = month_place(number);
+    const int left = month.left + margin + (is(MCS_WEEKNUMBERS) ? each.width : 0),
+              top = month.top + title_height() + each.height + 2;
+    return draw::rectangle::at({left + cell % 7 * each.width, top + cell / 7 * each.height}, each);
+}
+
 calendar_control::hit calendar_control::at(draw::point place) const {
     const int count = shown();
     if (!is(MCS_NOTODAY) && today_place().contains(place)) return {hit::today, today_};
@@ -85,10 +112,9 @@ calendar_control::hit calendar_control::at(draw::point place) const {
             if (last && place.x >= month.right - title_height()) return {hit::forth, {}};
             return {};
         }
-        const int left = month.left + margin + (is(MCS_WEEKNUMBERS) ? each.width : 0),
-                  top = month.top + title_height() + each.height + 2;
-        if (place.x < left || place.y < top) return {};
-        const int column = (place.x - left) / each.width, row = (place.y - top) / each.height;
+        const draw::point way = place - day_place(number, 0).corner();
+        if (way.x < 0 || way.y < 0) return {};
+        const int column = way.x / each.width, row = way.y / each.height;
         if (column > 6 || row >= weeks) return {};
         const day first = add_months(month_, number), found = first_cell(first) + days{7 * row + column};
         const int away = months_between(first, found);
@@ -117,14 +143,12 @@ bool calendar_control::is_bold(day which) const {
 }
 
 void calendar_control::paint_title(draw::painter& on, int number, const draw::rectangle& place) {
-    const year_month_day date = fields_of(add_months(month_, number));
     const draw::rectangle title{place.left, place.top, place.right, place.top + title_height()};
     if (colours_[MCSC_TITLEBK]) on.fill(title, colour_of(MCSC_TITLEBK));
     draw::font_request bold = font().request();
     bold.weight = 700;
-    std::u16string text(shr::month_name(static_cast<unsigned>(date.month()) - 1));
-    text += u' ' + number_text(static_cast<int>(date.year()));
-    on.write(title, text, *draw::find_font(bold), colour_of(MCSC_TITLETEXT), centred());
+    on.write(title, month_text(add_months(month_, number)), *draw::find_font(bold), colour_of(MCSC_TITLETEXT),
+             centred());
     const auto arrow = [&](bool forth, const draw::rectangle& where) {
         const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot);
         // On a title with a colour of its own the arrow needs a ground.
@@ -141,14 +165,11 @@ void calendar_control::paint_title(draw::painter& on, int number, const draw::re
 void calendar_control::paint_days(draw::painter& on, int number, const draw::rectangle& place) {
     const draw::size each = cell();
     const day month = add_months(month_, number), first = first_cell(month);
-    const int left = place.left + margin + (is(MCS_WEEKNUMBERS) ? each.width : 0),
-              top = place.top + title_height();
+    const int left = day_place(number, 0).left, top = place.top + title_height();
     const draw::colour quiet = theme::colours().quiet_text;
     for (int column = 0; column < 7; ++column) {
-        const std::u16string_view name =
-            shr::day_name(static_cast<std::uint32_t>(weekday_of(first + days{column}) + 1)).substr(0, 2);
-        on.write(draw::rectangle::at({left + column * each.width, top}, each), name, font(), quiet,
-                 centred());
+        on.write(draw::rectangle::at({left + column * each.width, top}, each),
+                 weekday_name(first + days{column}).substr(0, 2), font(), quiet, centred());
     }
     theme::paint(on, theme::part::grid_line, state::normal,
                  {left, top + each.height, left + 7 * each.width, top + each.height + 1});
@@ -156,7 +177,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
     heavy.weight = 700;
     const auto bold = draw::find_font(heavy);
     for (int row = 0; row < weeks; ++row) {
-        const int y = top + each.height + 2 + row * each.height;
+        const int y = day_place(number, 7 * row).top;
         const day monday = first + days{7 * row};
         if (is(MCS_WEEKNUMBERS) && months_between(month, monday) <= 0)
             on.write(draw::rectangle::at({place.left + margin, y}, each), number_text(week_of(monday)),
@@ -167,7 +188,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
             if ((away < 0 && number) || (away > 0 && number < shown() - 1) || which < first_day ||
                 which > last_day)
                 continue;
-            const draw::rectangle where = draw::rectangle::at({left + column * each.width, y}, each);
+            const draw::rectangle where = day_place(number, 7 * row + column);
             const bool chosen = which >= chosen_.start && which <= chosen_.end, allowed = may_choose(which);
             const state how =
                 theme::when(chosen, state::chosen) | theme::when(!enabled(), state::inactive) |
@@ -178,8 +199,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
                                      : chosen               ? theme::text_colour(theme::part::day, how)
                                      : away                 ? colour_of(MCSC_TRAILINGTEXT)
                                                             : colour_of(MCSC_TEXT);
-            on.write(where, number_text(static_cast<int>(static_cast<unsigned>(fields_of(which).day()))),
-                     is_bold(which) ? *bold : font(), ink, centred());
+            on.write(where, day_number(which), is_bold(which) ? *bold : font(), ink, centred());
         }
     }
 }
@@ -205,11 +225,30 @@ void calendar_control::paint(draw::painter& on) {
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
 }
 
-void calendar_control::describe(accessible& what) {
-    if (what.role == accessible_role::unknown) what.role = accessible_role::table;
-    what.text = date_text(chosen_.start);
-    if (chosen_.end != chosen_.start) *what.text += u" - " + date_text(chosen_.end);
-    what.read_only = true;
+// Readers hear of each day that somebody comes to: it is a part, one of 42 for each month.
+void calendar_control::describe(accessible& what, std::intptr_t part) const {
+    const day last = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
+    const int number = std::clamp(months_between(month_, last), 0, shown() - 1);
+    const auto cell = (last - first_cell(add_months(month_, number))).count();
+    const int current = cell >= 0 && cell < cells ? number * cells + static_cast<int>(cell) + 1 : 0;
+    if (part == OBJID_CLIENT) {
+        if (what.role == accessible_role::unknown) what.role = accessible_role::table;
+        what.text = date_text(chosen_.start);
+        if (chosen_.end != chosen_.start) *what.text += u" - " + date_text(chosen_.end);
+        what.read_only = true;
+        what.parts = shown() * cells;
+        what.current = current;
+    } else if (part > 0 && part <= shown() * cells) {
+        const int month = static_cast<int>(part - 1) / cells, place = static_cast<int>(part - 1) % cells;
+        const day which = first_cell(add_months(month_, month)) + days{place};
+        what.name = spoken(which);
+        what.role = accessible_role::list_item;
+        what.place = day_place(month, place).moved(inner_on_screen(window()).corner());
+        what.enabled = enabled() && may_choose(which);
+        what.selectable = true;
+        what.selected = which >= chosen_.start && which <= chosen_.end;
+        what.focused = (focused() || done_) && part == current;
+    }
 }
 
 }  // namespace gui

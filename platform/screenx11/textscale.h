@@ -1,0 +1,29 @@
+// How many pixels a logical one has, as the desktop sets it for texts: by a resource, else by its settings
+// manager. People change it while programs run.
+#pragma once
+
+#include <atomic>
+
+#include "screenx11/connection.h"
+
+namespace x11 {
+
+class text_scale {
+  public:
+    explicit text_scale(const connection&);
+
+    double now() const { return scale_; }  // for all threads
+    // True when an event has brought another scale.
+    bool changes_by(const xcb_generic_event_t&);
+
+  private:
+    void find_manager();
+    double read() const;
+
+    const connection& connection_;
+    xcb_atom_t selection_;
+    xcb_window_t manager_ = XCB_WINDOW_NONE;  // of the settings
+    std::atomic<double> scale_;
+};
+
+}  // namespace x11
