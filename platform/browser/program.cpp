@@ -105,6 +105,11 @@ std::vector<std::string> program::command(const remote_page& page) const {
     add("--user-agent=", u"useragent");
     add("--lang=", u"language");
     add("--proxy-server=", u"proxy");
+    if (const draw::rectangle& place = page.where(); !place.empty()) {
+        const auto both = [](int a, int b) { return std::to_string(a) + "," + std::to_string(b); };
+        words.push_back("--window-position=" + both(place.left, place.top));
+        words.push_back("--window-size=" + both(place.width(), place.height()));
+    }
     if (scale_ != 1) words.push_back("--force-device-scale-factor=" + std::to_string(scale_));
     // Tests run as root, where the engine's sandbox does not work.
     if (const char* const more = std::getenv("ORVANT_BROWSER_ARGUMENTS")) {
